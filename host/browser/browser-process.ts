@@ -1,0 +1,54 @@
+import { spawn, type ChildProcess } from "node:child_process";
+import type { Readable, Writable } from "node:stream";
+import { DevToolsPipe } from "./devtools-pipe.ts";
+import type { DevToolsSession } from "./page-session.ts";
+
+const quietFlags = [
+  "--no-first-run", "--no-default-browser-check", "--disable-background-networking", "--disable-component-update",
+  "--disable-sync", "--disable-quic", "--disable-gpu", "--password-store=basic", "--use-mock-keychain",
+  "--disable-features=BackForwardCache,Translate,MediaRouter",
+];
+
+export interface BrowserOptions {
+  executable: string;
+  profileFolder: string;
+  /** More switches for this browser, such as host rules of a test. */
+  extraFlags?: readonly string[];
+}
+
+/** One headless browser with one profile folder, driven over a pipe: it ends when the host ends. */
+export class BrowserProcess {
+  readonly pipe: DevToolsPipe;
+  readonly browser: DevToolsSession;
+  /** Settles when the process has ended, however that came. */
+  readonly ended: Promise<void>;
+  readonly #process: ChildProcess;
+
+  constructor(options: BrowserOptions) {
+    // Chromium refuses its sandbox to root.
+    const rootFlags = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+    this.#process = spawn(
+      options.executable,
+      [
+        "--headless=new", "--remote-debugging-pipe", `--user-data-dir=${options.profileFolder}`,
+        "--screen-info={2560x1440}", ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []), "about:blank",
+      ],
+      { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+    );
+    this.ended = new Promise((resolve) => {
+      this.#process.once("exit", () => resolve());
+      this.#process.once("error", () => resolve());
+    });
+    const [, , , writer, reader] = this.#process.stdio;
+    this.pipe = new DevToolsPipe(writer as Writable, reader as Readable);
+    this.browser = this.pipe.session();
+  }
+
+  /** Lets the browser write its cookies and storage to disk before it ends. */
+  async close(): Promise<void> {
+    const patience = setTimeout(() => this.#process.kill("SIGKILL"), 5000);
+    await this.browser.send("Browser.close").catch(() => {});
+    await this.ended;
+    clearTimeout(patience);
+  }
+}

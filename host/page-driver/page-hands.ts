@@ -1,0 +1,28 @@
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { RunViewScript, ScriptReply, ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import type { TrustedInput } from "#common/operations/page-driver-operations.ts";
+
+type WithoutView<Request> = Omit<Request, "webContentsId">;
+
+/** What a page tells by itself, through a script of ours in its isolated world. */
+export type PageReport =
+  | { type: "title"; title: string }
+  | { type: "address"; url: string }
+  | { type: "copied"; text: string }
+  | { type: "cursor"; cursor: string }
+  | { type: "context-menu"; x: number; y: number; linkUrl: string; selectedText: string; isEditable: boolean };
+
+/** Everything that can be done in one page of a docked view. Nothing here throws. */
+export interface PageHands {
+  runScript(request: WithoutView<RunViewScript>): Promise<ScriptReply>;
+  /** Passes on what the owner does by hand. Never waits for an earlier event's answer. */
+  dispatch(event: ViewInputEvent): void;
+  /** The agent's click or typing, at a person's pace. */
+  perform(input: WithoutView<TrustedInput>): Promise<{ ok: boolean; error?: string; cancelled?: boolean }>;
+  /** Stops what `perform` still does; answers whether there was anything to stop. */
+  cancelInput(): boolean;
+  waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;
+  capture(): Promise<Outcome<{ dataUrl: string }>>;
+  selectedText(): Promise<string>;
+  onReport(listener: (report: PageReport) => void): () => void;
+}

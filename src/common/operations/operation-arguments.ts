@@ -1,0 +1,21 @@
+import type { z } from "zod";
+import { chatArchiveArguments } from "./chat-archive-operations.ts";
+import { dockedViewArguments } from "./docked-view-operations.ts";
+import type { ArgumentSchemas } from "./operation-types.ts";
+import { pageDriverArguments } from "./page-driver-operations.ts";
+import { projectFileArguments } from "./project-file-operations.ts";
+import { recallArguments } from "./recall-operations.ts";
+import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
+import { vaultArguments } from "./vault-operations.ts";
+
+/** The schema of every operation's arguments. Only the host checks with them; the page needs the types. */
+const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
+  ...chatArchiveArguments,
+  ...recallArguments,
+  ...vaultArguments,
+  ...projectFileArguments,
+  ...dockedViewArguments,
+  ...pageDriverArguments,
+};
+
+export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

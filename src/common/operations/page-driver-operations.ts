@@ -1,0 +1,47 @@
+import { z } from "zod";
+import type { ArgumentSchemas } from "./operation-types.ts";
+import type { ScriptReply } from "./docked-view-operations.ts";
+
+const isolatedScriptSchema = z.object({
+  webContentsId: z.number().int().positive().optional(),
+  script: z.string(),
+  timeoutMs: z.number().positive().optional(),
+});
+const trustedInputSchema = z.object({
+  webContentsId: z.number().int().positive(),
+  kind: z.enum(["click", "type"]),
+  x: z.number(),
+  y: z.number(),
+  text: z.string().optional(),
+  clearFirst: z.boolean().optional(),
+  submit: z.boolean().optional(),
+  humanJitter: z.boolean().optional(),
+});
+const networkIdleSchema = z.object({
+  /** 0 when there is no view: answered at once. */
+  webContentsId: z.number().int().nonnegative(),
+  timeoutMs: z.number().nonnegative(),
+  quietWindowMs: z.number().nonnegative(),
+});
+
+export type IsolatedScript = z.infer<typeof isolatedScriptSchema>;
+export type TrustedInput = z.infer<typeof trustedInputSchema>;
+export type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
+
+/** The agent's hands in a docked view. */
+export interface PageDriverOperations {
+  /** Runs in the view's isolated world; without an id, in the view that was shown last. */
+  execInWebviewIsolated777(request: IsolatedScript): Promise<ScriptReply>;
+  /** Clicks or types as a person would, with events the page trusts. */
+  nativeWebviewInput777(request: TrustedInput): Promise<{ ok: boolean; error?: string; cancelled?: boolean }>;
+  /** Ends the input that is still running in a view; nothing more of it reaches the page. */
+  nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
+  browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
+}
+
+export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
+  execInWebviewIsolated777: z.tuple([isolatedScriptSchema]),
+  nativeWebviewInput777: z.tuple([trustedInputSchema]),
+  nativeCancelInput777: z.tuple([z.object({ webContentsId: z.number().int().positive() })]),
+  browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
+};

@@ -1,0 +1,18 @@
+import tailwindcss from "@tailwindcss/vite";
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vitest/config";
+
+export default defineConfig({
+  plugins: [react(), tailwindcss()],
+  build: {
+    outDir: "dist/page",
+    target: "es2023",
+    rollupOptions: { input: ["index.html", "kit.html"] },
+  },
+  test: {
+    // Files that need a page say so themselves: // @vitest-environment happy-dom
+    environment: "node",
+    include: ["src/**/*.test.{ts,tsx}", "host/**/*.test.ts"],
+    testTimeout: 20_000,
+  },
+});
