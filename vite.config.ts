@@ -7,7 +7,11 @@ export default defineConfig({
   build: {
     outDir: "dist/page",
     target: "es2023",
-    rollupOptions: { input: ["index.html", "kit.html"] },
+    rollupOptions: {
+      input: ["index.html", "kit.html"],
+      // Inlined, the large lists of some packages would stand in the output several times.
+      optimization: { inlineConst: false },
+    },
   },
   test: {
     // Files that need a page say so themselves: // @vitest-environment happy-dom

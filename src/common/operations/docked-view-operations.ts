@@ -85,8 +85,10 @@ export type DockedViewEvent = { webContentsId: number } & (
   | { type: "state"; state: DockedViewState }
   | { type: "did-start-loading" | "did-stop-loading" | "destroyed" }
   | { type: "did-navigate" | "did-navigate-in-page"; url: string }
+  /** Only of the page itself, not of its frames; a load that another one replaced has not failed. */
   | { type: "did-fail-load"; url: string; error: string }
-  | { type: "console-message"; level: "debug" | "info" | "warning" | "error"; message: string }
+  /** `source` is the script's address, "" when unknown; lines count from 1. */
+  | { type: "console-message"; level: "debug" | "info" | "warning" | "error"; message: string; source: string; line: number }
   /** The page waits until the dialog is answered; the host answers it by itself after a while. */
   | { type: "dialog"; kind: "alert" | "confirm" | "prompt" | "beforeunload"; message: string; defaultText: string }
   | { type: "dialog-closed" }

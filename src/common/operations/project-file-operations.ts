@@ -2,11 +2,42 @@ import { z } from "zod";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const writeSchema = z.object({ projectPath: z.string(), relativePath: z.string(), content: z.string() });
+const newProjectSchema = z.object({
+  name: z.string().optional(),
+  description: z.string().optional(),
+  targetUrl: z.string().optional(),
+  status: z.string().optional(),
+  /** Each replaces the text that the plan file starts with. */
+  masterPlanContent: z.string().optional(),
+  architecturePlanContent: z.string().optional(),
+  truthPlanContent: z.string().optional(),
+  notesPlanContent: z.string().optional(),
+  researchPlanContent: z.string().optional(),
+});
 
 export type ProjectFileWrite = z.infer<typeof writeSchema>;
+export type NewProject = z.infer<typeof newProjectSchema>;
 
-/** Files of the registered project folders. A path that leaves its folder is refused. */
+/** A project's whole record; the shell itself reads only these fields. */
+export interface StoredProject {
+  id: string;
+  name: string;
+  /** The real path of its folder. */
+  path: string;
+  [field: string]: unknown;
+}
+
+/** Newest project first. */
+export interface StoredProjectHub {
+  projects: StoredProject[];
+  activeProjectId: string | null;
+}
+
+/** The registered projects and the files in their folders. A path that leaves its folder is refused. */
 export interface ProjectFileOperations {
+  projectsGetHub(): Promise<StoredProjectHub>;
+  /** Makes a folder with the plan files. The project becomes active, unless it is a draft beside an active one. */
+  projectsCreate(project: NewProject): Promise<Outcome<{ hub: StoredProjectHub; project: StoredProject }>>;
   /** The text; for a missing file a text that begins with "File not found:". */
   projectReadFile(projectPath: string, relativePath: string): Promise<string>;
   /** `files` are the names of the plan files that the folder then holds. */
@@ -14,6 +45,8 @@ export interface ProjectFileOperations {
 }
 
 export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
+  projectsGetHub: z.tuple([]),
+  projectsCreate: z.tuple([newProjectSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
   projectsWriteFile: z.tuple([writeSchema]),
 };

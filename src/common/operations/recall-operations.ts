@@ -1,6 +1,9 @@
 import { z } from "zod";
 import type { ArgumentSchemas } from "./operation-types.ts";
 
+/** What the agent has learned and checked. */
+export const lessonScope = "local_verified_lessons";
+
 const documentSchema = z.object({
   docId: z.string().min(1),
   scope: z.string(),
@@ -10,7 +13,9 @@ const documentSchema = z.object({
   timestampMs: z.number().optional(),
 });
 const searchSchema = z.object({
+  /** Finds texts that hold all words, the last one as a beginning; "OR" in capitals parts alternatives. */
   query: z.string(),
+  /** Without one only lessons are searched, so that forgetting what was found takes nothing else. */
   scopeFilter: z.string().optional(),
   limit: z.number().int().positive().max(200).optional(),
 });

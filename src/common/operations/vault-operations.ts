@@ -40,14 +40,25 @@ export type CredentialRequest = z.infer<typeof credentialRequestSchema>;
 export type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
 
 export interface VaultOperations {
-  /** Adds or updates an entry; answers the whole list, without secrets. */
+  /** Adds an entry, or updates the one of this id, or else of this name in its company. Answers the whole list. */
   vaultSave(entry: Partial<VaultEntry>): Promise<VaultEntry[]>;
+  /** All entries, newest first, without secrets. */
   vaultList(): Promise<VaultEntry[]>;
+  /**
+   * The entry of the active company that the query names by id, site name or address. Without a secret when
+   * only `hasPassword` was asked for, or when the live page belongs to another site (`originBlocked`).
+   */
   vaultGetCredentials(request: CredentialRequest): Promise<CredentialAnswer | null>;
+  /** The secrets of the studio's own settings, such as provider keys, by name. No credential request reaches them. */
+  vaultLoadSettingsSecrets(): Promise<Record<string, string>>;
+  /** Keeps the given ones and leaves the others; an empty text removes one. */
+  vaultSaveSettingsSecrets(secrets: Record<string, string>): Promise<void>;
 }
 
 export const vaultArguments: ArgumentSchemas<VaultOperations> = {
   vaultSave: z.tuple([vaultEntrySchema.partial()]),
   vaultList: z.tuple([]),
   vaultGetCredentials: z.tuple([credentialRequestSchema]),
+  vaultLoadSettingsSecrets: z.tuple([]),
+  vaultSaveSettingsSecrets: z.tuple([z.record(z.string(), z.string())]),
 };

@@ -1,0 +1,5 @@
+import { ensureBuilt, ensurePackages } from "./prepare.mjs";
+
+ensurePackages();
+ensureBuilt();
+await import("../dist/host/main.js");

@@ -1,0 +1,35 @@
+import ipaddr from "ipaddr.js";
+
+/** A scheme that needs no slashes; any other word before a colon and a number is a host with its port. */
+const slashlessScheme = /^(?:about|blob|data|file|javascript|mailto|tel|view-source):/i;
+const hostWithPort = /^[^:/?#\\]+:\d+(?:[/?#\\]|$)/;
+const thisMachine = /^(?:localhost|127\.0\.0\.1|\[::1\])(?:[:/?#\\]|$)/i;
+
+/**
+ * The address that is opened for a text. Judge this object and open its `href`: a browser reads odd
+ * spellings in its own way, and so does this. Without a scheme it means https, on this machine http.
+ */
+export function parseAddress(text: string): URL | null {
+  // A browser leaves out these characters before it looks for the scheme.
+  const written = text.replace(/[\t\n\r]/g, "").trim();
+  if (!written) return null;
+  const hasScheme = slashlessScheme.test(written) || (/^[a-z][a-z0-9+.-]*:/i.test(written) && !hostWithPort.test(written));
+  const scheme = thisMachine.test(written) ? "http://" : "https://";
+  try {
+    return new URL(hasScheme ? written : scheme + written);
+  } catch {
+    return null;
+  }
+}
+
+/** The same for the web alone: null for every scheme but http and https. */
+export function parseWebAddress(text: string): URL | null {
+  const address = parseAddress(text);
+  return address && /^https?:$/.test(address.protocol) ? address : null;
+}
+
+/** The host in its one plain spelling: no brackets, no last dot, IPv4 inside IPv6 as IPv4. */
+export function hostOf(address: URL): string {
+  const host = address.hostname.replace(/^\[|\]$/g, "").replace(/\.$/, "").toLowerCase();
+  return ipaddr.isValid(host) ? ipaddr.process(host).toString() : host;
+}

@@ -1,0 +1,21 @@
+import { getDomain } from "tldts";
+import { hostOf, parseAddress } from "./address.ts";
+
+// Stands alone because the list of public suffixes is large: load it with what guards secrets.
+
+/**
+ * The part of a host that one owner holds, by the list of public suffixes: tenants of a shared host
+ * are sites of their own. "" for what is no address.
+ */
+export function publicSite(address: string): string {
+  const parsed = parseAddress(address);
+  if (!parsed) return "";
+  const host = hostOf(parsed);
+  return getDomain(host, { allowPrivateDomains: true }) ?? host;
+}
+
+/** Whether what was saved for one address may be used on the other. */
+export function isSamePublicSite(one: string, other: string): boolean {
+  const site = publicSite(one);
+  return site !== "" && site === publicSite(other);
+}

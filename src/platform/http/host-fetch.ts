@@ -1,0 +1,32 @@
+import {
+  outsideFetchPath, outsideHeader, readOutsideHeader, writeOutsideHeader, type OutsideAnswer,
+} from "#common/net/outside-call.ts";
+
+const statusesWithoutBody = new Set([204, 205, 304]);
+
+/** Whether a host serves this page. */
+export function hasHost(): boolean {
+  return document.querySelector('meta[name="daravor-host-socket"]') !== null;
+}
+
+/** `fetch`, made by the host: for services that refuse calls from pages, and for the local network. */
+export async function fetchThroughHost(address: string, init: RequestInit, isOwnersAddress: boolean): Promise<Response> {
+  const call = {
+    address,
+    method: init.method ?? "GET",
+    headers: Object.fromEntries(new Headers(init.headers)),
+    isOwnersAddress,
+  };
+  const reply = await fetch(outsideFetchPath, {
+    method: "POST",
+    headers: { [outsideHeader]: writeOutsideHeader(call) },
+    body: init.body,
+    signal: init.signal,
+  });
+  const answer = readOutsideHeader(reply.headers.get(outsideHeader)) as OutsideAnswer | null;
+  if (!answer) throw new HostRefusal(await reply.text());
+  return new Response(statusesWithoutBody.has(answer.status) ? null : reply.body, answer);
+}
+
+/** The host could not or would not make the call; the message is for the owner. */
+export class HostRefusal extends Error {}

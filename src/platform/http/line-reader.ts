@@ -1,0 +1,46 @@
+/** The lines of a text that is still coming in. Stopping early ends the request. */
+export async function* readLines(body: ReadableStream<Uint8Array>): AsyncGenerator<string, void, undefined> {
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let unfinished = "";
+  try {
+    let isDone = false;
+    while (!isDone) {
+      const { done, value } = await reader.read();
+      isDone = done;
+      const lines = decoder.decode(value, { stream: !done }).split("\n");
+      const rest = lines.pop() ?? "";
+      for (const line of lines) {
+        yield withoutReturn(unfinished + line);
+        unfinished = "";
+      }
+      unfinished += rest;
+    }
+    if (unfinished) yield withoutReturn(unfinished);
+  } finally {
+    reader.cancel().catch(() => {});
+  }
+}
+
+/**
+ * The JSON of each line, whether the service sends an event stream or newline-delimited JSON. Whatever
+ * else such streams hold, such as comments, event names and "[DONE]", is no JSON and left out.
+ */
+export async function* readJsonLines(body: ReadableStream<Uint8Array>): AsyncGenerator<unknown, void, undefined> {
+  for await (const line of readLines(body)) {
+    const value = parseJson(line.replace(/^\s*data:/, ""));
+    if (value !== undefined) yield value;
+  }
+}
+
+function withoutReturn(line: string): string {
+  return line.endsWith("\r") ? line.slice(0, -1) : line;
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

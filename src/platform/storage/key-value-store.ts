@@ -1,0 +1,61 @@
+/** Stands in for the store where the browser forbids it. */
+const heldInMemory = new Map<string, string>();
+
+/** The texts that every window of the program shares. Nothing here throws. */
+export const keyValueStore = {
+  read(key: string): string | null {
+    const storage = pageStorage();
+    return storage ? storage.getItem(key) : (heldInMemory.get(key) ?? null);
+  },
+
+  /** False when the text won't outlast this page: a full store keeps the old text, a forbidden one holds nothing. */
+  write(key: string, text: string): boolean {
+    const storage = pageStorage();
+    if (!storage) {
+      heldInMemory.set(key, text);
+      return false;
+    }
+    try {
+      storage.setItem(key, text);
+      return true;
+    } catch (error) {
+      console.error(`[DaraVor Storage] "${key}" could not be stored`, error);
+      return false;
+    }
+  },
+
+  remove(key: string): void {
+    pageStorage()?.removeItem(key);
+    heldInMemory.delete(key);
+  },
+
+  /** The stored keys that begin with "key/". */
+  keysBelow(key: string): string[] {
+    const storage = pageStorage();
+    const keys = storage ? Object.keys(storage) : [...heldInMemory.keys()];
+    return keys.filter((stored) => stored.startsWith(`${key}/`));
+  },
+
+  /**
+   * Tells when another window changes the key or one below it. The listener gets the changed key,
+   * or null when any of them may have changed.
+   */
+  onChange(key: string, listener: (changedKey: string | null) => void): () => void {
+    const end = new AbortController();
+    const tell = ({ key: changed }: StorageEvent) => {
+      if (changed === null || changed === key || changed.startsWith(`${key}/`)) listener(changed);
+    };
+    addEventListener("storage", tell, { signal: end.signal });
+    // A page that the browser had laid aside was told of nothing meanwhile.
+    addEventListener("pageshow", (event) => event.persisted && listener(null), { signal: end.signal });
+    return () => end.abort();
+  },
+};
+
+function pageStorage(): Storage | null {
+  try {
+    return globalThis.localStorage ?? null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,65 @@
+import { z } from "zod";
+import { keyValueStore } from "./key-value-store.ts";
+
+/** One key of the store as a value of its schema. It knows the text it last saw, so nothing is parsed twice. */
+export class StoredText<Value> {
+  readonly #key: string;
+  readonly #schema: z.ZodType<Value>;
+  #text: string | null = null;
+  #value: Value | undefined;
+
+  constructor(key: string, schema: z.ZodType<Value>) {
+    this.#key = key;
+    this.#schema = schema;
+  }
+
+  /** Undefined when nothing is stored, or nothing that this version of the program can read. */
+  get value(): Value | undefined {
+    return this.#value;
+  }
+
+  /** Takes over what another window has stored; true when that is new to this one. */
+  reread(): boolean {
+    const text = keyValueStore.read(this.#key);
+    if (text === this.#text) return false;
+    this.#text = text;
+    this.#value = text === null ? undefined : this.#parse(text);
+    return true;
+  }
+
+  /** False when the store is full; it keeps the old value then. */
+  write(value: Value): boolean {
+    if (value === this.#value) return true;
+    const text = JSON.stringify(value);
+    if (this.#value === undefined && !this.#keepUnreadable()) return false;
+    if (!keyValueStore.write(this.#key, text)) return false;
+    this.#text = text;
+    this.#value = value;
+    return true;
+  }
+
+  remove(): void {
+    keyValueStore.remove(this.#key);
+    this.#text = null;
+    this.#value = undefined;
+  }
+
+  #parse(text: string): Value | undefined {
+    try {
+      return this.#schema.parse(JSON.parse(text));
+    } catch (error) {
+      const reason = error instanceof z.ZodError ? z.prettifyError(error) : "It is no JSON.";
+      console.warn(`[DaraVor Storage] "${this.#key}" holds what this version can't read. ${reason}`);
+      return undefined;
+    }
+  }
+
+  /** What can't be read here may be another version's, which wants it back. */
+  #keepUnreadable(): boolean {
+    const text = keyValueStore.read(this.#key);
+    if (text === null) return true;
+    const copy = `unreadable:${this.#key}`;
+    console.warn(`[DaraVor Storage] "${this.#key}" is written anew; what stood there is kept as "${copy}".`);
+    return keyValueStore.write(copy, text);
+  }
+}

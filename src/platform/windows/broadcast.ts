@@ -1,0 +1,54 @@
+import { z } from "zod";
+
+const swarmMessageSchema = z.object({
+  id: z.string(),
+  timestamp: z.number(),
+  fromAgent: z.string(),
+  toAgent: z.string(),
+  content: z.string(),
+  category: z.string(),
+});
+
+/** A note from one bot or role to another. */
+export type SwarmMessage = z.infer<typeof swarmMessageSchema>;
+
+/** Every message that windows send each other: channel → schema. */
+const messageSchemas = {
+  vyra_swarm_bus: z.discriminatedUnion("type", [
+    z.object({ type: z.literal("swarm:bridge-message"), payload: swarmMessageSchema }),
+    z.object({
+      type: z.enum(["swarm:voice-speaking-start", "swarm:voice-speaking-end"]),
+      botId: z.string(),
+      windowId: z.string(),
+      timestamp: z.number(),
+    }),
+  ]),
+  daravor_workspace_bridge: z.discriminatedUnion("type", [
+    /** For the main window's chat. */
+    z.object({ type: z.literal("daravor_workspace_prompt"), prompt: z.string() }),
+  ]),
+};
+
+type Channel = keyof typeof messageSchemas;
+export type BroadcastMessage<Name extends Channel> = z.infer<(typeof messageSchemas)[Name]>;
+
+/** Reaches the listeners of every window, this one included. */
+export function sendBroadcast<Name extends Channel>(name: Name, message: BroadcastMessage<Name>): void {
+  const channel = new BroadcastChannel(name);
+  channel.postMessage(message);
+  channel.close();
+}
+
+/** Passes over what doesn't fit the channel's schema. Gives back what ends the listening. */
+export function onBroadcast<Name extends Channel>(
+  name: Name,
+  listener: (message: BroadcastMessage<Name>) => void,
+): () => void {
+  const schema: z.ZodType = messageSchemas[name];
+  const channel = new BroadcastChannel(name);
+  channel.onmessage = ({ data }) => {
+    const message = schema.safeParse(data);
+    if (message.success) listener(message.data as BroadcastMessage<Name>);
+  };
+  return () => channel.close();
+}

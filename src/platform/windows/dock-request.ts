@@ -1,0 +1,40 @@
+export type RightDockTab =
+  | "screen"
+  | "vyra_ide"
+  | "code"
+  | "mission"
+  | "system"
+  | "atlas"
+  | "plans"
+  | "reviews"
+  | "checkpoints"
+  | "xray"
+  | "settings"
+  | "vault"
+  | "memory"
+  | "log"
+  | "bridge"
+  | "platform";
+
+/** What the right dock is to show: a tab, or a tab with what to select in it. */
+export type RightDockOpenRequest =
+  | RightDockTab
+  | {
+      tab?: RightDockTab;
+      /** With "vyra_ide": "code", "plans_reviews" or "diffs". With "xray": "tokens", "binary" or "mcp". */
+      subTab?: string;
+      planId?: string;
+      version?: number;
+      openFourPlans?: boolean;
+      reviewId?: string;
+      platformId?: string;
+      /** Shows platform and browser side by side. */
+      forceSplit?: boolean;
+      /** "off" ends the split. */
+      splitMode?: string;
+      /** Asks for the browser without taking the dock away from a platform the owner works in. */
+      preferSplitIfPlatformActive?: boolean;
+      autoScanWeb?: boolean;
+      /** Marks a request for the avatar stage, which the dock leaves alone. */
+      stageViewMode?: unknown;
+    };

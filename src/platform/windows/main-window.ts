@@ -1,0 +1,35 @@
+const popoutParameters = ["popout", "popoutCompanion", "popoutAgent"];
+
+let mainWindowTurn: Promise<void> | undefined;
+
+/**
+ * For what one window alone may do: timers, heartbeats, backups. Calls `start` when this window is
+ * the main one, or becomes it because the one before has closed; `start` gives back what ends its
+ * work. A pop-out never is the main window. Gives back what ends or cancels all of it.
+ */
+export function runInMainWindow(start: () => () => void): () => void {
+  let end: (() => void) | undefined;
+  let isCancelled = false;
+  mainWindowTurn ??= takeMainWindowTurn();
+  void mainWindowTurn.then(() => {
+    if (!isCancelled) end = start();
+  });
+  return () => {
+    isCancelled = true;
+    end?.();
+    end = undefined;
+  };
+}
+
+function takeMainWindowTurn(): Promise<void> {
+  return new Promise((resolve) => {
+    const parameters = new URLSearchParams(location.search);
+    if (popoutParameters.some((name) => parameters.has(name))) return;
+    // Missing on addresses that the browser doesn't hold for secure.
+    if (!navigator.locks) return resolve();
+    void navigator.locks.request("daravor_main_window", () => {
+      resolve();
+      return new Promise(() => {}); // Held until the window closes.
+    });
+  });
+}

@@ -1,0 +1,40 @@
+import type { RightDockOpenRequest, RightDockTab } from "./dock-request.ts";
+
+/** Every event that parts of the program send each other within one window: name → detail, null for none. */
+export interface WindowEvents {
+  "daravor-open-right-dock": RightDockOpenRequest;
+  "daravor-right-dock-tab-changed": RightDockTab;
+  /** Null swaps the panes back or forth. */
+  "daravor-set-pane-swapped": boolean | null;
+  "daravor-ui-toggle-browser": { op: "open" | "close" | "toggle" } | null;
+  "daravor-switch-workspace": { workspace: "chat" | "browser" | "command_center" | "studio"; subTab?: RightDockTab };
+  "daravor-open-bot-market": { tab?: string } | null;
+  "daravor-open-studio-file": { path: string; line?: number };
+  "daravor-open-platform-persona": { platformId: string };
+  "daravor-compact-session-context": null;
+  "daravor-plan-show-diff": { planId: string; version: number };
+  "daravor-xray-report-updated": { kind: string; timestamp: number };
+  "daravor-studio-char-change": null;
+  /** The address of the bot app that was built anew. */
+  "daravor-reload-bot-ui": string;
+  "daravor-director-voice-callout": { text: string };
+}
+
+type DetailArgument<Detail> = null extends Detail ? [detail?: Detail] : [detail: Detail];
+
+export function sendWindowEvent<Name extends keyof WindowEvents>(
+  name: Name,
+  ...[detail]: DetailArgument<WindowEvents[Name]>
+): void {
+  dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Gives back what ends the listening. */
+export function onWindowEvent<Name extends keyof WindowEvents>(
+  name: Name,
+  listener: (detail: WindowEvents[Name]) => void,
+): () => void {
+  const tell = (event: Event) => listener((event as CustomEvent<WindowEvents[Name]>).detail);
+  addEventListener(name, tell);
+  return () => removeEventListener(name, tell);
+}

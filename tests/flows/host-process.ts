@@ -1,0 +1,55 @@
+import { spawn } from "node:child_process";
+import { createServer, type AddressInfo } from "node:net";
+import { resolve } from "node:path";
+
+export interface HostProcess {
+  port: number;
+  openingAddress: string;
+  end(signal: NodeJS.Signals): Promise<void>;
+}
+
+interface HostProcessOptions {
+  home: string;
+  port?: number;
+  chromiumFlags: string[];
+}
+
+/** The built program, as `npm start` runs it. */
+export async function startHostProcess({ home, port, chromiumFlags }: HostProcessOptions): Promise<HostProcess> {
+  const ownPort = port ?? (await findFreePort());
+  const host = spawn(process.execPath, [resolve("dist/host/main.js"), "--no-open"], {
+    env: {
+      ...process.env,
+      DARAVOR_HOME: home,
+      DARAVOR_PORT: String(ownPort),
+      DARAVOR_CHROMIUM_FLAGS: chromiumFlags.join("\n"),
+    },
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  const ended = new Promise<void>((done) => host.once("exit", () => done()));
+  const openingAddress = await new Promise<string>((resolveAddress, reject) => {
+    let output = "";
+    host.stdout.on("data", (chunk) => {
+      output += String(chunk);
+      const address = /http:\S+(?=\n)/.exec(output)?.[0];
+      if (address) resolveAddress(address);
+    });
+    host.once("exit", () => reject(new Error(`The host ended before it printed its address: ${output}`)));
+  });
+  return {
+    port: ownPort,
+    openingAddress,
+    end: async (signal) => {
+      host.kill(signal);
+      await ended;
+    },
+  };
+}
+
+async function findFreePort(): Promise<number> {
+  const server = createServer();
+  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  const { port } = server.address() as AddressInfo;
+  await new Promise((done) => server.close(done));
+  return port;
+}

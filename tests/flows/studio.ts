@@ -1,0 +1,36 @@
+import { test as base, expect, type Page } from "@playwright/test";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { startSites } from "../world/sites/site-server.ts";
+import { startHostProcess, type HostProcess } from "./host-process.ts";
+
+export interface Studio {
+  /** Opens the studio as its owner would, by the printed address. */
+  open(page: Page): Promise<void>;
+  /** Ends the host (as the owner does, or as a crash) and starts it again with the same data. */
+  restart(signal?: "SIGTERM" | "SIGKILL"): Promise<void>;
+}
+
+/** A flow gets a host of its own with an empty data folder, and the sites of the test world. */
+export const test = base.extend<{ studio: Studio }>({
+  // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
+  studio: async ({}, use) => {
+    const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
+    const sites = await startSites();
+    const start = (port?: number) => startHostProcess({ home, port, chromiumFlags: [sites.chromiumFlag] });
+    let host: HostProcess = await start();
+    await use({
+      open: async (page) => void (await page.goto(host.openingAddress)),
+      restart: async (signal = "SIGTERM") => {
+        await host.end(signal);
+        host = await start(host.port);
+      },
+    });
+    await host.end("SIGTERM");
+    await sites.close();
+    rmSync(home, { recursive: true, force: true });
+  },
+});
+
+export { expect };

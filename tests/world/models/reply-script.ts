@@ -1,0 +1,43 @@
+/** What a model of the test world answers to one request. */
+export interface ScriptedReply {
+  /** The pieces that arrive one after the other. */
+  pieces: string[];
+  inputTokens: number;
+  outputTokens: number;
+  /** An error status instead of a reply; the first piece is then the error's text. */
+  status?: number;
+  headers?: Record<string, string>;
+  pauseMs?: number;
+  /** The connection breaks after the last piece, before the end that the protocol asks for. */
+  isCutOff?: boolean;
+}
+
+/** A request as a model got it. */
+export interface ModelRequest {
+  provider: string;
+  path: string;
+  headers: Record<string, string | string[] | undefined>;
+  body: unknown;
+}
+
+/** Replies are given in order, whichever provider is asked; what was asked is kept. */
+export class ReplyScript {
+  readonly requests: ModelRequest[] = [];
+  readonly #replies: ScriptedReply[] = [];
+
+  say(text: string, details: Partial<ScriptedReply> = {}): this {
+    const pieces = text.match(/\s*\S+/g) ?? [text];
+    this.#replies.push({ pieces, inputTokens: 20, outputTokens: pieces.length, ...details });
+    return this;
+  }
+
+  fail(status: number, message: string, headers: Record<string, string> = {}): this {
+    return this.say(message, { pieces: [message], status, headers });
+  }
+
+  next(request: ModelRequest): ScriptedReply {
+    this.requests.push(request);
+    const reply = this.#replies.shift();
+    return reply ?? { pieces: ["The script holds no further reply."], status: 500, inputTokens: 0, outputTokens: 0 };
+  }
+}

@@ -1,0 +1,27 @@
+import { serve, type Handler } from "../serve.ts";
+import { shop } from "./shop.ts";
+import { strictForm } from "./strict-form.ts";
+
+/** By host name. A later site is a file beside these and a row here. */
+const sites: Record<string, Handler> = {
+  "shop.test": shop,
+  "strict.test": strictForm,
+};
+
+export interface SiteServer {
+  /** The switch with which Chromium finds the sites under their names. */
+  chromiumFlag: string;
+  close(): Promise<void>;
+}
+
+export async function startSites(): Promise<SiteServer> {
+  const server = await serve((request, response) => {
+    const site = sites[request.headers.host ?? ""];
+    if (site) return site(request, response);
+    response.writeHead(404).end("No such site.");
+  });
+  return {
+    chromiumFlag: `--host-resolver-rules=MAP *.test 127.0.0.1:${server.port}`,
+    close: server.close,
+  };
+}

@@ -1,0 +1,13 @@
+import { defineConfig } from "vite";
+
+/** Bundles the host; packages stay in node_modules. */
+export default defineConfig({
+  publicDir: false,
+  build: {
+    ssr: "host/main.ts",
+    outDir: "dist/host",
+    target: "node20",
+    sourcemap: true,
+    reportCompressedSize: false,
+  },
+});
