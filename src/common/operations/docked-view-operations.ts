@@ -81,6 +81,7 @@ export type ScriptReply =
   | { ok: true; result?: unknown }
   | { ok: false; error: string; timedOut?: boolean };
 
+/** What an event tells of already stands in the "state" that came before it. */
 export type DockedViewEvent = { webContentsId: number } & (
   | { type: "state"; state: DockedViewState }
   | { type: "did-start-loading" | "did-stop-loading" | "destroyed" }
@@ -107,9 +108,9 @@ export interface DockedViewOperations {
   dockedViewOpen(request: OpenDockedView): Promise<Outcome<{ webContentsId: number }>>;
   /** Makes an existing view (a pop-up, or one from before a lost connection) this window's own. */
   dockedViewAdopt(request: DockedViewRequest): Promise<Outcome<{ state: DockedViewState }>>;
-  /** Sets the page's size and whether pictures of it are sent. */
+  /** Sets the page's size and whether pictures of it are sent. Before the first call none are. */
   dockedViewShow(request: ShowDockedView): Promise<Outcome>;
-  /** The host sends the next picture only after the one before was drawn. */
+  /** Asks for the next picture: the host sends none before. The page asks while it still draws the last one. */
   dockedViewPictureDrawn(request: z.infer<typeof pictureDrawnSchema>): Promise<void>;
   /** Answers once the navigation has been committed or has failed. */
   dockedViewLoad(request: z.infer<typeof loadSchema>): Promise<Outcome>;

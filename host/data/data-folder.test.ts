@@ -1,0 +1,128 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { createInterface } from "node:readline";
+import { build } from "vite";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { chatArchiveFamily } from "./chat-archive.ts";
+import { openDataFolder } from "./data-folder.ts";
+
+// Beside the packages, for the bundle leaves them out.
+const bundle = resolve("node_modules/.cache", `host-data-${process.pid}`);
+let folder: string;
+
+beforeAll(async () => {
+  await build({
+    configFile: false,
+    logLevel: "error",
+    build: {
+      ssr: true, outDir: bundle, target: "node20",
+      rollupOptions: {
+        input: ["host/data/data-folder.ts", "host/data/chat-archive.ts"],
+        output: { entryFileNames: "[name].js" },
+      },
+    },
+  });
+});
+afterAll(() => rmSync(bundle, { recursive: true, force: true }));
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "daravor-data-"));
+  return () => rmSync(folder, { recursive: true, force: true });
+});
+
+/** Runs a script in a process of its own that can open this test's folder. */
+function startHost(script: string) {
+  const imports = `
+    import { openDataFolder } from ${JSON.stringify(join(bundle, "data-folder.js"))};
+    import { chatArchiveFamily } from ${JSON.stringify(join(bundle, "chat-archive.js"))};
+    const folder = ${JSON.stringify(folder)};
+  `;
+  return spawn(process.execPath, ["--input-type=module", "-e", imports + script], { stdio: ["ignore", "pipe", "inherit"] });
+}
+
+test("a host killed while it saves loses nothing it had answered, and leaves nothing half saved", async () => {
+  const textOf = (round: number) => `${round} `.repeat(40_000);
+  for (const delayMs of [10, 30, 50]) {
+    const host = startHost(`
+      const save = chatArchiveFamily(openDataFolder(folder).database)().chatArchiveSaveSessions;
+      const textOf = ${textOf};
+      for (let round = 1; ; round += 1) {
+        await save(Array.from({ length: 60 }, (_, chat) => ({ id: "chat " + chat, updatedAt: round, text: textOf(round) })));
+        console.log(round);
+      }
+    `);
+    const ended = once(host, "exit");
+    let answered = 0;
+    for await (const line of createInterface({ input: host.stdout })) {
+      answered = Number(line);
+      if (answered === 2) setTimeout(() => host.kill("SIGKILL"), delayMs);
+    }
+    await ended;
+    const data = openDataFolder(folder);
+    const chats = await chatArchiveFamily(data.database)().chatArchiveLoadSessions();
+    data.close();
+    const saved = chats[0]?.updatedAt ?? 0;
+    expect(saved).toBeGreaterThanOrEqual(answered);
+    expect(chats.map(({ updatedAt, text }) => updatedAt === saved && text === textOf(saved))).toEqual(Array(60).fill(true));
+    expect(data.notices).toEqual([]);
+  }
+});
+
+test("of hosts that start at once over a killed host's lock, one gets the folder", async () => {
+  for (let round = 1; round <= 2; round += 1) {
+    const together = Date.now() + 700;
+    const hosts = Array.from({ length: 8 }, () => startHost(`
+      while (Date.now() < ${together});
+      try {
+        openDataFolder(folder);
+        console.log("open");
+        setInterval(() => {}, 1000);
+      } catch (error) {
+        console.log(error.message);
+      }
+    `));
+    const answers = await Promise.all(hosts.map(async (host) => String((await once(host.stdout, "data"))[0]).trim()));
+    expect(answers.filter((answer) => answer === "open")).toHaveLength(1);
+    expect(answers.filter((answer) => /^Another studio \(process \d+\) uses /.test(answer))).toHaveLength(7);
+    await Promise.all(hosts.map((host) => host.exitCode === null && host.kill("SIGKILL") && once(host, "exit")));
+  }
+});
+
+test("a lock holds while its host runs, and not when its process id has passed to another program", () => {
+  const data = openDataFolder(folder);
+  expect(statSync(folder).mode & 0o777).toBe(0o700);
+  expect(() => openDataFolder(folder)).toThrow("Another studio");
+  data.close();
+  mkdirSync(join(folder, "host.lock"));
+  writeFileSync(join(folder, "host.lock", `${process.ppid}-earlier`), "");
+  openDataFolder(folder).close();
+});
+
+test.each([
+  ["a file of something else", () => Buffer.from("no database ".repeat(1000))],
+  ["a page that was overwritten", (file: Buffer) => file.fill(7, 4096, 3 * 4096)],
+])("a damaged database is set aside whole, and the start goes on: %s", async (_, damage) => {
+  const file = join(folder, "studio.db");
+  openDataFolder(folder).close();
+  const damaged = damage(readFileSync(file));
+  writeFileSync(file, damaged);
+  const data = openDataFolder(folder);
+  const chats = chatArchiveFamily(data.database)();
+  await chats.chatArchiveSaveSessions([{ id: "new" }]);
+  expect(await chats.chatArchiveLoadSessions()).toEqual([{ id: "new" }]);
+  data.close();
+  const setAside = readdirSync(folder).find((name) => name.startsWith("studio.db.damaged-")) ?? "";
+  expect(readFileSync(join(folder, setAside))).toEqual(damaged);
+  expect(data.notices).toEqual([expect.stringContaining(setAside)]);
+});
+
+test("data of a newer studio is left alone", () => {
+  const data = openDataFolder(folder);
+  data.database.exec("PRAGMA user_version = 1000");
+  data.close();
+  expect(() => openDataFolder(folder)).toThrow("newer version");
+  expect(readdirSync(folder)).toEqual(["studio.db"]);
+});

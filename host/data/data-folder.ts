@@ -1,0 +1,32 @@
+import { chmodSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { Database } from "node-sqlite3-wasm";
+import { openDatabase } from "./database.ts";
+import { lockFolder } from "./folder-lock.ts";
+
+/** Where this host keeps everything. */
+export interface DataFolder {
+  readonly path: string;
+  readonly database: Database;
+  /** What the owner should know about the start. */
+  readonly notices: readonly string[];
+  close(): void;
+}
+
+/** Throws, with a reason for the owner, when another host uses the folder or it can't be written. */
+export function openDataFolder(path: string): DataFolder {
+  mkdirSync(path, { recursive: true });
+  chmodSync(path, 0o700);
+  const unlock = lockFolder(path);
+  try {
+    const { database, notice } = openDatabase(join(path, "studio.db"));
+    const close = () => {
+      database.close();
+      unlock();
+    };
+    return { path, database, notices: notice ? [notice] : [], close };
+  } catch (error) {
+    unlock();
+    throw error;
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { chatArchiveFamily } from "./chat-archive.ts";
+import { openDatabase } from "./database.ts";
+import { recallFamily } from "./recall-store.ts";
+
+test("a save replaces the given chats, leaves the others and never stores half of a list", async () => {
+  const chats = chatArchiveFamily(openDatabase(":memory:").database)();
+  await chats.chatArchiveSaveSessions([{ id: "old", updatedAt: 1 }, { id: "changed", updatedAt: 2, title: "é\0\ud800" }]);
+  await chats.chatArchiveSaveSessions([{ id: "changed", updatedAt: 4, messages: [{ id: "m" }] }, { id: "new", updatedAt: 3 }]);
+  const unstorable = { id: "broken", updatedAt: 9, self: 1n };
+  await expect(chats.chatArchiveSaveSessions([{ id: "old", updatedAt: 8 }, unstorable])).rejects.toThrow();
+  expect(await chats.chatArchiveLoadSessions()).toEqual([
+    { id: "changed", updatedAt: 4, messages: [{ id: "m" }] }, { id: "new", updatedAt: 3 }, { id: "old", updatedAt: 1 },
+  ]);
+});
+
+test("recall finds by words, whatever the owner types", async () => {
+  const recall = recallFamily(openDatabase(":memory:").database)();
+  const save = (docId: string, title: string, body: string, scope = "notes") =>
+    recall["recall:fts5-upsert"]({ docId, scope, title, body, metadataJson: `{"of":"${docId}"}` });
+  const search = async (query: string) => (await recall["recall:fts5-search"]({ query, scopeFilter: "notes" })).hits;
+
+  await save("cafe", "Opening hours", "The Café Zürich opens at nine; don't call before.");
+  await save("invoice", "Invoice", "Send the invoice near the end of the month, or earlier.");
+  await save("zurich", "Zürich", "A town.");
+  await save("tokyo", "東京", "Пример текста");
+  await save("lesson", "Fix", "Zürich", "local_verified_lessons");
+  for (const [query, found] of [
+    ["zurich", ["zurich", "cafe"]],
+    ["ZÜRICH open", ["cafe"]],
+    ["zur cafe", []],
+    ["town OR invoice", ["zurich", "invoice"]],
+    ["end NEAR month", ["invoice"]],
+    ["don't", ["cafe"]],
+    ["\"invoice", ["invoice"]],
+    ["body:invoice* ) OR (", []],
+    ["東京", ["tokyo"]],
+    ["приМ", ["tokyo"]],
+    ["Zu\u0308rich nine", ["cafe"]],
+    ["  ", []],
+    ["* ^ - + \0 '", []],
+    ["word ".repeat(20_000), []],
+  ] as const) {
+    const ids = (await search(query)).map(({ docId }) => docId);
+    expect(ids.toSorted(), query.slice(0, 40)).toEqual([...found].toSorted());
+  }
+  expect((await search("zurich")).map(({ docId }) => docId)).toEqual(["zurich", "cafe"]);
+  expect((await recall["recall:fts5-search"]({ query: "zurich" })).hits.map(({ docId }) => docId)).toEqual(["lesson"]);
+
+  await save("invoice", "Receipt", "Keep it.");
+  await recall["recall:fts5-delete"]({ docId: "zurich" });
+  expect(await search("invoice OR town")).toEqual([]);
+  expect(await search("receipt")).toEqual([{
+    docId: "invoice", scope: "notes", title: "Receipt", body: "Keep it.", snippet: "Keep it.", metadataJson: '{"of":"invoice"}',
+  }]);
+});

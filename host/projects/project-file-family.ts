@@ -1,0 +1,40 @@
+import { join } from "node:path";
+import type { ProjectFileOperations } from "#common/operations/project-file-operations.ts";
+import type { DataFolder } from "../data/data-folder.ts";
+import { makeProject } from "./new-project.ts";
+import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
+import { ProjectRegistry } from "./project-registry.ts";
+
+export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => ProjectFileOperations {
+  const registry = new ProjectRegistry(database);
+
+  const operations: ProjectFileOperations = {
+    projectsGetHub: async () => registry.hub(),
+    async projectsCreate(input) {
+      try {
+        const project = makeProject(join(path, "projects"), input);
+        registry.add(project);
+        return { ok: true, hub: registry.hub(), project };
+      } catch (error) {
+        return { ok: false, error: `The project could not be created: ${reasonOf(error)}` };
+      }
+    },
+    async projectReadFile(projectPath, relativePath) {
+      return readProjectFile(registry.folderOf(projectPath), relativePath) ?? `File not found: ${relativePath}`;
+    },
+    async projectsWriteFile({ projectPath, relativePath, content }) {
+      try {
+        const folder = registry.folderOf(projectPath);
+        writeProjectFile(folder, relativePath, content);
+        return { ok: true, files: planFilesIn(folder) };
+      } catch (error) {
+        return { ok: false, error: reasonOf(error) };
+      }
+    },
+  };
+  return () => operations;
+}
+
+function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

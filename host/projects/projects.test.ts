@@ -1,0 +1,89 @@
+import {
+  chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, statSync, symlinkSync, writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { openDatabase } from "../data/database.ts";
+import { projectFileFamily } from "./project-file-family.ts";
+
+let path: string;
+let projects: ReturnType<ReturnType<typeof projectFileFamily>>;
+
+beforeEach(() => {
+  path = realpathSync(mkdtempSync(join(tmpdir(), "daravor-projects-")));
+  projects = projectFileFamily({ path, database: openDatabase(":memory:").database })();
+  return () => rmSync(path, { recursive: true, force: true });
+});
+
+async function createProject(input: Parameters<typeof projects.projectsCreate>[0]) {
+  const answer = await projects.projectsCreate(input);
+  if (!answer.ok) throw new Error(answer.error);
+  return answer;
+}
+
+test("a new project gets a folder of its own with its plan files, and becomes active unless it is a draft", async () => {
+  mkdirSync(join(path, "projects", "my-shop"), { recursive: true });
+  writeFileSync(join(path, "projects", "my-shop", "STATE.md"), "someone else's");
+  const first = await createProject({ name: " My Shop! ", description: "Sells tea.", notesPlanContent: "# Mine" });
+  expect(first.project.path).toBe(join(path, "projects", "my-shop-2"));
+  expect(first.project.id).toMatch(/^proj_my-shop-2_[0-9a-z]{4}$/);
+  const files = ["MASTER_PLAN.md", "ARCHITECTURE.md", "TRUTH_PLAN.md", "NOTES.md", "RESEARCH.md", "STATE.md"];
+  expect(first.project["files"]).toEqual(files);
+  expect(readdirSync(first.project.path).toSorted()).toEqual([...files, "PROJECT_TRUTH.md"].toSorted());
+  expect(await projects.projectReadFile(first.project.path, "MASTER_PLAN.md")).toBe("# My Shop! — MASTER PLAN\n\nSells tea.");
+  expect(await projects.projectReadFile(first.project.path, "NOTES.md")).toBe("# Mine");
+
+  const draft = await createProject({ name: "東京", status: "draft" });
+  expect(draft.hub).toEqual({ projects: [draft.project, first.project], activeProjectId: first.project.id });
+  const next = await createProject({});
+  expect(await projects.projectsGetHub()).toEqual(next.hub);
+  expect(next.hub.activeProjectId).toBe(next.project.id);
+});
+
+test("a write replaces the file as a whole and keeps its mode", async () => {
+  const { project } = await createProject({ name: "tea" });
+  const script = join(project.path, "tools", "run.sh");
+  const write = (relativePath: string, content: string) =>
+    projects.projectsWriteFile({ projectPath: project.path, relativePath, content });
+  expect(await write("tools\\run.sh", "one")).toMatchObject({ ok: true, files: expect.arrayContaining(["STATE.md"]) });
+  chmodSync(script, 0o750);
+  await write("./tools/run.sh", "zwei ü");
+  expect(readFileSync(script, "utf8")).toBe("zwei ü");
+  expect(statSync(script).mode & 0o777).toBe(0o750);
+  expect(readdirSync(join(project.path, "tools"))).toEqual(["run.sh"]);
+  expect(await write("tools", "text")).toMatchObject({ ok: false });
+  await write("TRUTH_PLAN.md", "done means done");
+  expect(await projects.projectReadFile(project.path, "PROJECT_TRUTH.md")).toBe("done means done");
+  expect(await projects.projectReadFile(project.path, "missing/file.md")).toBe("File not found: missing/file.md");
+});
+
+test("no path leads out of a registered folder", async () => {
+  const { project } = await createProject({ name: "tea" });
+  const outside = join(path, "outside");
+  mkdirSync(outside);
+  writeFileSync(join(outside, "secret.txt"), "secret");
+  symlinkSync(outside, join(project.path, "linked-folder"));
+  symlinkSync(join(outside, "secret.txt"), join(project.path, "linked-file.txt"));
+  symlinkSync(join(outside, "new.txt"), join(project.path, "dangling.txt"));
+  symlinkSync(join(project.path, "STATE.md"), join(project.path, "inner-link.md"));
+
+  for (const relativePath of [
+    "../../outside/secret.txt", "docs/../../../outside/secret.txt", "..\\..\\outside\\secret.txt", "..", ".", "",
+    join(outside, "secret.txt"), "C:\\Windows\\win.ini", "C:file", "\\\\server\\share",
+    "linked-folder/secret.txt", "linked-folder/new/file.txt", "linked-file.txt", "dangling.txt", "STATE.md\0.png",
+  ]) {
+    await expect(projects.projectReadFile(project.path, relativePath), relativePath).rejects.toThrow("no path inside");
+    const written = await projects.projectsWriteFile({ projectPath: project.path, relativePath, content: "x" });
+    expect(written, relativePath).toEqual({ ok: false, error: expect.stringContaining("no path inside") });
+  }
+  expect(readdirSync(outside)).toEqual(["secret.txt"]);
+  expect(readFileSync(join(outside, "secret.txt"), "utf8")).toBe("secret");
+
+  expect(await projects.projectsWriteFile({ projectPath: `${project.path}/`, relativePath: "inner-link.md", content: "x" }))
+    .toMatchObject({ ok: true });
+  expect(readFileSync(join(project.path, "STATE.md"), "utf8")).toBe("x");
+  for (const projectPath of [outside, path, join(project.path, ".."), join(project.path, "linked-folder"), ""]) {
+    await expect(projects.projectReadFile(projectPath, "secret.txt"), projectPath).rejects.toThrow("is not the folder of a project");
+  }
+});

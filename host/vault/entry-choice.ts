@@ -1,0 +1,70 @@
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { isSamePublicSite } from "#common/net/public-site.ts";
+import type { CredentialRequest, VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
+
+export interface StoredEntry {
+  entry: VaultEntry;
+  /** Ids that callers gave it when it was there already. */
+  otherIds: string[];
+  sealedSecret: string | null;
+}
+
+/** The entry that a save changes: the one of this id, else the same account of the same company. */
+export function findEntryToChange(stored: readonly StoredEntry[], change: Partial<VaultEntry>): StoredEntry | undefined {
+  return stored.find((candidate) => hasId(candidate, change.id))
+    ?? stored.find(({ entry }) => isSameText(entry.siteName, change.siteName)
+      && companyOf(entry) === companyOf(change)
+      && (!change.entryType || change.entryType === typeOf(entry))
+      && (!change.username || !entry.username || isSameText(entry.username, change.username)));
+}
+
+/** The entry that the query means, among those of the active company and those of none. */
+export function findRequestedEntry(stored: readonly StoredEntry[], request: CredentialRequest): StoredEntry | undefined {
+  const query = request.query.trim();
+  if (!query) return undefined;
+  const company = activeCompany(request);
+  const candidates = stored.filter(({ entry }) =>
+    ["", company].includes(companyOf(entry)) && !request.excludeEntryTypes?.includes(typeOf(entry)));
+
+  const namedBy: ((candidate: StoredEntry) => boolean)[] = [
+    (candidate) => hasId(candidate, query),
+    ({ entry }) => isSameText(entry.siteName, query),
+    ({ entry }) => isSamePublicSite(entry.url, query),
+    ({ entry }) => [entry.siteName, entry.url].some((text) => text.toLowerCase().includes(query.toLowerCase())),
+  ];
+  const named = namedBy.map((test) => candidates.filter(test)).find((found) => found.length > 0) ?? [];
+
+  const preferences: ((candidate: StoredEntry) => boolean)[] = [
+    ({ entry }) => (typeOf(entry) === "login") !== Boolean(request.preferNonLogin),
+    ({ entry }) => !entry.needsPasswordUpdate && entry.authStatus !== "needs_update",
+    ({ entry }) => isSameText(entry.projectName, request.activeProjectName),
+  ];
+  return preferences.reduce((left, test) => (left.some(test) ? left.filter(test) : left), named)[0];
+}
+
+function activeCompany(request: CredentialRequest): string {
+  return resolveCompanyWorkspaceIdentity({
+    companyEntityId: request.activeCompanyEntityId,
+    companyName: request.activeCompanyName,
+    projectName: request.activeProjectName,
+  }).companyEntityId;
+}
+
+/** "" for an entry that every company may use. */
+function companyOf({ companyName, projectName }: Partial<VaultEntry>): string {
+  const name = companyName?.trim() || projectName?.trim();
+  return name ? resolveCompanyWorkspaceIdentity({ companyName: name }).companyEntityId : "";
+}
+
+function typeOf({ entryType = "login" }: VaultEntry): VaultEntryType {
+  return entryType;
+}
+
+function hasId({ entry, otherIds }: StoredEntry, id: string | undefined): boolean {
+  return id !== undefined && (entry.id === id || otherIds.includes(id));
+}
+
+function isSameText(one = "", other = ""): boolean {
+  const text = one.trim().toLowerCase();
+  return text !== "" && text === other.trim().toLowerCase();
+}

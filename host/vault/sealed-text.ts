@@ -1,0 +1,27 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+
+export const keyBytes = 32;
+const nonceBytes = 12;
+const tagBytes = 16;
+
+/** Seals a text for one record: in any other record it doesn't open. */
+export function sealText(key: Buffer, record: string, text: string): string {
+  const nonce = randomBytes(nonceBytes);
+  const cipher = createCipheriv("aes-256-gcm", key, nonce).setAAD(Buffer.from(record));
+  const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+  return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString("base64");
+}
+
+/** The text, or null when it was changed, belongs to another record or was sealed under another key. */
+export function unsealText(key: Buffer, record: string, sealed: string): string | null {
+  const bytes = Buffer.from(sealed, "base64");
+  const [nonce, tag] = [bytes.subarray(0, nonceBytes), bytes.subarray(nonceBytes, nonceBytes + tagBytes)];
+  try {
+    const decipher = createDecipheriv("aes-256-gcm", key, nonce, { authTagLength: tagBytes })
+      .setAAD(Buffer.from(record))
+      .setAuthTag(tag);
+    return Buffer.concat([decipher.update(bytes.subarray(nonceBytes + tagBytes)), decipher.final()]).toString("utf8");
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,163 @@
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
+import { openDatabase } from "../data/database.ts";
+import type { SystemKeyStore } from "./system-key-store.ts";
+import { vaultFamily } from "./vault-family.ts";
+
+const noKeyStore: SystemKeyStore = {
+  read: () => Promise.reject(new Error("none")),
+  write: () => Promise.reject(new Error("none")),
+};
+const acme = { activeCompanyName: "Acme Tools", activeCompanyEntityId: "acme_tools" };
+const login = { siteName: "GitHub", url: "https://github.com/login", username: "ann", password: "s3cret-ä", companyName: "Acme Tools" };
+
+let path: string;
+let { database } = openDatabase(":memory:");
+
+beforeEach(() => {
+  path = mkdtempSync(join(tmpdir(), "daravor-vault-"));
+  ({ database } = openDatabase(":memory:"));
+  return () => rmSync(path, { recursive: true, force: true });
+});
+
+/** The vault as a host that has just started sees it. */
+const openVault = (keyStore = noKeyStore) => vaultFamily({ path, database }, keyStore)();
+
+test("a secret is stored sealed, leaves no trace in lists and comes back to its own company after a restart", async () => {
+  const [saved] = await openVault().vaultSave(login);
+  const { password, ...metadata } = login;
+  expect(saved).toEqual({ ...metadata, id: expect.any(String), notes: "", hasPassword: true, updatedAt: expect.any(Number) });
+  const stored = JSON.stringify(database.all("SELECT * FROM vault_entries"));
+  expect(stored).not.toContain("s3cret");
+  expect(await openVault().vaultGetCredentials({ query: saved?.id ?? "", ...acme })).toEqual({ ...saved, password });
+});
+
+test("a request finds only what its query names in its company", async () => {
+  const vault = openVault();
+  await vault.vaultSave(login);
+  await vault.vaultSave({ ...login, siteName: "GitHub token", username: "", entryType: "api_key", password: "ghp_1" });
+  await vault.vaultSave({ ...login, username: "bob", companyName: "Other", password: "other" });
+  await vault.vaultSave({ siteName: "Weather", url: "https://weather.test", password: "shared" });
+  const password = async (request: CredentialRequest) => (await vault.vaultGetCredentials(request))?.password;
+  const cases: [Partial<CredentialRequest> & { query: string }, string | undefined][] = [
+    [{ query: "github" }, login.password],
+    [{ query: "https://gist.github.com/new" }, login.password],
+    [{ query: "git" }, login.password],
+    [{ query: "git", preferNonLogin: true }, "ghp_1"],
+    [{ query: "github", excludeEntryTypes: ["login"] }, "ghp_1"],
+    [{ query: "weather" }, "shared"],
+    [{ query: "" }, undefined],
+    [{ query: "  " }, undefined],
+    [{ query: "gitlab" }, undefined],
+    [{ query: "github", activeCompanyName: "Other", activeCompanyEntityId: "other" }, "other"],
+    // The locked company's id counts, whatever name comes with it.
+    [{ query: "github", activeCompanyName: "Other" }, login.password],
+    [{ query: "github", activeCompanyName: "Third", activeCompanyEntityId: "third" }, undefined],
+  ];
+  for (const [request, secret] of cases) {
+    expect(await password({ ...acme, ...request }), JSON.stringify(request)).toBe(secret);
+  }
+});
+
+test("a secret stays back when only its presence is asked for, or when the live page is another site", async () => {
+  const vault = openVault();
+  await vault.vaultSave({ ...login, url: "https://shop-a.github.io/admin" });
+  const ask = (more: Partial<CredentialRequest>) => vault.vaultGetCredentials({ query: "github", ...acme, ...more });
+  expect(await ask({ blindOnly: true })).toMatchObject({ hasPassword: true });
+  expect(await ask({ blindOnly: true })).not.toHaveProperty("password");
+  expect(await ask({ liveWebviewUrl: "https://shop-a.github.io/" })).toHaveProperty("password", login.password);
+  for (const liveWebviewUrl of ["https://shop-b.github.io/", "https://github.io.evil.test/", "about:blank", ""]) {
+    const answer = await ask({ liveWebviewUrl });
+    expect(answer, liveWebviewUrl).toHaveProperty("originBlocked", true);
+    expect(answer, liveWebviewUrl).not.toHaveProperty("password");
+  }
+});
+
+test("a save updates the account that it means and no other", async () => {
+  const vault = openVault();
+  const [first] = await vault.vaultSave(login);
+  const save = async (change: Partial<VaultEntry>) => {
+    const entries = await vault.vaultSave(change);
+    return entries.length;
+  };
+  expect(await save({ ...login, id: "vault_new_id", siteName: " github ", password: "", notes: "main" })).toBe(1);
+  expect(await vault.vaultGetCredentials({ query: "vault_new_id", ...acme }))
+    .toMatchObject({ id: first?.id, notes: "main", password: login.password });
+  expect(await save({ ...login, companyName: "Other" })).toBe(2);
+  expect(await save({ ...login, username: "bob" })).toBe(3);
+  expect(await save({ ...login, entryType: "api_key" })).toBe(4);
+  expect(await save({ id: "vault_new_id", username: "", siteName: "" })).toBe(4);
+  expect(await vault.vaultGetCredentials({ query: "vault_new_id", ...acme }))
+    .toMatchObject({ siteName: " github ", username: "", password: login.password });
+});
+
+test("a secret that was changed or moved to another entry is not given out", async () => {
+  const vault = openVault();
+  const [first] = await vault.vaultSave(login);
+  await vault.vaultSave({ ...login, siteName: "GitLab", password: "other" });
+  const ask = () => vault.vaultGetCredentials({ query: first?.id ?? "", ...acme });
+  database.run("UPDATE vault_entries SET sealed_secret = (SELECT sealed_secret FROM vault_entries WHERE id <> ?)", [first?.id ?? ""]);
+  await expect(ask()).rejects.toThrow('The saved secret of "GitHub" can\'t be read');
+  database.run("UPDATE vault_entries SET sealed_secret = 'AAAA'");
+  await expect(ask()).rejects.toThrow("can't be read");
+  await vault.vaultSave(login);
+  expect(await ask()).toHaveProperty("password", login.password);
+});
+
+test("without a key store the key lies in a file of the owner alone, and is never replaced unasked", async () => {
+  const keyFile = join(path, "vault.key");
+  const vault = openVault();
+  await Promise.all([vault.vaultSave(login), vault.vaultSave({ ...login, siteName: "GitLab" })]);
+  expect(statSync(keyFile).mode & 0o777).toBe(0o600);
+  const key = readFileSync(keyFile);
+  const ask = (query: string) => openVault(workingKeyStore()).vaultGetCredentials({ query, ...acme });
+  expect(await ask("github")).toHaveProperty("password", login.password);
+  expect(await ask("gitlab")).toHaveProperty("password", login.password);
+
+  rmSync(keyFile);
+  await expect(ask("github")).rejects.toThrow("key file is missing");
+  await expect(openVault(workingKeyStore()).vaultSave(login)).rejects.toThrow("key file is missing");
+  expect(await openVault().vaultList()).toHaveLength(2);
+  writeFileSync(keyFile, "file abc");
+  await expect(ask("github")).rejects.toThrow("key file is damaged");
+  writeFileSync(keyFile, key);
+  expect(await ask("github")).toHaveProperty("password", login.password);
+
+  writeFileSync(keyFile, "", { mode: 0o644 });
+  await openVault().vaultSave({ ...login, password: "new" });
+  expect(await ask("github")).toHaveProperty("password", "new");
+  expect(statSync(keyFile).mode & 0o777).toBe(0o600);
+});
+
+test("a key in the system's key store is waited for, not replaced", async () => {
+  const keyStore = workingKeyStore();
+  const vault = openVault(keyStore);
+  await vault.vaultSave(login);
+  expect(readFileSync(join(path, "vault.key"), "utf8")).toMatch(/^system vault-/);
+  let isLocked = true;
+  const later = openVault({ ...keyStore, read: (name) => (isLocked ? noKeyStore.read(name) : keyStore.read(name)) });
+  await expect(later.vaultGetCredentials({ query: "github", ...acme })).rejects.toThrow("Unlock it and try again");
+  isLocked = false;
+  expect(await later.vaultGetCredentials({ query: "github", ...acme })).toHaveProperty("password", login.password);
+});
+
+test("the settings' secrets are sealed, kept one by one and out of reach of credential requests", async () => {
+  const vault = openVault();
+  expect(await vault.vaultLoadSettingsSecrets()).toEqual({});
+  await vault.vaultSaveSettingsSecrets({ openai: "sk-1", groq: "gsk-1" });
+  await vault.vaultSaveSettingsSecrets({ openai: "sk-2", groq: "", gemini: "" });
+  expect(await openVault().vaultLoadSettingsSecrets()).toEqual({ openai: "sk-2" });
+  expect(JSON.stringify(database.all("SELECT * FROM settings_secrets"))).not.toContain("sk-");
+  expect(await vault.vaultGetCredentials({ query: "openai" })).toBeNull();
+});
+
+function workingKeyStore(): SystemKeyStore {
+  const secrets = new Map<string, string>();
+  return {
+    read: async (name) => secrets.get(name) ?? null,
+    write: async (name, secret) => void secrets.set(name, secret),
+  };
+}

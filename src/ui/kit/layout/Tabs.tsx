@@ -1,0 +1,39 @@
+import type { LucideIcon } from "lucide-react";
+import { Tabs as Radix } from "radix-ui";
+import type { ReactNode } from "react";
+
+interface TabsProps<Id extends string> {
+  /** What the tabs are about. */
+  label: string;
+  tabs: readonly { id: Id; label: string; icon?: LucideIcon; count?: number }[];
+  current: Id;
+  onChange: (id: Id) => void;
+  /** The current tab's content. */
+  children: ReactNode;
+}
+
+export function Tabs<Id extends string>({ label, tabs, current, onChange, children }: TabsProps<Id>) {
+  return (
+    <Radix.Root value={current} onValueChange={(id) => onChange(id as Id)} className="flex h-full min-h-0 flex-col">
+      <Radix.List
+        aria-label={label}
+        className="flex h-10 shrink-0 scrollbar-none gap-1 overflow-x-auto border-b border-line px-2 pointer-coarse:h-12"
+      >
+        {tabs.map(({ id, label: name, icon: Icon, count }) => (
+          <Radix.Trigger
+            key={id}
+            value={id}
+            className="relative flex items-center gap-1.5 rounded-control px-2 font-medium whitespace-nowrap text-soft transition-colors -outline-offset-4 select-none after:absolute after:inset-x-2 after:-bottom-px after:h-0.5 after:rounded-full after:transition-colors hover:text-strong data-[state=active]:text-strong data-[state=active]:after:bg-accent"
+          >
+            {Icon && <Icon aria-hidden />}
+            {name}
+            {count !== undefined && <span className="text-label text-soft tabular-nums">{count}</span>}
+          </Radix.Trigger>
+        ))}
+      </Radix.List>
+      <Radix.Content value={current} className="flex min-h-0 flex-1 flex-col -outline-offset-2">
+        {children}
+      </Radix.Content>
+    </Radix.Root>
+  );
+}

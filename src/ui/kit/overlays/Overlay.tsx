@@ -1,0 +1,63 @@
+import { X } from "lucide-react";
+import { Dialog } from "radix-ui";
+import { useRef, type ReactNode } from "react";
+import { classes } from "../classes.ts";
+import { IconButton } from "../controls/IconButton.tsx";
+import { SurroundingOverlayContext } from "./overlay-layer.ts";
+
+interface OverlayProps {
+  isOpen: boolean;
+  onClose: () => void;
+  title: string;
+  layer: "z-sheet" | "z-dialog";
+  /** Only its buttons and Escape close it, not a click beside it. */
+  asksForAnswer?: boolean;
+  /** Where it stands and how it comes in. */
+  className: string;
+  children: ReactNode;
+}
+
+/** What sheets and dialogs share: the darkened page, the title, the caught focus and its return. */
+export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, className, children }: OverlayProps) {
+  const focusedBefore = useRef<Element | null>(null);
+  return (
+    <Dialog.Root open={isOpen} onOpenChange={(open) => open || onClose()}>
+      <Dialog.Portal>
+        <Dialog.Overlay className={classes(layer, "fixed inset-0 animate-fade bg-scrim data-[state=closed]:animate-fade-out")} />
+        <Dialog.Content
+          data-overlay
+          onOpenAutoFocus={() => (focusedBefore.current = document.activeElement)}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault();
+            if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
+          }}
+          onInteractOutside={(event) => {
+            if (asksForAnswer || isInToast(event.target)) event.preventDefault();
+          }}
+          className={classes(
+            layer,
+            "fixed flex flex-col border-line-strong/80 bg-raised shadow-dialog outline-none",
+            "data-[state=closed]:animate-fade-out",
+            className,
+          )}
+        >
+          <SurroundingOverlayContext value={{ layer, close: onClose }}>
+            <Dialog.Title className="shrink-0 truncate py-3 pr-12 pl-4 text-title font-semibold">{title}</Dialog.Title>
+            {children}
+            {/* Last, so that the focus first goes to what the owner came for. */}
+            {!asksForAnswer && (
+              <Dialog.Close asChild>
+                <IconButton icon={X} label="Close" className="absolute! top-2.5 right-2.5 pointer-coarse:top-0.5 pointer-coarse:right-0.5" />
+              </Dialog.Close>
+            )}
+          </SurroundingOverlayContext>
+        </Dialog.Content>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}
+
+function isInToast(target: EventTarget | null): boolean {
+  // A toast's button has already taken the toast away when its click arrives here.
+  return target instanceof Element && (!target.isConnected || target.closest("[data-toasts]") !== null);
+}

@@ -1,0 +1,42 @@
+import { Popover as Radix } from "radix-ui";
+import { useState, type ReactElement, type ReactNode } from "react";
+import { classes } from "../classes.ts";
+import { SurroundingOverlayContext, useSurroundingOverlay } from "./overlay-layer.ts";
+
+interface PopoverProps {
+  /** Its name for those who can't see it. */
+  label: string;
+  /** The button that opens it. */
+  trigger: ReactElement;
+  align?: "start" | "center" | "end";
+  children: ReactNode | ((close: () => void) => ReactNode);
+}
+
+export function Popover({ label, trigger, align = "start", children }: PopoverProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const { layer } = useSurroundingOverlay();
+  const close = () => setIsOpen(false);
+  return (
+    <Radix.Root open={isOpen} onOpenChange={setIsOpen}>
+      <Radix.Trigger asChild>{trigger}</Radix.Trigger>
+      <Radix.Portal>
+        <Radix.Content
+          data-overlay
+          aria-label={label}
+          align={align}
+          sideOffset={6}
+          collisionPadding={8}
+          className={classes(
+            layer,
+            "max-h-(--radix-popover-content-available-height) w-72 max-w-[calc(100vw-16px)] animate-float overflow-auto",
+            "rounded-control border border-line-strong bg-raised p-3 shadow-menu outline-none",
+          )}
+        >
+          <SurroundingOverlayContext value={{ layer, close }}>
+            {typeof children === "function" ? children(close) : children}
+          </SurroundingOverlayContext>
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}
