@@ -8,6 +8,7 @@ import { build } from "vite";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { chatArchiveFamily } from "./chat-archive.ts";
 import { openDataFolder } from "./data-folder.ts";
+import { recallFamily } from "./recall-store.ts";
 
 // Beside the packages, for the bundle leaves them out.
 const bundle = resolve("node_modules/.cache", `host-data-${process.pid}`);
@@ -117,6 +118,20 @@ test.each([
   const setAside = readdirSync(folder).find((name) => name.startsWith("studio.db.damaged-")) ?? "";
   expect(readFileSync(join(folder, setAside))).toEqual(damaged);
   expect(data.notices).toEqual([expect.stringContaining(setAside)]);
+});
+
+test("a damaged search index is made anew, and costs nothing else", async () => {
+  const before = openDataFolder(folder);
+  await chatArchiveFamily(before.database)().chatArchiveSaveSessions([{ id: "kept" }]);
+  await recallFamily(before.database)()["recall:fts5-upsert"]({ docId: "1", scope: "notes", title: "Tea", body: "green" });
+  before.database.exec("UPDATE recall_index_data SET block = x'ffffffffffffffff'");
+  before.close();
+  const data = openDataFolder(folder);
+  expect(data.notices).toEqual([]);
+  expect(await chatArchiveFamily(data.database)().chatArchiveLoadSessions()).toEqual([{ id: "kept" }]);
+  const found = await recallFamily(data.database)()["recall:fts5-search"]({ query: "green", scopeFilter: "notes" });
+  expect(found.hits).toHaveLength(1);
+  data.close();
 });
 
 test("data of a newer studio is left alone", () => {

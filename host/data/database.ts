@@ -39,14 +39,24 @@ function openSound(path: string): Database {
     // With a rollback journal this build doesn't undo what a killed host left half written. The write-ahead log is
     // sound, and needs the exclusive mode because the build has no shared memory.
     database.exec("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
-    const check = database.get("PRAGMA quick_check(1)")?.["quick_check"];
-    if (check !== "ok") throw new Error(`malformed: ${String(check)}`);
+    let fault = findFault(database);
+    if (fault?.includes("recall_index")) {
+      // The search index is made from the documents beside it. Its damage is no reason to set aside all else.
+      database.exec("INSERT INTO recall_index (recall_index) VALUES ('rebuild')");
+      fault = findFault(database);
+    }
+    if (fault) throw new Error(`malformed: ${fault}`);
     bringUpToDate(database);
     return database;
   } catch (error) {
     database.close();
     throw error;
   }
+}
+
+function findFault(database: Database): string | null {
+  const answer = String(database.get("PRAGMA quick_check(1)")?.["quick_check"]);
+  return answer === "ok" ? null : answer;
 }
 
 function bringUpToDate(database: Database): void {

@@ -18,7 +18,8 @@ const findDocuments = `
 export function recallFamily(database: Database): () => RecallChannels {
   const operations: RecallChannels = {
     "recall:fts5-upsert": async ({ docId, scope, title, body, metadataJson, timestampMs }) => {
-      database.run(saveDocument, [docId, scope, title, body, metadataJson ?? "", timestampMs ?? Date.now()]);
+      const values = [docId, scope, storable(title), storable(body), metadataJson ?? "", timestampMs ?? Date.now()];
+      database.run(saveDocument, values);
       return { ok: true };
     },
     "recall:fts5-search": async ({ query, scopeFilter = lessonScope, limit = 20 }) => {
@@ -32,6 +33,11 @@ export function recallFamily(database: Database): () => RecallChannels {
     },
   };
   return () => operations;
+}
+
+/** The database's library ends a text at a zero character, and loses the end of one that holds half an emoji. */
+function storable(text: string): string {
+  return text.replace(/[\0\p{Surrogate}]/gu, "\ufffd");
 }
 
 const longestQuery = 1000;

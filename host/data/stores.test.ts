@@ -3,6 +3,17 @@ import { chatArchiveFamily } from "./chat-archive.ts";
 import { openDatabase } from "./database.ts";
 import { recallFamily } from "./recall-store.ts";
 
+test("a window that was left open doesn't bring back an old state of a chat", async () => {
+  const chats = chatArchiveFamily(openDatabase(":memory:").database)();
+  const now = Date.now();
+  const wrongClock = { id: "wrong clock", updatedAt: now + 3_600_000 };
+  await chats.chatArchiveSaveSessions([{ id: "chat", updatedAt: now, title: "new" }, wrongClock]);
+  await chats.chatArchiveSaveSessions([{ id: "chat", updatedAt: now - 1, title: "old" }, { id: "wrong clock", updatedAt: now }]);
+  expect(await chats.chatArchiveLoadSessions()).toEqual([
+    { id: "chat", updatedAt: now, title: "new" }, { id: "wrong clock", updatedAt: now },
+  ]);
+});
+
 test("a save replaces the given chats, leaves the others and never stores half of a list", async () => {
   const chats = chatArchiveFamily(openDatabase(":memory:").database)();
   await chats.chatArchiveSaveSessions([{ id: "old", updatedAt: 1 }, { id: "changed", updatedAt: 2, title: "é\0\ud800" }]);
@@ -46,6 +57,9 @@ test("recall finds by words, whatever the owner types", async () => {
   }
   expect((await search("zurich")).map(({ docId }) => docId)).toEqual(["zurich", "cafe"]);
   expect((await recall["recall:fts5-search"]({ query: "zurich" })).hits.map(({ docId }) => docId)).toEqual(["lesson"]);
+
+  await save("cut", "Output\0 of a tool", "\ude00東京 and an owl at the \0 end");
+  expect(await search("tool owl end")).toHaveLength(1);
 
   await save("invoice", "Receipt", "Keep it.");
   await recall["recall:fts5-delete"]({ docId: "zurich" });

@@ -3,8 +3,8 @@ import { basename, join } from "node:path";
 import type { NewProject, StoredProject } from "#common/operations/project-file-operations.ts";
 import { planFilesIn, writeProjectFile } from "./project-files.ts";
 
-/** Makes the project's folder with its plan files and answers its record. */
-export function makeProject(projectsFolder: string, input: NewProject): StoredProject {
+/** Makes the project's folder with its plan files and answers its record. `knownPaths` are those of the other projects. */
+export function makeProject(projectsFolder: string, input: NewProject, knownPaths: readonly string[]): StoredProject {
   const now = new Date();
   const name = input.name?.trim() || "New Project";
   const plans = {
@@ -15,7 +15,7 @@ export function makeProject(projectsFolder: string, input: NewProject): StoredPr
     "RESEARCH.md": input.researchPlanContent || `# ${name} — RESEARCH.md\n`,
     "STATE.md": `# ${name} — STATE.md\n- Created: ${now.toISOString()}`,
   };
-  const path = makeNewFolder(projectsFolder, slugOf(name));
+  const path = makeNewFolder(projectsFolder, slugOf(name), knownPaths);
   try {
     for (const [file, text] of Object.entries(plans)) writeProjectFile(path, file, text);
   } catch (error) {
@@ -50,11 +50,12 @@ export function makeProject(projectsFolder: string, input: NewProject): StoredPr
   };
 }
 
-/** A folder that is there already belongs to something else: the name gets a number. */
-function makeNewFolder(parent: string, name: string): string {
+/** A folder that is there, or that a project has lost, belongs to something else: the name gets a number. */
+function makeNewFolder(parent: string, name: string, knownPaths: readonly string[]): string {
   mkdirSync(parent, { recursive: true });
   for (let number = 1; ; number += 1) {
     const path = join(realpathSync.native(parent), number === 1 ? name : `${name}-${number}`);
+    if (knownPaths.includes(path)) continue;
     try {
       mkdirSync(path);
       return path;

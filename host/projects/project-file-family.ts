@@ -12,7 +12,8 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
     projectsGetHub: async () => registry.hub(),
     async projectsCreate(input) {
       try {
-        const project = makeProject(join(path, "projects"), input);
+        const knownPaths = registry.hub().projects.map((known) => known.path);
+        const project = makeProject(join(path, "projects"), input, knownPaths);
         registry.add(project);
         return { ok: true, hub: registry.hub(), project };
       } catch (error) {

@@ -39,6 +39,9 @@ test("a new project gets a folder of its own with its plan files, and becomes ac
   const next = await createProject({});
   expect(await projects.projectsGetHub()).toEqual(next.hub);
   expect(next.hub.activeProjectId).toBe(next.project.id);
+
+  rmSync(first.project.path, { recursive: true });
+  expect((await createProject({ name: "My Shop" })).project.path).toBe(join(path, "projects", "my-shop-3"));
 });
 
 test("a write replaces the file as a whole and keeps its mode", async () => {

@@ -1,5 +1,5 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
-import { isSamePublicSite } from "#common/net/public-site.ts";
+import { hasSameAccounts, publicSite } from "#common/net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 
 export interface StoredEntry {
@@ -9,11 +9,12 @@ export interface StoredEntry {
   sealedSecret: string | null;
 }
 
-/** The entry that a save changes: the one of this id, else the same account of the same company. */
+/** The entry that a save changes: the one of this id, else the same account of the same site and company. */
 export function findEntryToChange(stored: readonly StoredEntry[], change: Partial<VaultEntry>): StoredEntry | undefined {
   return stored.find((candidate) => hasId(candidate, change.id))
     ?? stored.find(({ entry }) => isSameText(entry.siteName, change.siteName)
       && companyOf(entry) === companyOf(change)
+      && !isOtherSite(entry.url, change.url)
       && (!change.entryType || change.entryType === typeOf(entry))
       && (!change.username || !entry.username || isSameText(entry.username, change.username)));
 }
@@ -29,13 +30,14 @@ export function findRequestedEntry(stored: readonly StoredEntry[], request: Cred
   const namedBy: ((candidate: StoredEntry) => boolean)[] = [
     (candidate) => hasId(candidate, query),
     ({ entry }) => isSameText(entry.siteName, query),
-    ({ entry }) => isSamePublicSite(entry.url, query),
+    ({ entry }) => hasSameAccounts(entry.url, query),
     ({ entry }) => [entry.siteName, entry.url].some((text) => text.toLowerCase().includes(query.toLowerCase())),
   ];
   const named = namedBy.map((test) => candidates.filter(test)).find((found) => found.length > 0) ?? [];
 
   const preferences: ((candidate: StoredEntry) => boolean)[] = [
     ({ entry }) => (typeOf(entry) === "login") !== Boolean(request.preferNonLogin),
+    ({ entry }) => hasSameAccounts(entry.url, request.liveWebviewUrl ?? ""),
     ({ entry }) => !entry.needsPasswordUpdate && entry.authStatus !== "needs_update",
     ({ entry }) => isSameText(entry.projectName, request.activeProjectName),
   ];
@@ -62,6 +64,11 @@ function typeOf({ entryType = "login" }: VaultEntry): VaultEntryType {
 
 function hasId({ entry, otherIds }: StoredEntry, id: string | undefined): boolean {
   return id !== undefined && (entry.id === id || otherIds.includes(id));
+}
+
+/** One name can stand for several sites: "Saved Website" is what an entry without a name gets. */
+function isOtherSite(one = "", other = ""): boolean {
+  return publicSite(one) !== "" && publicSite(other) !== "" && !hasSameAccounts(one, other);
 }
 
 function isSameText(one = "", other = ""): boolean {

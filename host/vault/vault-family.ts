@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { isSamePublicSite } from "#common/net/public-site.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultOperations } from "#common/operations/vault-operations.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { findEntryToChange, findRequestedEntry } from "./entry-choice.ts";
@@ -36,7 +36,7 @@ export function vaultFamily(
       if (!found) return null;
       const { entry, sealedSecret } = found;
       const { liveWebviewUrl } = request;
-      const isElsewhere = liveWebviewUrl !== undefined && !isSamePublicSite(liveWebviewUrl, entry.url);
+      const isElsewhere = liveWebviewUrl !== undefined && !hasSameAccounts(liveWebviewUrl, entry.url);
       if (isElsewhere) return { ...entry, originBlocked: true };
       if (request.blindOnly || sealedSecret === null) return entry;
       const password = unsealText(await getKey(), entryRecord(entry.id), sealedSecret);

@@ -90,6 +90,9 @@ test("a save updates the account that it means and no other", async () => {
   expect(await save({ ...login, username: "bob" })).toBe(3);
   expect(await save({ ...login, entryType: "api_key" })).toBe(4);
   expect(await save({ id: "vault_new_id", username: "", siteName: "" })).toBe(4);
+  expect(await save({ ...login, url: "https://github.test", password: "other site" })).toBe(5);
+  expect(await vault.vaultGetCredentials({ query: "github", ...acme, liveWebviewUrl: "https://github.test/login" }))
+    .toHaveProperty("password", "other site");
   expect(await vault.vaultGetCredentials({ query: "vault_new_id", ...acme }))
     .toMatchObject({ siteName: " github ", username: "", password: login.password });
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { persistentPartitionPattern } from "../operations/docked-view-operations.ts";
 import { resolveCompanyWorkspaceIdentity, type CompanySigns } from "./company-identity.ts";
 
 test("the first sign that names a company decides", () => {
@@ -19,11 +20,14 @@ test("the first sign that names a company decides", () => {
   }
 });
 
-test("companies written in other letters have ids of their own, and a name resolves to the same id as its id does", () => {
-  const ids = ["東京商店", "大阪商店", "Чай"].map((companyName) => resolveCompanyWorkspaceIdentity({ companyName }).companyEntityId);
-  expect(new Set(ids).size).toBe(3);
+test("each company has an id of its own that can name a partition and resolves to itself, whatever its letters and length", () => {
+  const long = "Общество с ограниченной ответственностью";
+  const names = ["東京商店", "大阪商店", "Чай", `${long} «Чай»`, `${long} «Мёд»`];
+  const ids = names.map((companyName) => resolveCompanyWorkspaceIdentity({ companyName }).companyEntityId);
+  expect(new Set(ids).size).toBe(names.length);
   for (const companyEntityId of ids) {
-    expect(companyEntityId).toMatch(/^[a-z0-9_]+$/);
-    expect(resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId).toBe(companyEntityId);
+    const identity = resolveCompanyWorkspaceIdentity({ companyEntityId });
+    expect(identity.companyEntityId).toBe(companyEntityId);
+    expect(identity.partition).toMatch(persistentPartitionPattern);
   }
 });

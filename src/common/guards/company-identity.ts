@@ -18,6 +18,9 @@ const clientAliases = new Set([
   "pardell_tree", "pardell_tree_lawn", "pardell_tree_and_lawn", "pardell", "lindbrook",
 ]);
 
+/** A partition's name is the name of a folder as well. */
+const longestSlug = 80;
+
 /** The company that a workspace, a project or a stored record belongs to; the studio itself when nothing names one. */
 export function resolveCompanyWorkspaceIdentity(signs: CompanySigns): CompanyWorkspaceIdentity {
   const companyName = signs.companyName?.trim() ?? "";
@@ -53,11 +56,19 @@ function namesClient(slug: string): boolean {
 
 /** Letters beyond a to z keep their number, so that two companies never share an id; a partition allows no others. */
 function slugOf(text = ""): string {
-  return text
+  const slug = text
     .normalize("NFKD")
     .replace(/[\u0300-\u036f]/g, "")
     .toLowerCase()
     .replace(/[^\p{L}\p{N}\p{M}]+/gu, "_")
     .replace(/[^a-z0-9_]/gu, (letter) => `u${letter.codePointAt(0)?.toString(16)}`)
     .replace(/^_|_$/g, "");
+  return slug.length <= longestSlug ? slug : slug.slice(0, longestSlug - 7) + checksumOf(slug);
+}
+
+/** Tells long names with one beginning apart (FNV-1a, at most seven characters). */
+function checksumOf(text: string): string {
+  let sum = 0x811c9dc5;
+  for (const character of text) sum = Math.imul(sum ^ character.charCodeAt(0), 0x01000193);
+  return (sum >>> 0).toString(36);
 }

@@ -7,6 +7,7 @@ it.each([
   ["view-source:file:///etc/passwd", "view-source:"],
   ["javascript:alert(1)", "javascript:"],
   ["data:text/html,hi", "data:"],
+  ["ftp://127.0.0.1/", "ftp:"],
   ["http://2852039166/", "integer/hex IP literal (2852039166)"],
   ["0x7f000001", "integer/hex IP literal (0x7f000001)"],
   ["http://user:x@127.1:3000/", "shorthand IP literal (127.1)"],

@@ -37,7 +37,7 @@ export function checkNavigationBlocklist(address: string): string | null {
 
 /** The host as it stands in the text, when it means an IPv4 address but is no plain one. */
 function disguisedIpLiteral(address: string, parsed: URL | null): string | null {
-  const afterScheme = address.replace(/[\t\n\r]/g, "").trim().replace(/^https?:/i, "").replace(/^[\\/]+/, "");
+  const afterScheme = address.replace(/[\t\n\r]/g, "").trim().replace(/^(?:https?|wss?|ftp):/i, "").replace(/^[\\/]+/, "");
   const [authority = ""] = afterScheme.split(/[\\/?#]/, 1);
   const host = authority.slice(authority.lastIndexOf("@") + 1).replace(/:\d*$/, "").replace(/\.$/, "").toLowerCase();
   const meansIpv4 = parsed ? ipaddr.IPv4.isValidFourPartDecimal(parsed.hostname) : numericHost.test(host);

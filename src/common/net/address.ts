@@ -11,7 +11,7 @@ const thisMachine = /^(?:localhost|127\.0\.0\.1|\[::1\])(?:[:/?#\\]|$)/i;
  */
 export function parseAddress(text: string): URL | null {
   // A browser leaves out these characters before it looks for the scheme.
-  const written = text.replace(/[\t\n\r]/g, "").trim();
+  const written = text.replace(/[\t\n\r]/g, "").replace(/^[\0-\x20]+/, "").trim();
   if (!written) return null;
   const hasScheme = slashlessScheme.test(written) || (/^[a-z][a-z0-9+.-]*:/i.test(written) && !hostWithPort.test(written));
   const scheme = thisMachine.test(written) ? "http://" : "https://";

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { hostOf, parseAddress, parseWebAddress } from "./address.ts";
 import { isLocalServerUrl } from "./local-server.ts";
 import { isLoopbackHost, isMetadataHost, isPrivateHost } from "./private-address.ts";
-import { isSamePublicSite, publicSite } from "./public-site.ts";
+import { hasSameAccounts } from "./public-site.ts";
 import { extractRegistrableDomain } from "./registrable-domain.ts";
 
 describe("parseAddress", () => {
@@ -16,6 +16,7 @@ describe("parseAddress", () => {
     ["localhost.shop.test", "https://localhost.shop.test/"],
     ["http:\\\\shop.test\\x", "http://shop.test/x"],
     ["java\nscript:1/alert(1)", "javascript:1/alert(1)"],
+    ["\0\u0001 file:///etc/passwd", "file:///etc/passwd"],
     ["vyra-app://bot_1/workspace-app.html", "vyra-app://bot_1/workspace-app.html"],
     ["two words", undefined],
     ["", undefined],
@@ -85,9 +86,11 @@ it.each([
   ["https://one.github.io", "https://other.github.io", false],
   ["https://github.io", "https://one.github.io", false],
   ["http://127.0.0.1:3000", "http://10.0.0.1:3000", false],
+  ["https://outlook.com", "https://login.microsoftonline.com/common", true],
+  ["gmail.com", "https://accounts.google.com/v3/signin", true],
+  ["gmail.com", "https://google.com.evil.test", false],
   ["http://localhost:3000", "localhost", true],
   ["not an address", "no address", false],
 ])("what was saved for %s may be used on %s: %s", (one, other, isSame) => {
-  expect(isSamePublicSite(one, other)).toBe(isSame);
-  expect(publicSite(one) === publicSite(other)).toBe(isSame || publicSite(one) === "");
+  expect(hasSameAccounts(one, other)).toBe(isSame);
 });

@@ -1,4 +1,5 @@
 import { getDomain } from "tldts";
+import { accountFamilyOf } from "./account-family.ts";
 import { hostOf, parseAddress } from "./address.ts";
 
 // Stands alone because the list of public suffixes is large: load it with what guards secrets.
@@ -14,8 +15,8 @@ export function publicSite(address: string): string {
   return getDomain(host, { allowPrivateDomains: true }) ?? host;
 }
 
-/** Whether what was saved for one address may be used on the other. */
-export function isSamePublicSite(one: string, other: string): boolean {
-  const site = publicSite(one);
-  return site !== "" && site === publicSite(other);
+/** Whether what was saved for one address may be used on the other: both sign in with the same account. */
+export function hasSameAccounts(one: string, other: string): boolean {
+  const family = accountFamilyOf(publicSite(one));
+  return family !== "" && family === accountFamilyOf(publicSite(other));
 }

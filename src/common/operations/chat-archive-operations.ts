@@ -8,7 +8,7 @@ export type ArchivedSession = z.infer<typeof archivedSessionSchema>;
 export interface ChatArchiveOperations {
   /** All archived chats, newest first. */
   chatArchiveLoadSessions(): Promise<ArchivedSession[]>;
-  /** Adds or replaces the given chats; the others stay. */
+  /** Adds or replaces the given chats; the others stay, and so does a chat that is stored in a newer state. */
   chatArchiveSaveSessions(sessions: ArchivedSession[]): Promise<void>;
 }
 

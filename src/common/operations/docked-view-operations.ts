@@ -81,6 +81,18 @@ export type ScriptReply =
   | { ok: true; result?: unknown }
   | { ok: false; error: string; timedOut?: boolean };
 
+export interface DownloadProgress {
+  /** Tells downloads of the same name apart. */
+  downloadId: string;
+  name: string;
+  state: "started" | "running" | "completed" | "canceled";
+  /** Where the file lies, once it is complete; "" before. */
+  path: string;
+  receivedBytes: number;
+  /** 0 while the server hasn't said it. */
+  totalBytes: number;
+}
+
 /** What an event tells of already stands in the "state" that came before it. */
 export type DockedViewEvent = { webContentsId: number } & (
   | { type: "state"; state: DockedViewState }
@@ -96,7 +108,7 @@ export type DockedViewEvent = { webContentsId: number } & (
   /** The page opened a window. It exists already and waits to be adopted by an element. */
   | { type: "popup"; popupId: number; url: string; partition: string }
   | { type: "file-chooser"; allowsMultiple: boolean }
-  | { type: "download"; name: string; state: "started" | "completed" | "canceled"; path: string; receivedBytes: number; totalBytes: number }
+  | ({ type: "download" } & DownloadProgress)
   | { type: "context-menu"; x: number; y: number; linkUrl: string; selectedText: string; isEditable: boolean }
   | { type: "copied"; text: string }
   | { type: "cursor"; cursor: string }

@@ -24,15 +24,15 @@ const networkIdleSchema = z.object({
   quietWindowMs: z.number().nonnegative(),
 });
 
-export type IsolatedScript = z.infer<typeof isolatedScriptSchema>;
+type IsolatedScript = z.infer<typeof isolatedScriptSchema>;
 export type TrustedInput = z.infer<typeof trustedInputSchema>;
-export type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
+type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
 
 /** The agent's hands in a docked view. */
 export interface PageDriverOperations {
   /** Runs in the view's isolated world; without an id, in the view that was shown last. */
   execInWebviewIsolated777(request: IsolatedScript): Promise<ScriptReply>;
-  /** Clicks or types as a person would, with events the page trusts. */
+  /** Clicks or types as a person would, with events the page trusts. In one view one input follows the other. */
   nativeWebviewInput777(request: TrustedInput): Promise<{ ok: boolean; error?: string; cancelled?: boolean }>;
   /** Ends the input that is still running in a view; nothing more of it reaches the page. */
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;

@@ -40,7 +40,7 @@ export type CredentialRequest = z.infer<typeof credentialRequestSchema>;
 export type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
 
 export interface VaultOperations {
-  /** Adds an entry, or updates the one of this id, or else of this name in its company. Answers the whole list. */
+  /** Adds an entry, or updates the one of this id, or else of this name, site and company. Answers the whole list. */
   vaultSave(entry: Partial<VaultEntry>): Promise<VaultEntry[]>;
   /** All entries, newest first, without secrets. */
   vaultList(): Promise<VaultEntry[]>;

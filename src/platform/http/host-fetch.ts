@@ -22,10 +22,17 @@ export async function fetchThroughHost(address: string, init: RequestInit, isOwn
     headers: { [outsideHeader]: writeOutsideHeader(call) },
     body: init.body,
     signal: init.signal,
+  }).catch(() => {
+    throw new HostRefusal("The studio's host does not answer. Start it again.");
   });
   const answer = readOutsideHeader(reply.headers.get(outsideHeader)) as OutsideAnswer | null;
-  if (!answer) throw new HostRefusal(await reply.text());
+  if (!answer) throw new HostRefusal(await reasonIn(reply));
   return new Response(statusesWithoutBody.has(answer.status) ? null : reply.body, answer);
+}
+
+async function reasonIn(reply: Response): Promise<string> {
+  const isForOwner = reply.headers.get("content-type")?.startsWith("text/plain");
+  return isForOwner ? reply.text() : `The studio's host refused the call (status ${reply.status}). Open the studio anew.`;
 }
 
 /** The host could not or would not make the call; the message is for the owner. */

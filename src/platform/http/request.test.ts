@@ -28,6 +28,7 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
     case "/breaks": return void response.write("one\n", () => response.destroy());
     case "/busy": return void response.writeHead(429, { "retry-after": "30" }).end("Too many");
     case "/empty": return void response.writeHead(204).end();
+    case "/turned-away": return void response.writeHead(403, { "content-type": "text/html" }).end("<html>");
     case "/packed": return void response.writeHead(200, { "content-encoding": "gzip" }).end(gzipSync("unpacked"));
     default:
       response.writeHead(200, { "content-type": "application/json", "set-cookie": "a=b", "clear-site-data": '"*"' });
@@ -115,4 +116,15 @@ describe.each(["page", "host"] as const)("a call made by the %s", (via) => {
     for await (const _line of readLines(result.response.body)) break;
     await wasLeft;
   });
+});
+
+it.each([
+  ["is gone", () => "http://127.0.0.1:1", "host does not answer"],
+  ["no longer knows this browser", () => `${service}/turned-away`, "host refused the call (status 403)"],
+])("blames the host, not the service, when the host %s", async (_case, host, reason) => {
+  vi.stubGlobal("document", { querySelector: () => ({}) });
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", (_address: string, init: RequestInit) => fetch(host(), init));
+  expect(await request("https://shop.test/", { via: "host" })).toMatchObject({ ok: false, error: expect.stringContaining(reason) });
+  vi.stubGlobal("fetch", fetch);
 });
