@@ -17,9 +17,9 @@ export interface PageHands {
   runScript(request: WithoutView<RunViewScript>): Promise<ScriptReply>;
   /** Passes on what the owner does by hand. Never waits for an earlier event's answer. */
   dispatch(event: ViewInputEvent): void;
-  /** The agent's click or typing, at a person's pace. */
+  /** The agent's click or typing, at a person's pace. A second one waits until the first is over. */
   perform(input: WithoutView<TrustedInput>): Promise<{ ok: boolean; error?: string; cancelled?: boolean }>;
-  /** Stops what `perform` still does; answers whether there was anything to stop. */
+  /** Stops what `perform` does and what waits for it; answers whether there was anything to stop. */
   cancelInput(): boolean;
   waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;
   capture(): Promise<Outcome<{ dataUrl: string }>>;

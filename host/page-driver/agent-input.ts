@@ -1,0 +1,72 @@
+import type { DevToolsSession } from "../browser/page-session.ts";
+import { characterKeys } from "./character-keys.ts";
+import { Hand } from "./hand.ts";
+import type { PageHands } from "./page-hands.ts";
+
+type InputRequest = Parameters<PageHands["perform"]>[0];
+type InputReply = Awaited<ReturnType<PageHands["perform"]>>;
+
+const selectAllModifier = process.platform === "darwin" ? { meta: true } : { control: true };
+
+/** Clicks and types in one page as a person would, one request after the other. */
+export class AgentInput {
+  readonly #session: DevToolsSession;
+  #cancelling = new AbortController();
+  #unfinished = 0;
+  #last: Promise<unknown> = Promise.resolve();
+
+  constructor(session: DevToolsSession) {
+    this.#session = session;
+  }
+
+  async perform(request: InputRequest): Promise<InputReply> {
+    const cancelled = this.#cancelling.signal;
+    const reply = this.#last.then(() => performInput(this.#session, request, cancelled));
+    this.#last = reply;
+    this.#unfinished++;
+    await reply;
+    this.#unfinished--;
+    return reply;
+  }
+
+  /** Also ends what still waits for its turn. */
+  cancel(): boolean {
+    this.#cancelling.abort();
+    this.#cancelling = new AbortController();
+    return this.#unfinished > 0;
+  }
+}
+
+async function performInput(session: DevToolsSession, request: InputRequest, cancelled: AbortSignal): Promise<InputReply> {
+  const hand = new Hand(session, cancelled);
+  let error: string | undefined;
+  try {
+    await hand.click(request.x, request.y);
+    if (request.kind === "type") await type(hand, request);
+  } catch (stopped) {
+    error = stopped instanceof Error ? stopped.message : String(stopped);
+  }
+  hand.withdraw();
+  if (cancelled.aborted) return { ok: false, cancelled: true };
+  return error === undefined ? { ok: true } : { ok: false, error };
+}
+
+async function type(hand: Hand, { text = "", clearFirst, submit, humanJitter }: InputRequest): Promise<void> {
+  await hand.pause(45, 39);
+  if (clearFirst !== false) {
+    await hand.pressKey({ key: "a", code: "KeyA", keyCode: 65 }, selectAllModifier);
+    await hand.pause(18, 14);
+    await hand.pressKey({ key: "Backspace", code: "Backspace", keyCode: 8 });
+    await hand.pause(25, 19);
+  }
+  for (const character of text.replace(/\r\n?/g, "\n")) {
+    const key = characterKeys.get(character);
+    // Line breaks have no key here: Enter would send off half a message.
+    await (key ? hand.pressKey(key, { shift: key.isShifted }) : hand.insert(character));
+    await (humanJitter === false ? hand.pause(14) : hand.pause(35, 50));
+  }
+  if (submit) {
+    await hand.pause(60, 49);
+    await hand.pressKey({ key: "Enter", code: "Enter", keyCode: 13 });
+  }
+}

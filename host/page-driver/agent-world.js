@@ -1,0 +1,99 @@
+// Runs in every document, in a world of its own: the page can neither see nor change what stands here.
+{
+  // The agent's own scripts run in this world too, but reports are none of their business.
+  const report = globalThis.daravorReport;
+  delete globalThis.daravorReport;
+  const tell = (message) => report(JSON.stringify(message));
+
+  const selectedTextIn = (view) => {
+    let active = view.document.activeElement;
+    while (active?.shadowRoot?.activeElement) active = active.shadowRoot.activeElement;
+    if (active?.contentDocument) return selectedTextIn(active.contentWindow);
+    return active?.type === "password" ? "" : view.getSelection()?.toString() ?? "";
+  };
+  globalThis.daravorSelectedText = () => selectedTextIn(window);
+
+  /** Calls back only for what the owner or the agent did: pages can make events too. */
+  const onTrusted = (type, listener, capture = true) => {
+    addEventListener(type, (event) => event.isTrusted && listener(event), { passive: true, capture });
+  };
+
+  const watchTitle = () => {
+    let lastTitle;
+    const observer = new MutationObserver(() => look());
+    const look = () => {
+      const { documentElement, head, title } = document;
+      // Only these few places: watching the whole document would slow down pages that change much.
+      for (const place of [document, documentElement, head]) if (place) observer.observe(place, { childList: true });
+      const element = document.querySelector("title");
+      if (element) observer.observe(element, { childList: true, characterData: true, subtree: true });
+      // The title of the document before stays until this one has had time to give its own.
+      if (title === lastTitle || (!title && document.readyState === "loading")) return;
+      lastTitle = title;
+      tell({ type: "title", title });
+    };
+    look();
+    addEventListener("DOMContentLoaded", look);
+  };
+
+  const watchCopying = () => {
+    for (const type of ["copy", "cut"]) {
+      // After the page's own listeners, which may copy something else than what is selected.
+      onTrusted(type, (event) => {
+        const text = event.clipboardData.getData("text/plain") || (event.defaultPrevented ? "" : daravorSelectedText());
+        if (text) tell({ type: "copied", text });
+      }, false);
+    }
+    // The only sign of pages that write to the clipboard by themselves. It doesn't say what they wrote.
+    if (window !== top || !("onclipboardchange" in (navigator.clipboard ?? {}))) return;
+    let isUsed = false;
+    for (const type of ["mouseup", "keyup"]) onTrusted(type, () => { isUsed = true; });
+    navigator.clipboard.addEventListener("clipboardchange", () => {
+      // The first press brings up what other pages copied before.
+      if (isUsed && navigator.userActivation.isActive) tell({ type: "clipboard-changed", origin });
+    });
+  };
+
+  const cursorAt = (element) => {
+    const { cursor, userSelect } = getComputedStyle(element);
+    // A picture may stand before the keyword that every cursor ends with.
+    const keyword = cursor.split(",").at(-1).trim();
+    if (keyword !== "auto") return keyword;
+    const hasText = element.childNodes.values().some((node) => node.nodeType === Node.TEXT_NODE && node.data.trim());
+    return element.isContentEditable || (hasText && userSelect !== "none") ? "text" : "default";
+  };
+
+  const watchPointer = () => {
+    let pointed = null;
+    const tellCursor = () => {
+      const element = pointed;
+      pointed = null;
+      if (element instanceof Element) tell({ type: "cursor", cursor: cursorAt(element) });
+    };
+    onTrusted("mousemove", (event) => {
+      if (!pointed) requestAnimationFrame(tellCursor);
+      pointed = event.composedPath()[0];
+    });
+  };
+
+  const watchContextMenu = () => {
+    onTrusted("contextmenu", (event) => {
+      const path = event.composedPath().filter((node) => node instanceof Element);
+      // Later, when the page had its chance to show a menu of its own.
+      setTimeout(() => {
+        if (event.defaultPrevented) return;
+        tell({
+          type: "context-menu",
+          linkUrl: path.find((element) => element.matches("a[href]"))?.href ?? "",
+          selectedText: daravorSelectedText(),
+          isEditable: path[0]?.matches(":read-write") ?? false,
+        });
+      });
+    });
+  };
+
+  if (window === top) watchTitle();
+  watchCopying();
+  watchPointer();
+  watchContextMenu();
+}

@@ -1,0 +1,70 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import { AgentInput } from "./agent-input.ts";
+import agentWorldScript from "./agent-world.js?raw";
+import { NetworkActivity } from "./network-activity.ts";
+import { OwnerInput } from "./owner-input.ts";
+import { PageClipboard } from "./page-clipboard.ts";
+import { agentWorldName, PageDocument } from "./page-document.ts";
+import type { PageHands } from "./page-hands.ts";
+import { PageReports, reportBindingName } from "./page-reports.ts";
+import { PageScripts } from "./page-scripts.ts";
+
+const captureLimitMs = 10_000;
+
+/** To be called at once when a page is attached, while it still waits to begin. */
+export function attachPageHands(session: DevToolsSession): PageHands {
+  const reports = new PageReports();
+  const document = new PageDocument(session, (url) => reports.tell({ type: "address", url }));
+  const scripts = new PageScripts(session, document);
+  const clipboard = new PageClipboard(session, scripts);
+  const network = new NetworkActivity(session);
+  const ownerInput = new OwnerInput(session);
+  const agentInput = new AgentInput(session);
+  reports.hear(session, clipboard, ownerInput);
+  prepare(session, document).catch(() => {});
+
+  return {
+    runScript: (request) => scripts.run(request),
+    dispatch: (event) => {
+      if (event.type !== "mouseMove") clipboard.notePageUsed();
+      ownerInput.dispatch(event);
+    },
+    perform: (input) => {
+      clipboard.notePageUsed();
+      return agentInput.perform(input);
+    },
+    cancelInput: () => agentInput.cancel(),
+    waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
+    capture: () => capture(session),
+    selectedText: async () => {
+      const reply = await scripts.run({ world: "agent", script: "daravorSelectedText()", timeoutMs: 2000 });
+      return reply.ok && typeof reply.result === "string" ? reply.result : "";
+    },
+    onReport: (listener) => reports.subscribe(listener),
+  };
+}
+
+/** The page begins right after these were sent, so none may wait for another. */
+async function prepare(session: DevToolsSession, document: PageDocument): Promise<void> {
+  await Promise.all([
+    session.send("Page.enable"),
+    session.send("Runtime.enable"),
+    session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
+    session.send("Runtime.addBinding", { name: reportBindingName, executionContextName: agentWorldName }),
+    session.send("Page.addScriptToEvaluateOnNewDocument", {
+      source: agentWorldScript, worldName: agentWorldName, runImmediately: true,
+    }),
+    // Only the events are of use, so the browser needn't keep what was loaded.
+    session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
+    document.load(session),
+  ]);
+}
+
+async function capture(session: DevToolsSession): ReturnType<PageHands["capture"]> {
+  const picture = session.send("Page.captureScreenshot", { format: "png" }).catch((error: Error) => error.message);
+  const answer = await Promise.race([picture, sleep(captureLimitMs, "The page gave no picture in time.", { ref: false })]);
+  return typeof answer === "string"
+    ? { ok: false, error: answer }
+    : { ok: true, dataUrl: `data:image/png;base64,${answer.data}` };
+}

@@ -1,0 +1,92 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import { toBrowserKey, type KeyEvent } from "./key-events.ts";
+
+export type Key = Pick<KeyEvent, "key" | "code" | "keyCode">;
+
+/** A page that takes longer to react to one event won't take the rest either. */
+const reactionLimitMs = 10_000;
+
+/**
+ * Mouse and keyboard for one piece of work in a page. Each event waits until the page has taken the one before.
+ * Every method rejects once the hand was cancelled or the page has gone.
+ */
+export class Hand {
+  readonly #session: DevToolsSession;
+  readonly #stopped = new AbortController();
+  readonly #detach: (() => void)[];
+  #goOn = () => {};
+
+  constructor(session: DevToolsSession, cancelled: AbortSignal) {
+    this.#session = session;
+    const cancel = () => this.#stop("The input was cancelled.");
+    if (cancelled.aborted) cancel();
+    cancelled.addEventListener("abort", cancel);
+    this.#detach = [
+      () => cancelled.removeEventListener("abort", cancel),
+      session.on("Page.frameNavigated", ({ frame }) => {
+        if (!frame.parentId) this.#stop("The page was left before the input was finished.");
+      }),
+      // The page has taken the event, but answers only when the dialog is closed.
+      session.on("Page.javascriptDialogOpening", () => this.#goOn()),
+    ];
+  }
+
+  /** To be called when the work is over. */
+  withdraw(): void {
+    for (const detach of this.#detach) detach();
+  }
+
+  async pause(ms: number, upToMoreMs = 0): Promise<void> {
+    const { signal } = this.#stopped;
+    await sleep(ms + Math.round(Math.random() * upToMoreMs), undefined, { signal }).catch(() => {});
+    signal.throwIfAborted();
+  }
+
+  async click(x: number, y: number): Promise<void> {
+    const send = (type: "mouseMoved" | "mousePressed" | "mouseReleased", place = { x, y }) => {
+      const button = type === "mouseMoved" ? {} : ({ button: "left", clickCount: 1 } as const);
+      return this.#session.send("Input.dispatchMouseEvent", { type, ...place, ...button });
+    };
+    await this.#deliver(() => send("mouseMoved"));
+    await this.pause(25);
+    await this.#deliver(() => send("mousePressed"));
+    try {
+      await this.pause(35);
+    } catch (stopped) {
+      // Let go beside the page, so that it is no click.
+      send("mouseReleased", { x: -10, y: -10 }).catch(() => {});
+      throw stopped;
+    }
+    await this.#deliver(() => send("mouseReleased"));
+  }
+
+  async pressKey(key: Key, held: { shift?: boolean; control?: boolean; meta?: boolean } = {}): Promise<void> {
+    const modifiers = { shift: false, control: false, alt: false, meta: false, ...held };
+    const event = { ...key, location: 0, isRepeat: false, modifiers };
+    await this.#deliver(() => Promise.all([
+      this.#session.send("Input.dispatchKeyEvent", toBrowserKey({ ...event, type: "keyDown" })),
+      this.#session.send("Input.dispatchKeyEvent", toBrowserKey({ ...event, type: "keyUp" })),
+    ]));
+  }
+
+  async insert(text: string): Promise<void> {
+    await this.#deliver(() => this.#session.send("Input.insertText", { text }));
+  }
+
+  /** What the page does because of the event, such as closing, matters to the next event only. */
+  async #deliver(send: () => Promise<unknown>): Promise<void> {
+    this.#stopped.signal.throwIfAborted();
+    const limit = setTimeout(() => this.#stop("The page doesn't react to input."), reactionLimitMs);
+    await new Promise<void>((resolve) => {
+      this.#goOn = resolve;
+      send().then(() => resolve(), (error: Error) => this.#stop(error.message));
+    });
+    clearTimeout(limit);
+  }
+
+  #stop(reason: string): void {
+    this.#stopped.abort(new Error(reason));
+    this.#goOn();
+  }
+}

@@ -1,0 +1,30 @@
+import type { PageDriverOperations } from "#common/operations/page-driver-operations.ts";
+import type { OperationFamily } from "../operations/operation-family.ts";
+import type { PageHands } from "./page-hands.ts";
+
+interface DrivenView {
+  readonly hands: PageHands;
+}
+
+export interface PageDriverViews {
+  /** False where there is no browser to show views with. */
+  readonly isAvailable: boolean;
+  find(webContentsId: number): DrivenView | undefined;
+  lastShown(): DrivenView | undefined;
+}
+
+const noView = { ok: false, error: "This page is no longer open." } as const;
+
+export function pageDriverFamily(views: PageDriverViews): OperationFamily {
+  const operations: PageDriverOperations = {
+    execInWebviewIsolated777: async ({ webContentsId, script, timeoutMs }) => {
+      const view = webContentsId === undefined ? views.lastShown() : views.find(webContentsId);
+      return view?.hands.runScript({ world: "agent", script, timeoutMs }) ?? noView;
+    },
+    nativeWebviewInput777: async ({ webContentsId, ...input }) => views.find(webContentsId)?.hands.perform(input) ?? noView,
+    nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
+    browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
+      views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
+  };
+  return () => (views.isAvailable ? operations : {});
+}

@@ -1,0 +1,344 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
+import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import { BrowserProcess } from "../browser/browser-process.ts";
+import { findChromium } from "../browser/find-chromium.ts";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import { attachPageHands } from "./attach-page-hands.ts";
+import type { PageHands, PageReport } from "./page-hands.ts";
+
+interface OpenPage {
+  hands: PageHands;
+  session: DevToolsSession;
+  reports: PageReport[];
+  /** In the page's own world. */
+  run(script: string): Promise<unknown>;
+}
+
+const profileFolder = mkdtempSync(join(tmpdir(), "daravor-hands-"));
+const pages = new Map<string, string>();
+const attachedPages = new Map<string, OpenPage>();
+const openAnswers = new Set<ServerResponse>();
+let browser: BrowserProcess;
+let port = 0;
+
+const server = createServer((request, response) => {
+  const path = request.url ?? "/";
+  if (path === "/never") return void openAnswers.add(response);
+  if (path === "/stream") {
+    openAnswers.add(response);
+    response.writeHead(200, { "content-type": "text/event-stream" });
+    return void response.write("data: 1\n\n");
+  }
+  const delayMs = Number(/^\/slow-(\d+)/.exec(path)?.[1] ?? 0);
+  setTimeout(() => response.setHeader("content-type", "text/html").end(pages.get(path) ?? `<title>${path}</title>`), delayMs);
+});
+
+beforeAll(async () => {
+  const executable = findChromium();
+  if (!executable) throw new Error("These tests need Chromium; `npm test` installs it.");
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  port = (server.address() as AddressInfo).port;
+  browser = new BrowserProcess({ executable, profileFolder, extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"] });
+  browser.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+    attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId)));
+  });
+  browser.browser.on("Target.detachedFromTarget", ({ sessionId }) => browser.pipe.endSession(sessionId));
+  await browser.browser.send("Target.setAutoAttach", {
+    autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: "page" }, { exclude: true }],
+  });
+});
+
+afterAll(async () => {
+  for (const answer of openAnswers) answer.destroy();
+  await browser.close();
+  server.close();
+  rmSync(profileFolder, { recursive: true, force: true, maxRetries: 3 });
+});
+
+function takeHold(session: DevToolsSession): OpenPage {
+  const hands = attachPageHands(session);
+  void session.send("Runtime.runIfWaitingForDebugger");
+  const reports: PageReport[] = [];
+  hands.onReport((report) => reports.push(report));
+  const run = async (script: string) => {
+    const reply = await hands.runScript({ script, world: "page" });
+    if (!reply.ok) throw new Error(reply.error);
+    return reply.result;
+  };
+  return { hands, session, reports, run };
+}
+
+function soon(check: () => void | Promise<void>): Promise<void> {
+  return vi.waitFor(check, { timeout: 5000, interval: 10 });
+}
+
+async function openPage(html: string, host = "127.0.0.1"): Promise<OpenPage> {
+  const path = `/page-${pages.size}`;
+  pages.set(path, `<!doctype html><title>Start</title><body style="margin:0">${html}`);
+  const url = `http://${host}:${port}${path}`;
+  const { targetId } = await browser.browser.send("Target.createTarget", { url, newWindow: true });
+  const page = await vi.waitUntil(() => attachedPages.get(targetId), 5000);
+  await soon(async () => expect(await page.run("location.pathname + document.readyState")).toBe(`${path}complete`));
+  return page;
+}
+
+const modifiers = { shift: false, control: false, alt: false, meta: false };
+
+function mouse(type: "mouseDown" | "mouseUp" | "mouseMove", x: number, y: number, button: "none" | "left" | "right" = "left"): ViewInputEvent {
+  const isMove = type === "mouseMove";
+  return { type, x, y, button: isMove ? "none" : button, heldButtons: 0, clickCount: isMove ? 0 : 1, modifiers };
+}
+
+function click(hands: PageHands, x: number, y: number): void {
+  for (const type of ["mouseMove", "mouseDown", "mouseUp"] as const) hands.dispatch(mouse(type, x, y));
+}
+
+/** Written as "Control+a". */
+function press(hands: PageHands, keys: string): void {
+  const [key = "", control] = keys.split("+").reverse();
+  const isLetter = key.length === 1;
+  const event = {
+    key, code: isLetter ? `Key${key.toUpperCase()}` : key, location: 0, isRepeat: false,
+    keyCode: isLetter ? key.toUpperCase().charCodeAt(0) : { End: 35, Enter: 13 }[key] ?? 0,
+    modifiers: { ...modifiers, control: control === "Control" },
+  };
+  for (const type of ["keyDown", "keyUp"] as const) hands.dispatch({ ...event, type });
+}
+
+describe("scripts", () => {
+  let page: OpenPage;
+  beforeAll(async () => {
+    page = await openPage(`<p>text</p><form name="title"></form><script>
+      JSON.stringify = () => '"forged"';
+      JSON.parse = () => "forged";
+      Promise = class { then(resolve) { resolve("forged"); } };
+      Object.prototype.toJSON = () => "forged";
+      Object.defineProperty(Object.prototype, "ok", { get: () => "forged", set() {} });
+      Array.prototype.map = () => ["forged"];
+    </script>`);
+  });
+
+  test.each<[string, unknown]>([
+    ["undefined", { ok: true }],
+    ["null", { ok: true, result: null }],
+    ["Promise.resolve()", { ok: true }],
+    ["(async () => ({ ok: 1, list: [1, 2].map((n) => n * 2), gone: undefined }))()", { ok: true, result: { ok: 1, list: [2, 4] } }],
+    ["Math.round(-0.2)", { ok: true, result: 0 }],
+    ["0 / 0", { ok: true, result: "NaN" }],
+    ["document.title", { ok: true, result: "Start" }],
+    ["document.body.getBoundingClientRect()", { ok: true, result: expect.objectContaining({ x: 0 }) }],
+    ["document.querySelector('p')", { ok: false, error: expect.stringContaining("page element") }],
+    ["document.querySelectorAll('p')", { ok: false, error: expect.stringContaining("page element") }],
+    ["() => 1", { ok: false, error: expect.stringContaining("function") }],
+    ["const ring = {}; ring.ring = ring", { ok: false, error: expect.stringContaining("circular") }],
+    ["throw null", { ok: false, error: "null" }],
+    ["Promise.reject(new RangeError('too far'))", { ok: false, error: "RangeError: too far" }],
+    ["}", { ok: false, error: expect.stringContaining("SyntaxError") }],
+    ["new Promise(() => {})", { ok: false, timedOut: true, error: "Page script execution timed out after 300ms" }],
+    ["for (;;);", { ok: false, timedOut: true, error: "Page script execution timed out after 300ms" }],
+    ["typeof daravorReport", { ok: true, result: "undefined" }],
+  ])("%s", async (script, reply) => {
+    expect(await page.hands.runScript({ script, world: "agent", timeoutMs: 300 })).toStrictEqual(reply);
+  });
+});
+
+describe("the agent's input", () => {
+  /** Like the pages of large frameworks: what they show comes from their own state, which only trusted events change. */
+  const form = `
+    <form onsubmit="event.preventDefault(); log.push('sent ' + state)"><input id="controlled" style="position:absolute;top:0"></form>
+    <textarea id="area" style="position:absolute;top:50px">before</textarea>
+    <div id="editable" contenteditable style="position:absolute;top:120px;width:200px;height:40px">old text</div>
+    <button id="button" style="position:absolute;top:200px;width:100px;height:40px">Button</button>
+    <script>
+      var log = [], state = "old";
+      const show = () => { controlled.value = state; };
+      show();
+      controlled.oninput = (event) => { if (event.isTrusted) state = controlled.value; show(); };
+      button.onclick = (event) => { if (event.isTrusted) log.push("clicked"); };
+      onkeydown = (event) => log.push(event.code);
+    </script>`;
+  let page: OpenPage;
+  beforeAll(async () => { page = await openPage(form); });
+  afterEach(() => page.run("log.length = 0"));
+
+  test("clicks", async () => {
+    expect(await page.hands.perform({ kind: "click", x: 50, y: 220 })).toEqual({ ok: true });
+    expect(await page.run("log")).toEqual(["clicked"]);
+  });
+
+  test("replaces a field's text and sends the form", async () => {
+    const typed = await page.hands.perform({ kind: "type", x: 20, y: 10, text: "Né 5%", submit: true, humanJitter: false });
+    expect(typed).toEqual({ ok: true });
+    expect(await page.run("log")).toEqual(["KeyA", "Backspace", "KeyN", "Space", "Digit5", "Digit5", "Enter", "sent Né 5%"]);
+  });
+
+  test("one after the other, each into its own field", async () => {
+    const typed = await Promise.all([
+      page.hands.perform({ kind: "type", x: 20, y: 140, text: "Grüße 👍", humanJitter: false }),
+      page.hands.perform({ kind: "type", x: 150, y: 60, text: "\r\nafter", clearFirst: false, humanJitter: false }),
+    ]);
+    expect(typed).toEqual([{ ok: true }, { ok: true }]);
+    expect(await page.run("[editable.textContent, area.value.replace('before', '')]")).toEqual(["Grüße 👍", "\nafter"]);
+  });
+
+  test("ends at once when cancelled, with nothing left pressed", async () => {
+    const typing = page.hands.perform({ kind: "type", x: 20, y: 10, text: "never finished" });
+    const waiting = page.hands.perform({ kind: "click", x: 50, y: 220 });
+    await soon(async () => expect(await page.run("state")).toMatch(/^nev/));
+    const cancelledAt = performance.now();
+    expect(page.hands.cancelInput()).toBe(true);
+    expect(await Promise.all([typing, waiting])).toEqual([{ ok: false, cancelled: true }, { ok: false, cancelled: true }]);
+    expect(performance.now() - cancelledAt).toBeLessThan(100);
+    const state = await page.run("state");
+    await sleep(150);
+    expect(await page.run("state")).toBe(state);
+    expect(page.hands.cancelInput()).toBe(false);
+  });
+
+  test("a click that is cancelled while the button is down does nothing", async () => {
+    const released = page.run("new Promise((resolve) => addEventListener('mouseup', resolve, { once: true })).then(() => log)");
+    const pressed = page.run("new Promise((resolve) => addEventListener('mousedown', resolve, { once: true })).then(() => 1)");
+    const clicking = page.hands.perform({ kind: "click", x: 50, y: 220 });
+    await pressed;
+    page.hands.cancelInput();
+    expect(await clicking).toEqual({ ok: false, cancelled: true });
+    expect(await released).toEqual([]);
+  });
+});
+
+test.each(["127.0.0.1", "plain.test"])("what was copied on %s, but never a password or what a page made up", async (host) => {
+  const { hands, reports, run } = await openPage(`
+    <button style="position:absolute;top:0" onclick="copy('by button')">Copy</button>
+    <input value="by key" style="position:absolute;top:40px"><input type="password" value="secret" style="position:absolute;top:80px">
+    <script>
+      function copy(text) {
+        if (navigator.clipboard) return navigator.clipboard.writeText(text);
+        addEventListener("copy", (event) => { event.preventDefault(); event.clipboardData.setData("text/plain", text); }, { once: true, capture: true });
+        document.execCommand("copy");
+      }
+    </script>`, host);
+  const copied = () => reports.flatMap((report) => (report.type === "copied" ? report.text : []));
+  await run("dispatchEvent(new ClipboardEvent('copy', { clipboardData: new DataTransfer() }))");
+  for (const y of [90, 50]) {
+    click(hands, 20, y);
+    for (const keys of ["Control+a", "Control+c"]) press(hands, keys);
+  }
+  await soon(() => expect(copied()).toEqual(["by key"]));
+  click(hands, 20, 10);
+  await soon(() => expect(copied()).toEqual(["by key", "by button"]));
+});
+
+describe.concurrent("each in a page of its own:", () => {
+  test("a loop that begins after a pause is ended too, and the page goes on", async () => {
+    const { hands } = await openPage("");
+    await hands.runScript({ script: "globalThis.kept = 1", world: "agent" });
+    const script = "new Promise((resolve) => setTimeout(resolve)).then(() => { for (;;); })";
+    expect(await hands.runScript({ script, world: "agent", timeoutMs: 500 })).toMatchObject({ timedOut: true });
+    expect(await hands.runScript({ script: "kept", world: "agent" })).toEqual({ ok: true, result: 1 });
+  });
+
+  test("leaving the page ends a running script; the next one runs in the new document", async () => {
+    const { hands, session } = await openPage("");
+    const running = hands.runScript({ script: "new Promise(() => {})", world: "agent" });
+    await hands.runScript({ script: "1", world: "agent" });
+    void session.send("Page.navigate", { url: `http://localhost:${port}/slow-200` });
+    const next = hands.runScript({ script: "document.title", world: "agent" });
+    expect(await running).toEqual({ ok: false, error: "The page was left before the script finished." });
+    expect(await next).toEqual({ ok: true, result: "/slow-200" });
+  });
+
+  test("a click whose page then asks something has been done", async () => {
+    const { hands, session } = await openPage(`<button onclick="alert('Sure?')">Ask</button>`);
+    expect(await hands.perform({ kind: "click", x: 10, y: 10 })).toEqual({ ok: true });
+    const script = { script: "1", world: "agent" } as const;
+    expect(await hands.runScript({ ...script, timeoutMs: 50 })).toMatchObject({ timedOut: true, error: expect.stringContaining("dialog") });
+    await session.send("Page.handleJavaScriptDialog", { accept: true });
+    expect(await hands.runScript(script)).toEqual({ ok: true, result: 1 });
+  });
+
+  test.each([
+    ["left", "The page was left before the input was finished.", "Page.navigate"],
+    ["closed", expect.stringMatching(/closed|session/i), "Page.close"],
+  ] as const)("typing ends with an error when the page is %s", async (_, error, method) => {
+    const { hands, session, run } = await openPage("<textarea></textarea>");
+    const typing = hands.perform({ kind: "type", x: 20, y: 10, text: "a long text that takes a while" });
+    await soon(async () => expect(await run("document.querySelector('textarea').value")).not.toBe(""));
+    if (method === "Page.close") await session.send(method);
+    else await session.send(method, { url: `http://127.0.0.1:${port}/other` });
+    expect(await typing).toEqual({ ok: false, error });
+  });
+
+  test("shortcuts, composition and clicks work as in any browser", async () => {
+    const { hands, run } = await openPage(`<textarea id="area">one</textarea>`);
+    click(hands, 20, 10);
+    for (const keys of ["Control+a", "Control+c", "End", "Control+v", "x"]) press(hands, keys);
+    await soon(async () => expect(await run("area.value")).toBe("oneonex"));
+    for (const text of ["に", "にほ"]) hands.dispatch({ type: "composition", text, isFinal: false });
+    hands.dispatch({ type: "composition", text: "日本", isFinal: true });
+    press(hands, "Enter");
+    hands.dispatch({ type: "insertText", text: "pasted" });
+    await soon(async () => expect(await run("area.value")).toBe("oneonex日本\npasted"));
+    press(hands, "Control+a");
+    await soon(async () => expect(await hands.selectedText()).toBe("oneonex日本\npasted"));
+    press(hands, "Control+x");
+    press(hands, "Control+z");
+    await soon(async () => expect(await run("area.value")).toBe("oneonex日本\npasted"));
+  });
+
+  test("a page with only a stream open is quiet; one that loads is not", async () => {
+    const { hands, run } = await openPage("<script>new EventSource('/stream'); fetch('/stream')</script>");
+    const askedAt = performance.now();
+    expect(await hands.waitNetworkIdle(2000, 200)).toEqual({ idle: true });
+    expect(performance.now() - askedAt).toBeGreaterThanOrEqual(195);
+    await run("void fetch('/slow-500')");
+    expect(await hands.waitNetworkIdle(200, 50)).toEqual({ idle: false });
+    expect(await hands.waitNetworkIdle(2000, 50)).toEqual({ idle: true });
+  });
+
+  test("a request that a script leaves open doesn't count for ever", async () => {
+    const { hands, run } = await openPage("");
+    await run("void fetch('/never')");
+    expect(await hands.waitNetworkIdle(1000, 50)).toEqual({ idle: false });
+    expect(await hands.waitNetworkIdle(4000, 50)).toEqual({ idle: true });
+  });
+
+  test("title and address, also when the page changes them itself", async () => {
+    const { reports, run, session } = await openPage("");
+    await run("document.title = 'Second'; history.pushState(null, '', '/pushed')");
+    await session.send("Page.navigate", { url: `http://localhost:${port}/third` });
+    await soon(() => expect(reports).toContainEqual({ type: "title", title: "/third" }));
+    const titles = reports.flatMap((report) => (report.type === "title" ? report.title : []));
+    expect(titles.slice(titles.indexOf("Start"))).toEqual(["Start", "Second", "/third"]);
+    const addresses = reports.flatMap((report) => (report.type === "address" ? new URL(report.url).pathname : []));
+    expect(addresses).toEqual([expect.stringMatching(/^\/page-/), "/pushed", "/third"]);
+  });
+
+  test("cursor and context menu, unless the page has its own", async () => {
+    const { hands, reports } = await openPage(`
+      <a href="/there" style="position:absolute;top:0">A link</a><p style="position:absolute;top:30px;margin:0">Plain text</p>
+      <iframe srcdoc="<html style='cursor:wait'>" style="position:absolute;top:100px;border:0"></iframe>
+      <div style="position:absolute;top:300px;width:50px;height:50px" oncontextmenu="return false"></div>`);
+    for (const [y, cursor] of [[10, "pointer"], [40, "text"], [150, "wait"], [320, "default"]] as const) {
+      hands.dispatch(mouse("mouseMove", 20, y));
+      await soon(() => expect(reports.at(-1)).toEqual({ type: "cursor", cursor }));
+    }
+    const menus = () => reports.filter(({ type }) => type === "context-menu");
+    const inFrame = { type: "context-menu", x: 20, y: 150, linkUrl: "", isEditable: false, selectedText: "" };
+    const onLink = { ...inFrame, y: 10, linkUrl: `http://127.0.0.1:${port}/there` };
+    for (const y of [320, 150]) for (const type of ["mouseDown", "mouseUp"] as const) hands.dispatch(mouse(type, 20, y, "right"));
+    await soon(() => expect(menus()).toEqual([inFrame]));
+    for (const type of ["mouseDown", "mouseUp"] as const) hands.dispatch(mouse(type, 20, 10, "right"));
+    await soon(() => expect(menus()).toEqual([inFrame, onLink]));
+  });
+
+  test("a picture of the page", async () => {
+    const { hands } = await openPage("<body bgcolor=red>");
+    expect(await hands.capture()).toEqual({ ok: true, dataUrl: expect.stringMatching(/^data:image\/png;base64,iVBOR/) });
+  });
+});

@@ -1,0 +1,71 @@
+import { z } from "zod";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import type { OwnerInput } from "./owner-input.ts";
+import type { PageClipboard } from "./page-clipboard.ts";
+import type { PageReport } from "./page-hands.ts";
+
+export const reportBindingName = "daravorReport";
+
+/** What our script in the agent's world tells. Pages can't reach the binding, so they can't tell lies with it. */
+const messageSchema = z.discriminatedUnion("type", [
+  z.object({ type: z.literal("title"), title: z.string() }),
+  z.object({ type: z.literal("copied"), text: z.string() }),
+  z.object({ type: z.literal("clipboard-changed"), origin: z.string() }),
+  z.object({ type: z.literal("cursor"), cursor: z.string().regex(/^[a-z-]+$/) }),
+  z.object({ type: z.literal("context-menu"), linkUrl: z.string(), selectedText: z.string(), isEditable: z.boolean() }),
+]);
+
+/** Passes on what a page tells by itself. */
+export class PageReports {
+  readonly #listeners = new Set<(report: PageReport) => void>();
+  #lastCursor = "";
+  #lastCopy = { text: "", at: 0 };
+
+  subscribe(listener: (report: PageReport) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  tell(report: PageReport): void {
+    for (const listener of [...this.#listeners]) listener(report);
+  }
+
+  hear(session: DevToolsSession, clipboard: PageClipboard, ownerInput: OwnerInput): void {
+    session.on("Runtime.bindingCalled", async ({ name, payload }) => {
+      if (name !== reportBindingName) return;
+      const message = readMessage(payload);
+      switch (message?.type) {
+        case "title":
+          return this.tell(message);
+        case "copied":
+          return this.#tellCopied(message.text);
+        case "cursor":
+          // Each frame of the page tells of its own part, so only here it shows whether anything changed.
+          if (message.cursor !== this.#lastCursor) this.tell(message);
+          this.#lastCursor = message.cursor;
+          return;
+        case "clipboard-changed":
+          return this.#tellCopied(await clipboard.read(message.origin));
+        case "context-menu":
+          // Frames know only where it is within themselves.
+          return this.tell({ ...message, ...ownerInput.lastPress });
+      }
+    });
+  }
+
+  /** Most ways to copy are told twice: by the page's event and by the clipboard. */
+  #tellCopied(text: string): void {
+    const isTold = text === this.#lastCopy.text && Date.now() - this.#lastCopy.at < 1000;
+    if (!text || isTold) return;
+    this.#lastCopy = { text, at: Date.now() };
+    this.tell({ type: "copied", text });
+  }
+}
+
+function readMessage(payload: string): z.infer<typeof messageSchema> | null {
+  try {
+    return messageSchema.parse(JSON.parse(payload));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,108 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Protocol } from "devtools-protocol";
+import type { ScriptReply } from "#common/operations/docked-view-operations.ts";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import type { PageDocument } from "./page-document.ts";
+import type { PageHands } from "./page-hands.ts";
+
+type ScriptRequest = Parameters<PageHands["runScript"]>[0];
+
+const defaultTimeoutMs = 30_000;
+/** Long enough for a page that is merely busy with work of its own. */
+const patienceMs = 3000;
+
+/** Runs in the page with the script's value as `this`. */
+const valueToJson = `function () {
+  return JSON.stringify(this, (key, value) => {
+    if (value instanceof Node) throw new TypeError("The script gave a page element. Return its text or attributes instead.");
+    return value;
+  });
+}`;
+
+/** Runs the agent's scripts in one page and tells exactly what they gave. */
+export class PageScripts {
+  readonly #session: DevToolsSession;
+  readonly #document: PageDocument;
+  #lastGroup = 0;
+
+  constructor(session: DevToolsSession, document: PageDocument) {
+    this.#session = session;
+    this.#document = document;
+  }
+
+  async run(request: ScriptRequest): Promise<ScriptReply> {
+    const { timeoutMs = defaultTimeoutMs } = request;
+    const deadline = Date.now() + timeoutMs;
+    const objectGroup = `script-${++this.#lastGroup}`;
+    const timer = new AbortController();
+    const reply = await Promise.race([
+      this.#evaluate(request, deadline, objectGroup),
+      sleep(timeoutMs, undefined, { signal: timer.signal }).catch(() => undefined),
+    ]);
+    timer.abort();
+    this.#session.send("Runtime.releaseObjectGroup", { objectGroup }).catch(() => {});
+    if (reply) return reply;
+    void this.#endHangingScript();
+    const error = this.#document.isDialogOpen
+      ? "The page shows a dialog and runs no script until it is answered."
+      : `Page script execution timed out after ${timeoutMs}ms`;
+    return { ok: false, error, timedOut: true };
+  }
+
+  /** Answers nothing when the time is over. */
+  async #evaluate(request: ScriptRequest, deadline: number, objectGroup: string): Promise<ScriptReply | undefined> {
+    for (;;) {
+      const uniqueContextId = await this.#document.contextOf(request.world, deadline);
+      if (!uniqueContextId) return undefined;
+      try {
+        const answer = await this.#session.send("Runtime.evaluate", {
+          expression: request.script, uniqueContextId, objectGroup, awaitPromise: true, silent: true,
+          userGesture: request.hasUserGesture ?? false,
+          // Ends endless loops, but only those before the script's first pause.
+          timeout: Math.max(1, deadline - Date.now()),
+        });
+        return await this.#readAnswer(answer, objectGroup);
+      } catch (error) {
+        if (Date.now() >= deadline) return undefined;
+        const reason = error instanceof Error ? error.message : String(error);
+        // The document was replaced before the script began: it can still run in the new one.
+        if (reason !== "uniqueContextId not found") return { ok: false, error: explainFailure(reason) };
+      }
+    }
+  }
+
+  async #readAnswer(answer: Protocol.Runtime.EvaluateResponse, objectGroup: string): Promise<ScriptReply> {
+    const { result, exceptionDetails } = answer;
+    if (exceptionDetails) return { ok: false, error: describeError(exceptionDetails.exception ?? result) };
+    if (result.type === "undefined") return { ok: true };
+    if (result.subtype === "error") return { ok: false, error: describeError(result) };
+    if (result.type === "function" || result.type === "symbol") {
+      return { ok: false, error: `The script gave a ${result.type}. Return text, numbers, lists or plain objects instead.` };
+    }
+    if (result.unserializableValue === "-0") return { ok: true, result: 0 };
+    // Numbers that JSON doesn't know, such as NaN, are given as their text.
+    if (!result.objectId) return { ok: true, result: result.unserializableValue ?? result.value };
+
+    const { objectId } = result;
+    const json = await this.#session.send("Runtime.callFunctionOn", { objectId, objectGroup, functionDeclaration: valueToJson });
+    if (json.exceptionDetails) return { ok: false, error: describeError(json.exceptionDetails.exception ?? json.result) };
+    const text: unknown = json.result.value;
+    return typeof text === "string" ? { ok: true, result: JSON.parse(text) } : { ok: true };
+  }
+
+  /** A loop that began after a pause would keep the page busy for ever. */
+  async #endHangingScript(): Promise<void> {
+    const answer = this.#session.send("Runtime.evaluate", { expression: "0" }).catch(() => "gone");
+    const isHanging = !(await Promise.race([answer, sleep(patienceMs)]));
+    if (isHanging && !this.#document.isHeldUp) await this.#session.send("Runtime.terminateExecution").catch(() => {});
+  }
+}
+
+function describeError({ description, value }: Protocol.Runtime.RemoteObject): string {
+  return description?.split("\n    at ")[0] ?? String(value);
+}
+
+function explainFailure(reason: string): string {
+  const hasLeft = /navigated or closed|context was destroyed|Cannot find context|Could not find object/.test(reason);
+  return hasLeft ? "The page was left before the script finished." : reason;
+}
