@@ -6,8 +6,7 @@ import { frameLayout } from "#ui/frame/frame-layout.ts";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
 import { Sidebar, SidebarRail } from "#ui/frame/Sidebar.tsx";
 import { Button } from "#ui/kit/controls/Button.tsx";
-import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
-import { Globe } from "lucide-react";
+import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 
 export function AppRoot() {
   return (
@@ -15,19 +14,25 @@ export function AppRoot() {
       sidebar={<Sidebar />}
       sidebarRail={<SidebarRail />}
       header={<ChatHeader />}
-      chat={
-        <EmptyState
-          icon={Globe}
-          action={<Button onClick={() => frameLayout.setDockMode("compact")}>Open the browser</Button>}
-        >
-          {`${BrandConfig.assistantName} can't chat yet. Until then, browse by hand.`}
-        </EmptyState>
-      }
+      chat={<NoChatYet />}
       dock={
         <Dock>
           <BrowserPanel />
         </Dock>
       }
     />
+  );
+}
+
+function NoChatYet() {
+  const isDockClosed = useServiceState(frameLayout, (layout) => layout.dockMode === "closed");
+  return (
+    <div className="m-auto flex flex-col items-center p-6 text-center">
+      <img src="/icon.svg" alt="" className="mb-4 size-12 rounded-dialog border border-line" />
+      <p className="mb-4 text-heading font-semibold tracking-tight">{BrandConfig.assistantName} can't chat yet</p>
+      <Button kind="primary" inert={!isDockClosed} className="inert:invisible" onClick={frameLayout.openDock}>
+        Open the browser
+      </Button>
+    </div>
   );
 }

@@ -91,11 +91,10 @@ export function storedList<Item extends object>({
     let isStored = true;
     for (const [id, item] of changes) {
       const text = textOf(id);
-      if (!item) {
-        text.remove();
-        stored.delete(id);
-      } else if (text.write(item)) stored.set(id, text);
-      else isStored = false;
+      if (!item) text.remove();
+      else if (!text.write(item)) isStored = false;
+      if (text.value) stored.set(id, text);
+      else stored.delete(id);
     }
     return isStored;
   }

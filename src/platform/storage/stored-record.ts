@@ -56,6 +56,6 @@ export function storedRecord<Value extends object | string | number | boolean | 
   }
 
   function takeStored(): void {
-    if (stored.reread()) state.update(stored.value ?? initial);
+    if (stored.reread()) state.update(stored.value === undefined ? initial : stored.value);
   }
 }

@@ -112,6 +112,12 @@ describe("a record", () => {
     expect(one.getState()).toEqual({ size: 2, tab: "b" });
   });
 
+  it("can be nothing, although it began as something", () => {
+    const botOfAWindow = () => storedRecord({ key: "bot", schema: z.string().nullable(), initial: "ada" });
+    botOfAWindow().update(() => null);
+    expect(botOfAWindow().getState()).toBeNull();
+  });
+
   it("keeps the stored value when the store is full", () => {
     const choice = choiceOfAWindow();
     choice.update(() => ({ size: 2, tab: "a" }));
@@ -142,4 +148,8 @@ it("holds texts for the run where the browser forbids its store", () => {
   choice.update((current) => ({ ...current, size: 2 }));
   choice.update((current) => ({ ...current, tab: "b" }));
   expect(choice.getState()).toEqual({ size: 2, tab: "b" });
+  const bots = botsOfAWindow();
+  const ada = { id: "a", name: "Ada" };
+  for (const change of [add(ada), remove("a"), add(ada)]) bots.update(change);
+  expect(bots.getState()).toEqual([ada]);
 });

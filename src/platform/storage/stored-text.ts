@@ -27,15 +27,17 @@ export class StoredText<Value> {
     return true;
   }
 
-  /** False when the store is full; it keeps the old value then. */
+  /** False when the value won't last: a full store keeps the old one, a forbidden store has it for the run. */
   write(value: Value): boolean {
     if (value === this.#value) return true;
     const text = JSON.stringify(value);
     if (this.#value === undefined && !this.#keepUnreadable()) return false;
-    if (!keyValueStore.write(this.#key, text)) return false;
-    this.#text = text;
-    this.#value = value;
-    return true;
+    const lasts = keyValueStore.write(this.#key, text);
+    if (lasts || keyValueStore.read(this.#key) === text) {
+      this.#text = text;
+      this.#value = value;
+    }
+    return lasts;
   }
 
   remove(): void {

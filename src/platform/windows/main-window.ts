@@ -27,9 +27,11 @@ function takeMainWindowTurn(): Promise<void> {
     if (popoutParameters.some((name) => parameters.has(name))) return;
     // Missing on addresses that the browser doesn't hold for secure.
     if (!navigator.locks) return resolve();
-    void navigator.locks.request("daravor_main_window", () => {
+    const holdUntilClosed = () => {
       resolve();
-      return new Promise(() => {}); // Held until the window closes.
-    });
+      return new Promise(() => {});
+    };
+    // Where the browser forbids its store, it refuses locks too.
+    navigator.locks.request("daravor_main_window", holdUntilClosed).catch(() => resolve());
   });
 }

@@ -1,4 +1,4 @@
-import { Menu, PanelRight } from "lucide-react";
+import { Menu, PanelRightClose, PanelRightOpen } from "lucide-react";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -12,11 +12,12 @@ export function ChatHeader() {
   return (
     <div className="flex h-full items-center gap-1 px-2">
       {isPhone && <IconButton icon={Menu} label="Chats" onClick={frameLayout.openSidebarSheet} />}
-      <h1 className="flex-1 truncate px-1 font-medium">{BrandConfig.studioName}</h1>
+      <h1 className="flex-1 truncate px-1 font-medium">{BrandConfig.assistantName}</h1>
       <IconButton
-        icon={PanelRight}
+        icon={isDockOpen ? PanelRightClose : PanelRightOpen}
         label={isDockOpen ? "Close the dock" : "Open the dock"}
-        onClick={() => frameLayout.setDockMode(isDockOpen ? "closed" : "compact")}
+        aria-controls="dock"
+        onClick={isDockOpen ? frameLayout.closeDock : frameLayout.openDock}
       />
     </div>
   );

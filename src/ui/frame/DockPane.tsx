@@ -1,50 +1,68 @@
-import type { ReactNode } from "react";
+import { useEffect, useLayoutEffect, useRef, type ReactNode } from "react";
 import { classes } from "../kit/classes.ts";
+import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
-import type { PaneArrangement, WindowSize } from "./arrange-panes.ts";
+import { SurroundingOverlayContext } from "../kit/overlays/overlay-layer.ts";
+import type { PaneArrangement } from "./arrange-panes.ts";
 import { frameLayout } from "./frame-layout.ts";
-import { dockWidthBounds, inlineDockHeightBounds } from "./pane-sizes.ts";
 
 interface DockPaneProps {
   panes: PaneArrangement;
-  isSwapped: boolean;
-  windowSize: WindowSize;
   children: ReactNode;
 }
 
+const directions = { right: "flex-row", left: "flex-row-reverse", above: "flex-col-reverse", over: "flex-row" };
+
 /** The dock and the strip that sizes it. Its content keeps its place in the document in every mode. */
-export function DockPane({ panes, isSwapped, windowSize, children }: DockPaneProps) {
-  const { dockMode } = panes;
-  const isBeside = dockMode === "compact" || dockMode === "expanded";
-  const direction = dockMode === "inline_chat" ? "flex-col-reverse" : isSwapped ? "flex-row-reverse" : "flex-row";
+export function DockPane({ panes: { isDockOpen, dockSide, dockWidth, dockHeight }, children }: DockPaneProps) {
+  const content = useRef<HTMLDivElement>(null);
+  const coversChat = isDockOpen && dockSide === "over";
+  const uncoverChat = useViewport() === "phone" ? frameLayout.closeDock : frameLayout.openDock;
+
+  useLayoutEffect(() => {
+    // The focus stands on what is closed or covered now.
+    if (!document.activeElement?.closest("[inert]")) return;
+    const next = isDockOpen ? content.current : document.querySelector<HTMLElement>('[aria-controls="dock"]');
+    next?.focus();
+  }, [isDockOpen, coversChat]);
+
+  useEffect(() => {
+    if (!coversChat) return;
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === "Escape" && !event.defaultPrevented && !isTextField(event.target)) uncoverChat();
+    };
+    addEventListener("keydown", onKeyDown);
+    return () => removeEventListener("keydown", onKeyDown);
+  }, [coversChat, uncoverChat]);
 
   return (
     <aside
+      id="dock"
       aria-label="Dock"
-      inert={dockMode === "closed"}
-      className={classes("frame-dock flex min-h-0 min-w-0", direction)}
+      inert={!isDockOpen}
+      className={classes("frame-dock flex min-h-0 min-w-0", directions[dockSide])}
     >
-      {isBeside && (
+      {(dockSide === "left" || dockSide === "right") && (
         <PaneStrip
           label="Width of the dock"
-          grows={isSwapped ? "right" : "left"}
-          size={panes.dockWidth}
-          {...dockWidthBounds(windowSize.width)}
+          grows={dockSide === "left" ? "right" : "left"}
+          {...dockWidth}
           onResize={frameLayout.setDockWidth}
         />
       )}
-      {dockMode === "inline_chat" && (
-        <PaneStrip
-          label="Height of the dock"
-          grows="down"
-          size={panes.inlineDockHeight}
-          {...inlineDockHeightBounds(windowSize.height)}
-          onResize={frameLayout.setInlineDockHeight}
-        />
+      {dockSide === "above" && (
+        <PaneStrip label="Height of the dock" grows="down" {...dockHeight} onResize={frameLayout.setInlineDockHeight} />
       )}
-      <div key="content" className="flex min-h-0 min-w-0 flex-1 flex-col bg-pane">
-        {children}
+      <div key="content" ref={content} tabIndex={-1} className="flex min-h-0 min-w-0 flex-1 flex-col bg-pane outline-none">
+        <SurroundingOverlayContext value={{ layer: "z-menu", close: coversChat ? uncoverChat : undefined }}>
+          {children}
+        </SurroundingOverlayContext>
       </div>
     </aside>
   );
+}
+
+/** Escape takes back what is typed there. */
+function isTextField(target: EventTarget | null): boolean {
+  return target instanceof Element && target.matches("input, textarea, [contenteditable]");
 }

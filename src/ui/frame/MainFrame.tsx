@@ -1,14 +1,13 @@
-import type { CSSProperties, ReactNode } from "react";
+import { useEffect, type CSSProperties, type ReactNode } from "react";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
 import { Sheet } from "../kit/overlays/Sheet.tsx";
-import { arrangePanes } from "./arrange-panes.ts";
+import type { PaneArrangement } from "./arrange-panes.ts";
 import { DockPane } from "./DockPane.tsx";
 import "./frame.css";
 import { frameLayout } from "./frame-layout.ts";
-import { sidebarBounds, sidebarRailWidth } from "./pane-sizes.ts";
-import { useWindowSize } from "./use-window-size.ts";
+import { usePanes } from "./use-panes.ts";
 
 interface MainFrameProps {
   sidebar: ReactNode;
@@ -21,54 +20,55 @@ interface MainFrameProps {
 
 /** The main window: sidebar, chat and dock. */
 export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFrameProps) {
-  const layout = useServiceState(frameLayout);
+  const isSidebarSheetOpen = useServiceState(frameLayout, (layout) => layout.isSidebarSheetOpen);
   const viewport = useViewport();
-  const windowSize = useWindowSize();
-  const panes = arrangePanes(layout, viewport, windowSize);
-  const isRail = viewport === "tablet" || layout.isSidebarCollapsed;
-  const sizes = {
-    "--sidebar-width": `${panes.sidebarWidth}px`,
-    "--dock-width": `${panes.dockWidth}px`,
-    "--inline-dock-height": `${panes.inlineDockHeight}px`,
-  } as CSSProperties;
+  const panes = usePanes();
+  const isChatCovered = panes.isDockOpen && panes.dockSide === "over";
+
+  // Else it would open by itself when the window becomes small again.
+  useEffect(() => {
+    if (viewport === "desktop") frameLayout.closeSidebarSheet();
+  }, [viewport]);
 
   return (
-    <div
-      className="frame"
-      data-viewport={viewport}
-      data-dock={panes.dockMode}
-      data-swapped={layout.isPaneSwapped}
-      style={sizes}
-    >
+    <div className="frame" data-dock={panes.isDockOpen ? panes.dockSide : "closed"} style={sizesOf(panes)}>
       {viewport !== "phone" && (
-        <div className="frame-sidebar flex min-w-0">
-          <nav aria-label="Sidebar" className="flex min-w-0 flex-1 flex-col bg-pane">
-            {isRail ? sidebarRail : sidebar}
-          </nav>
+        <nav aria-label="Sidebar" className="frame-sidebar flex min-w-0">
+          <div className="flex min-w-0 flex-1 flex-col bg-pane">{panes.isSidebarRail ? sidebarRail : sidebar}</div>
           {viewport === "desktop" ? (
             <PaneStrip
               label="Width of the sidebar"
               grows="right"
-              size={panes.sidebarWidth}
-              min={sidebarRailWidth}
-              max={sidebarBounds.max}
+              {...panes.sidebarWidth}
               onResize={frameLayout.dragSidebarTo}
+              onToggle={() => frameLayout.setSidebarCollapsed(!panes.isSidebarRail)}
             />
           ) : (
             <div className="w-px bg-line" />
           )}
-        </div>
+        </nav>
       )}
       {viewport !== "desktop" && (
-        <Sheet isOpen={layout.isSidebarSheetOpen} onClose={frameLayout.closeSidebarSheet} title="Chats" side="left">
+        <Sheet isOpen={isSidebarSheetOpen} onClose={frameLayout.closeSidebarSheet} title="Chats" side="left">
           {sidebar}
         </Sheet>
       )}
-      <header className="frame-header min-w-0 border-b border-line bg-pane">{header}</header>
-      <main className="frame-chat flex min-h-0 min-w-0 flex-col bg-pane">{chat}</main>
-      <DockPane panes={panes} isSwapped={layout.isPaneSwapped} windowSize={windowSize}>
-        {dock}
-      </DockPane>
+      <header inert={isChatCovered} className="frame-header min-w-0 border-b border-line bg-pane">
+        {header}
+      </header>
+      <main inert={isChatCovered} className="frame-chat flex min-h-0 min-w-0 flex-col bg-pane">
+        {chat}
+      </main>
+      <DockPane panes={panes}>{dock}</DockPane>
     </div>
   );
+}
+
+function sizesOf({ sidebarWidth, dockSide, dockWidth, dockHeight }: PaneArrangement): CSSProperties {
+  const isBesideChat = dockSide === "left" || dockSide === "right";
+  return {
+    "--sidebar-width": `${sidebarWidth.size}px`,
+    "--dock-width": isBesideChat ? `${dockWidth.size}px` : "calc(100vw - var(--sidebar-width))",
+    "--dock-height": dockSide === "above" ? `${dockHeight.size}px` : "100dvh",
+  } as CSSProperties;
 }

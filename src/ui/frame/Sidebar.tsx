@@ -1,7 +1,7 @@
-import { MessageSquare, PanelLeft } from "lucide-react";
+import { PanelLeftClose, PanelLeftOpen, Sparkle } from "lucide-react";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
-import { EmptyState } from "../kit/layout/EmptyState.tsx";
 import { frameLayout } from "./frame-layout.ts";
 
 export function Sidebar() {
@@ -9,12 +9,13 @@ export function Sidebar() {
   return (
     <>
       {isDesktop && (
-        <div className="flex h-11 shrink-0 items-center gap-1 border-b border-line pr-2 pl-3">
-          <h2 className="flex-1 font-medium">Chats</h2>
-          <IconButton icon={PanelLeft} label="Make the sidebar narrow" onClick={() => frameLayout.setSidebarCollapsed(true)} />
+        <div className="flex h-bar shrink-0 items-center gap-2 border-b border-line pr-2 pl-3">
+          <Sparkle aria-hidden className="fill-accent text-accent" />
+          <span className="flex-1 truncate font-semibold">{BrandConfig.studioName}</span>
+          <IconButton icon={PanelLeftClose} label="Fold the sidebar" onClick={() => frameLayout.setSidebarCollapsed(true)} />
         </div>
       )}
-      <EmptyState icon={MessageSquare}>Your conversations will stand here.</EmptyState>
+      <p className="m-auto p-3 text-soft">No conversations yet.</p>
     </>
   );
 }
@@ -23,8 +24,8 @@ export function SidebarRail() {
   const isDesktop = useViewport() === "desktop";
   const open = isDesktop ? () => frameLayout.setSidebarCollapsed(false) : frameLayout.openSidebarSheet;
   return (
-    <div className="flex h-11 items-center justify-center border-b border-line">
-      <IconButton icon={PanelLeft} label="Chats" onClick={open} />
+    <div className="flex h-bar shrink-0 items-center justify-center border-b border-line">
+      <IconButton icon={PanelLeftOpen} label="Open the sidebar" onClick={open} />
     </div>
   );
 }

@@ -1,41 +1,64 @@
 import type { Viewport } from "../kit/hooks/use-viewport.ts";
-import type { DockMode, FrameLayout } from "./frame-layout.ts";
-import { clamp, dockWidthBounds, inlineDockHeightBounds, sidebarRailWidth } from "./pane-sizes.ts";
+import type { FrameLayout } from "./frame-layout.ts";
+import { clamp, dockWidthBounds, inlineDockHeightBounds, sidebarRailWidth, sidebarWidths } from "./pane-sizes.ts";
 
-export interface WindowSize {
-  width: number;
-  height: number;
+/** In pixels, and how far it can be dragged in this window. */
+interface PaneSize {
+  size: number;
+  min: number;
+  max: number;
 }
 
+/** What the window has room for, which isn't always what the owner chose. */
 export interface PaneArrangement {
-  /** What the window has room for, which isn't always what the owner chose. */
-  dockMode: DockMode;
-  sidebarWidth: number;
-  dockWidth: number;
-  inlineDockHeight: number;
+  isSidebarRail: boolean;
+  sidebarWidth: PaneSize;
+  hasRoomBesideChat: boolean;
+  isDockOpen: boolean;
+  /** Seen from the chat. Holds for a closed dock too, which keeps its size. */
+  dockSide: "left" | "right" | "above" | "over";
+  /** Beside the chat. */
+  dockWidth: PaneSize;
+  /** Above the messages. */
+  dockHeight: PaneSize;
 }
 
 const minChatWidth = 360;
-/** Narrower windows show the dock above the messages instead of beside them. */
-const minWidthForSideDock = 920;
+const minCompactDockWidth = 380;
+const minWindowWidthForDockBeside = 920;
 
-export function arrangePanes(layout: FrameLayout, viewport: Viewport, window: WindowSize): PaneArrangement {
-  const isBeside = layout.dockMode === "compact" || layout.dockMode === "expanded";
-  const dockMode = isBeside && viewport !== "phone" && window.width < minWidthForSideDock ? "inline_chat" : layout.dockMode;
+export function arrangePanes(
+  layout: FrameLayout,
+  viewport: Viewport,
+  window: { width: number; height: number },
+): PaneArrangement {
+  const isSidebarRail = viewport === "tablet" || layout.isSidebarCollapsed;
+  const maxSidebarWidth = Math.min(sidebarWidths.max, window.width - minChatWidth - minCompactDockWidth);
+  const panelWidth = clamp(layout.sidebarWidth, sidebarWidths.min, maxSidebarWidth);
+  const sidebarWidth = viewport === "phone" ? 0 : isSidebarRail ? sidebarRailWidth : panelWidth;
 
-  const isRail = viewport === "tablet" || layout.isSidebarCollapsed;
-  const sidebarWidth = viewport === "phone" ? 0 : isRail ? sidebarRailWidth : layout.sidebarWidth;
-
+  const hasRoomBesideChat = window.width >= minWindowWidthForDockBeside;
   const widthBounds = dockWidthBounds(window.width);
-  const chosenWidth =
-    dockMode === "expanded" ? window.width * 0.58 : (layout.dockWidth ?? Math.max(380, window.width * 0.38));
-  const room = window.width - sidebarWidth - minChatWidth;
+  const maxDockWidth = Math.min(widthBounds.max, window.width - sidebarWidth - minChatWidth);
+  const compactWidth = layout.dockWidth ?? Math.max(minCompactDockWidth, window.width * 0.38);
+  const dockWidth = layout.dockPlace === "expanded" ? window.width * 0.58 : compactWidth;
+
   const heightBounds = inlineDockHeightBounds(window.height);
+  const dockHeight = layout.inlineDockHeight ?? window.height * 0.45;
 
   return {
-    dockMode,
-    sidebarWidth,
-    dockWidth: clamp(Math.min(chosenWidth, room), widthBounds.min, widthBounds.max),
-    inlineDockHeight: clamp(layout.inlineDockHeight ?? window.height * 0.45, heightBounds.min, heightBounds.max),
+    isSidebarRail,
+    sidebarWidth: { size: sidebarWidth, min: sidebarRailWidth, max: maxSidebarWidth },
+    hasRoomBesideChat,
+    isDockOpen: layout.dockMode !== "closed",
+    dockSide: dockSide(),
+    dockWidth: { size: clamp(dockWidth, widthBounds.min, maxDockWidth), min: widthBounds.min, max: maxDockWidth },
+    dockHeight: { size: clamp(dockHeight, heightBounds.min, heightBounds.max), ...heightBounds },
   };
+
+  function dockSide() {
+    if (viewport === "phone" || layout.dockMode === "fullscreen") return "over";
+    if (layout.dockPlace === "inline_chat" || !hasRoomBesideChat) return "above";
+    return layout.isPaneSwapped ? "left" : "right";
+  }
 }

@@ -1,12 +1,15 @@
-import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { observable } from "#platform/state/observable.ts";
-import { sidebarAfterDrag, sidebarBounds } from "./pane-sizes.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { clamp, sidebarWidths } from "./pane-sizes.ts";
 
-/** Where the dock is. It stays mounted in all of them, so that its pages go on. */
-export type DockMode = "closed" | "compact" | "expanded" | "fullscreen" | "inline_chat";
+/** Where the dock stands beside or above the chat; "expanded" is the wide one. */
+export type DockPlace = "compact" | "expanded" | "inline_chat";
+export type DockMode = "closed" | DockPlace | "fullscreen";
 
 export interface FrameLayout {
   dockMode: DockMode;
+  /** Where the dock opens, and where it returns to from over the chat. */
+  dockPlace: DockPlace;
   /** The dock stands between sidebar and chat. */
   isPaneSwapped: boolean;
   isSidebarCollapsed: boolean;
@@ -28,9 +31,10 @@ const keys = {
 
 const layout = observable<FrameLayout>({
   dockMode: "closed",
+  dockPlace: "compact",
   isPaneSwapped: keyValueStore.read(keys.isPaneSwapped) === "true",
   isSidebarCollapsed: keyValueStore.read(keys.isSidebarCollapsed) === "true",
-  sidebarWidth: readSize(keys.sidebarWidth) ?? sidebarBounds.start,
+  sidebarWidth: readSize(keys.sidebarWidth) ?? sidebarWidths.start,
   dockWidth: readSize(keys.dockWidth),
   inlineDockHeight: readSize(keys.inlineDockHeight),
   isSidebarSheetOpen: false,
@@ -42,7 +46,17 @@ export const frameLayout = {
   subscribe: layout.subscribe,
 
   setDockMode(dockMode: DockMode): void {
-    layout.update((current) => ({ ...current, dockMode }));
+    const isPlace = dockMode !== "closed" && dockMode !== "fullscreen";
+    layout.update((current) => ({ ...current, dockMode, dockPlace: isPlace ? dockMode : current.dockPlace }));
+  },
+
+  /** Opens the dock where it stood last, and takes it back there from over the chat. */
+  openDock(): void {
+    frameLayout.setDockMode(layout.getState().dockPlace);
+  },
+
+  closeDock(): void {
+    frameLayout.setDockMode("closed");
   },
 
   setPaneSwapped(isPaneSwapped: boolean): void {
@@ -62,11 +76,11 @@ export const frameLayout = {
   },
 
   dragSidebarTo(x: number): void {
-    const { isCollapsed, width } = sidebarAfterDrag(x);
-    keep(width === undefined ? { isSidebarCollapsed: isCollapsed } : { isSidebarCollapsed: isCollapsed, sidebarWidth: width });
+    if (x < sidebarWidths.railBelow) keep({ isSidebarCollapsed: true });
+    else keep({ isSidebarCollapsed: false, sidebarWidth: clamp(x, sidebarWidths.min, sidebarWidths.max) });
   },
 
-  /** An expanded dock that is dragged takes the width it is given, and so is a compact one. */
+  /** Dragging the wide dock makes it one of the width it is given. */
   setDockWidth(dockWidth: number): void {
     keep({ dockWidth });
     frameLayout.setDockMode("compact");
@@ -84,5 +98,5 @@ function keep(change: Partial<Pick<FrameLayout, keyof typeof keys>>): void {
 
 function readSize(key: string): number | null {
   const size = Number.parseInt(keyValueStore.read(key) ?? "", 10);
-  return Number.isFinite(size) && size > 0 ? size : null;
+  return size > 0 ? size : null;
 }

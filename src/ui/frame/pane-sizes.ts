@@ -1,14 +1,8 @@
 /** How far the owner can drag the panes of the main window, in pixels. */
 
-export const sidebarBounds = { min: 260, max: 460, start: 300 };
 export const sidebarRailWidth = 64;
-/** A sidebar dragged narrower than this becomes a rail. */
-const railThreshold = 110;
-
-export function sidebarAfterDrag(x: number): { isCollapsed: boolean; width?: number } {
-  if (x < railThreshold) return { isCollapsed: true };
-  return { isCollapsed: false, width: clamp(x, sidebarBounds.min, sidebarBounds.max) };
-}
+/** The sidebar in full; dragged narrower than `railBelow` it becomes a rail. */
+export const sidebarWidths = { min: 260, max: 460, start: 300, railBelow: 110 };
 
 export function dockWidthBounds(windowWidth: number) {
   return { min: 300, max: Math.max(300, Math.round(windowWidth * 0.85)) };

@@ -9,10 +9,11 @@ const keySteps: Record<Axis, Partial<Record<string, number>>> = {
 
 /**
  * Dragging a strip between two panes, by pointer or arrow keys. `begin` notes the size it starts from
- * and gives back what gets the distance travelled since, in pixels to the right or down. Most panes
- * want `PaneStrip`; an element of your own also says its `aria-label` and `aria-valuenow`.
+ * and gives back what gets the distance travelled since, in pixels to the right or down. Enter calls
+ * `onToggle`. Most panes want `PaneStrip`; an element of your own also says its `aria-label` and
+ * `aria-valuenow`.
  */
-export function usePaneResize(axis: Axis, begin: () => (distance: number) => void) {
+export function usePaneResize(axis: Axis, begin: () => (distance: number) => void, onToggle?: () => void) {
   // The strip may vanish in the middle of a drag, and then never hears its end.
   useEffect(() => endResizing, []);
 
@@ -40,6 +41,7 @@ export function usePaneResize(axis: Axis, begin: () => (distance: number) => voi
   }
 
   function onKeyDown(event: KeyboardEvent) {
+    if (event.key === "Enter") onToggle?.();
     const step = keySteps[axis][event.key];
     if (step === undefined) return;
     event.preventDefault();

@@ -10,15 +10,18 @@ interface PaneStripProps {
   min: number;
   max: number;
   onResize: (size: number) => void;
+  /** For a pane that folds away: Enter folds and unfolds it. */
+  onToggle?: () => void;
 }
 
 /** The line between two panes; dragging it, or the arrow keys on it, changes the size of one of them. */
-export function PaneStrip({ label, grows, size, min, max, onResize }: PaneStripProps) {
+export function PaneStrip({ label, grows, size, min, max, onResize, onToggle }: PaneStripProps) {
   const isUpright = grows === "left" || grows === "right";
   const direction = grows === "right" || grows === "down" ? 1 : -1;
-  const strip = usePaneResize(isUpright ? "x" : "y", () => (distance) => {
+  const begin = () => (distance: number) => {
     onResize(Math.round(Math.min(max, Math.max(min, size + direction * distance))));
-  });
+  };
+  const strip = usePaneResize(isUpright ? "x" : "y", begin, onToggle);
 
   return (
     <div

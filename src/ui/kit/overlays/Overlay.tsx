@@ -47,7 +47,7 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
             {/* Last, so that the focus first goes to what the owner came for. */}
             {!asksForAnswer && (
               <Dialog.Close asChild>
-                <IconButton icon={X} label="Close" className="absolute! top-2.5 right-2.5 pointer-coarse:top-0.5 pointer-coarse:right-0.5" />
+                <IconButton icon={X} label="Close" className="absolute! top-2.25 right-2.5 pointer-coarse:top-0.25 pointer-coarse:right-0.5" />
               </Dialog.Close>
             )}
           </SurroundingOverlayContext>

@@ -1,0 +1,95 @@
+import type { DetailedHTMLProps, HTMLAttributes } from "react";
+import type { DockedViewEvent } from "#common/operations/docked-view-operations.ts";
+
+type FromHost = {
+  [Type in DockedViewEvent["type"]]: Omit<Extract<DockedViewEvent, { type: Type }>, "type" | "webContentsId">;
+};
+
+/** The name of each event of the element → its `detail`. */
+export interface DockedWebviewEvents extends FromHost {
+  /** From now on `getWebContentsId` answers. Comes again, with another id, when the host was restarted. */
+  "did-attach": { webContentsId: number };
+  "page-title-updated": { title: string };
+  /** The page closed itself or was closed in the host: whatever held it, such as a tab, can go. */
+  close: null;
+}
+
+/** The input that `sendInputEvent` takes, in page pixels. */
+export type PageInputEvent =
+  | { type: "mouseEnter" | "mouseMove"; x: number; y: number }
+  | { type: "mouseDown" | "mouseUp"; x: number; y: number; button?: "left" | "middle" | "right"; clickCount?: number }
+  | { type: "mouseWheel"; x: number; y: number; deltaX: number; deltaY: number }
+  /** Keys such as "Enter" or, with modifiers, "a". A plain character is typed by "char" alone. */
+  | { type: "keyDown" | "keyUp"; keyCode: string; modifiers?: readonly PageInputModifier[] }
+  | { type: "char"; keyCode: string };
+export type PageInputModifier = "shift" | "control" | "alt" | "meta";
+
+/**
+ * `<docked-webview src="…" partition="persist:…" allowpopups>`: a real browser page that lives in the host.
+ *
+ * It opens once it is in the document and has a size, and closes soon after it was taken out; moving it is fine.
+ * `src` is only the address it opens with: later ones go through `loadURL`. With `adopt="<webContentsId>"` it
+ * shows a page that exists already, such as a pop-up. A page that can't be seen (opacity 0 counts) runs on
+ * without sending pictures.
+ */
+export interface DockedWebviewElement extends HTMLElement {
+  getURL(): string;
+  getTitle(): string;
+  isLoading(): boolean;
+  canGoBack(): boolean;
+  canGoForward(): boolean;
+  /** Throws before "did-attach". */
+  getWebContentsId(): number;
+
+  /** Rejects when the address can't be loaded. */
+  loadURL(url: string): Promise<void>;
+  reload(): Promise<void>;
+  stop(): Promise<void>;
+  goBack(): Promise<void>;
+  goForward(): Promise<void>;
+
+  /** Runs in the page's own world. Rejects when the script throws. */
+  executeJavaScript(code: string, userGesture?: boolean): Promise<unknown>;
+  /** Runs in a world that sees the document, but nothing of the page's own scripts. It lasts until the page changes. */
+  executeJavaScriptInIsolatedWorld(world: 777, sources: readonly { code: string }[]): Promise<unknown>;
+  capturePage(): Promise<{ toDataURL(): string }>;
+  sendInputEvent(event: PageInputEvent): void;
+
+  /** Answers the dialog that the last "dialog" event told of. */
+  answerDialog(accept: boolean, promptText?: string): Promise<void>;
+  /** Answers the last "file-chooser" event; no files cancel it. */
+  chooseFiles(files: readonly File[]): Promise<void>;
+  /** Types a text into the page, as pasting does. */
+  insertText(text: string): void;
+
+  addEventListener<Type extends keyof DockedWebviewEvents>(
+    type: Type,
+    listener: (event: CustomEvent<DockedWebviewEvents[Type]>) => void,
+    options?: boolean | AddEventListenerOptions,
+  ): void;
+  addEventListener(
+    type: string,
+    listener: EventListenerOrEventListenerObject,
+    options?: boolean | AddEventListenerOptions,
+  ): void;
+}
+
+/** `onstate`, `ondid-navigate` and so on: React listens to them by itself. */
+type EventAttributes = {
+  [Type in keyof DockedWebviewEvents as `on${Type}`]?: (event: CustomEvent<DockedWebviewEvents[Type]>) => void;
+};
+
+interface DockedWebviewAttributes extends HTMLAttributes<DockedWebviewElement>, EventAttributes {
+  src?: string;
+  partition?: string;
+  allowpopups?: boolean;
+  adopt?: number;
+}
+
+declare module "react" {
+  namespace JSX {
+    interface IntrinsicElements {
+      "docked-webview": DetailedHTMLProps<DockedWebviewAttributes, DockedWebviewElement>;
+    }
+  }
+}

@@ -1,0 +1,234 @@
+import type {
+  DockedViewEvent,
+  DockedViewOperations,
+  RunViewScript,
+  ViewInputEvent,
+} from "#common/operations/docked-view-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { DockedWebviewElement, DockedWebviewEvents, PageInputEvent } from "./docked-webview-element.ts";
+import { HostedView } from "./hosted-view.ts";
+import { toViewInput } from "./made-input.ts";
+import { PagePickers } from "./page-pickers.ts";
+import { PageSurface } from "./page-surface.ts";
+import { ShowingWatch, type Showing } from "./showing-watch.ts";
+
+/** Moving an element takes it out of the document and puts it back: the page stays for that long. */
+const movingTimeMs = 1000;
+
+class DockedWebview extends HTMLElement implements DockedWebviewElement {
+  static readonly observedAttributes = ["class", "style", "hidden"];
+
+  readonly #root = this.attachShadow({ mode: "open" });
+  readonly #surface = new PageSurface(this.#root, {
+    send: (event) => this.#send(event),
+    travel: (step) => void this.#travel(step),
+  });
+  readonly #watch = new ShowingWatch(this, (showing) => this.#show(showing));
+  #showing: Showing = { visible: false, width: 1280, height: 800 };
+  #view: HostedView | null = null;
+  #url: string | null = null;
+  #attachedId = 0;
+  #title = "";
+  #farewell: number | undefined;
+
+  connectedCallback(): void {
+    clearTimeout(this.#farewell);
+    this.#watch.start();
+  }
+
+  disconnectedCallback(): void {
+    this.#watch.stop();
+    this.#farewell = window.setTimeout(() => {
+      this.#url = this.getURL();
+      this.#view?.close();
+      this.#view = null;
+    }, movingTimeMs);
+  }
+
+  attributeChangedCallback(): void {
+    if (this.isConnected) this.#watch.check();
+  }
+
+  override focus(): void {
+    this.#surface.focus();
+  }
+
+  getURL(): string {
+    return this.#view?.state.url ?? this.#url ?? this.getAttribute("src") ?? "";
+  }
+
+  getTitle(): string {
+    return this.#view?.state.title ?? "";
+  }
+
+  isLoading(): boolean {
+    return this.#view?.state.isLoading ?? false;
+  }
+
+  canGoBack(): boolean {
+    return this.#view?.state.canGoBack ?? false;
+  }
+
+  canGoForward(): boolean {
+    return this.#view?.state.canGoForward ?? false;
+  }
+
+  getWebContentsId(): number {
+    const webContentsId = this.#view?.webContentsId;
+    if (!webContentsId) throw new Error("This web view shows no page yet.");
+    return webContentsId;
+  }
+
+  async loadURL(url: string): Promise<void> {
+    succeeded(await this.#call((host, webContentsId) => host.dockedViewLoad({ webContentsId, url })));
+  }
+
+  reload(): Promise<void> {
+    return this.#travel("reload");
+  }
+
+  stop(): Promise<void> {
+    return this.#travel("stop");
+  }
+
+  goBack(): Promise<void> {
+    return this.#travel("back");
+  }
+
+  goForward(): Promise<void> {
+    return this.#travel("forward");
+  }
+
+  async executeJavaScript(script: string, hasUserGesture = false): Promise<unknown> {
+    return this.#run({ script, world: "page", hasUserGesture });
+  }
+
+  async executeJavaScriptInIsolatedWorld(_world: 777, sources: readonly { code: string }[]): Promise<unknown> {
+    return this.#run({ script: sources.map(({ code }) => code).join("\n;"), world: "agent" });
+  }
+
+  async capturePage(): Promise<{ toDataURL(): string }> {
+    const { dataUrl } = succeeded(await this.#call((host, webContentsId) => host.dockedViewCapture({ webContentsId })));
+    return { toDataURL: () => dataUrl };
+  }
+
+  sendInputEvent(event: PageInputEvent): void {
+    const input = toViewInput(event);
+    if (input) this.#send(input);
+  }
+
+  insertText(text: string): void {
+    this.#send({ type: "insertText", text });
+  }
+
+  async answerDialog(accept: boolean, promptText?: string): Promise<void> {
+    await this.#call((host, webContentsId) => host.dockedViewAnswerDialog({ webContentsId, accept, promptText }));
+  }
+
+  async chooseFiles(files: readonly File[]): Promise<void> {
+    const read = await Promise.all(files.map(async (file) => ({ name: file.name, base64: await toBase64(file) })));
+    succeeded(await this.#call((host, webContentsId) => host.dockedViewChooseFiles({ webContentsId, files: read })));
+  }
+
+  #send(event: ViewInputEvent): void {
+    this.#view?.tell((host, webContentsId) => host.dockedViewInput({ webContentsId, event }));
+  }
+
+  #call<Answer>(operation: (host: DockedViewOperations, webContentsId: number) => Promise<Answer>): Promise<Answer> {
+    return this.#openView().call(operation);
+  }
+
+  async #travel(step: "back" | "forward" | "reload" | "stop"): Promise<void> {
+    await this.#call((host, webContentsId) => host.dockedViewHistory({ webContentsId, step })).catch(() => {});
+  }
+
+  #run(request: Omit<RunViewScript, "webContentsId">): Promise<unknown> {
+    return runScript(this.#openView(), request);
+  }
+
+  #show(showing: Showing): void {
+    this.#showing = showing;
+    // A page that closed itself opens again when asked to, not when its element changes.
+    if (!this.#view?.isClosed) this.#openView().tell((host, webContentsId) => host.dockedViewShow({ ...showing, webContentsId }));
+  }
+
+  /** The page there is, else a new one at the last address. */
+  #openView(): HostedView {
+    if (this.#view && !this.#view.isClosed) return this.#view;
+    const { width, height } = this.#showing;
+    const isFirst = !this.#view && this.#url === null;
+    const origin = {
+      url: this.getURL() || "about:blank",
+      partition: this.getAttribute("partition") ?? "",
+      allowPopups: this.hasAttribute("allowpopups"),
+      adopt: isFirst ? Number(this.getAttribute("adopt")) || null : null,
+      width,
+      height,
+    };
+    const view = new HostedView(origin, {
+      onAttached: (webContentsId) => {
+        this.#attached(webContentsId);
+        void pickers.attend();
+      },
+      onEvent: (event) => {
+        this.#hear(event);
+        if (event.type === "did-navigate") void pickers.attend();
+      },
+      onNotice: (notice) => this.#surface.showNotice(notice),
+      onClosed: () => this.#dispatch("close", null),
+      onPicture: async (picture) => {
+        await this.#surface.canvas.draw(picture).catch(() => {});
+        view.tell((host, webContentsId) => host.dockedViewPictureDrawn({ webContentsId, picture: picture.number }));
+      },
+    });
+    const pickers = new PagePickers(this.#root, (script, timeoutMs) => runScript(view, { script, timeoutMs, world: "agent" }));
+    return (this.#view = view);
+  }
+
+  #attached(webContentsId: number): void {
+    this.#surface.canvas.restart();
+    this.#show(this.#showing);
+    // After a short loss of the connection it is the same page as before.
+    if (this.#attachedId === webContentsId) return;
+    this.#attachedId = webContentsId;
+    this.#dispatch("did-attach", { webContentsId });
+  }
+
+  #hear(event: DockedViewEvent): void {
+    const { type, webContentsId: _, ...detail } = event;
+    if (event.type === "destroyed") this.#attachedId = 0;
+    if (event.type === "cursor") this.#surface.showCursor(event.cursor);
+    // As in any browser, a page reaches the owner's clipboard only while the owner works in it.
+    const isOwnerActive = document.activeElement === this && navigator.userActivation.isActive;
+    if (event.type === "copied" && isOwnerActive) void navigator.clipboard.writeText(event.text).catch(() => {});
+    this.#dispatch(type, detail as DockedWebviewEvents[typeof type]);
+    if (event.type !== "state" || event.state.title === this.#title) return;
+    this.#title = event.state.title;
+    this.#dispatch("page-title-updated", { title: this.#title });
+  }
+
+  #dispatch<Type extends keyof DockedWebviewEvents>(type: Type, detail: DockedWebviewEvents[Type]): void {
+    this.dispatchEvent(new CustomEvent(type, { detail }));
+  }
+}
+
+async function runScript(view: HostedView, request: Omit<RunViewScript, "webContentsId">): Promise<unknown> {
+  const run = (host: DockedViewOperations, webContentsId: number) => host.dockedViewRunScript({ ...request, webContentsId });
+  return succeeded(await view.call(run)).result;
+}
+
+function succeeded<Success>(outcome: Outcome<Success>): Success {
+  if (!outcome.ok) throw new Error(outcome.error);
+  return outcome;
+}
+
+function toBase64(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ""));
+    reader.onerror = () => reject(new Error(`${file.name} can't be read.`));
+    reader.readAsDataURL(file);
+  });
+}
+
+if (!customElements.get("docked-webview")) customElements.define("docked-webview", DockedWebview);

@@ -1,0 +1,187 @@
+import {
+  pictureHeaderBytes,
+  type DockedViewEvent,
+  type DockedViewOperations,
+  type DockedViewState,
+} from "#common/operations/docked-view-operations.ts";
+import { getShellBridge, getShellConnection } from "../shell/shell-bridge.ts";
+import type { ShellStatus } from "../shell/shell-connection.ts";
+
+export interface PageSize {
+  width: number;
+  height: number;
+}
+
+export interface PagePicture extends PageSize {
+  number: number;
+  jpeg: Uint8Array<ArrayBuffer>;
+}
+
+interface ViewOrigin extends PageSize {
+  url: string;
+  partition: string;
+  allowPopups: boolean;
+  /** A view that exists already, instead of a new one. */
+  adopt: number | null;
+}
+
+interface ViewOwner {
+  onAttached(webContentsId: number): void;
+  onEvent(event: DockedViewEvent): void;
+  /** The page is gone and won't come back by itself. */
+  onClosed(): void;
+  onPicture(picture: PagePicture): void;
+  /** One sentence for the owner while there is nothing to see; null takes it away. */
+  onNotice(notice: string | null): void;
+}
+
+/** One page in the host: opened or adopted, found again after a lost connection, closed at the end. */
+export class HostedView {
+  readonly #origin: ViewOrigin;
+  readonly #owner: ViewOwner;
+  readonly #subscriptions: (() => void)[] = [];
+  #webContentsId: number | null = null;
+  #state: DockedViewState;
+  #earlyEvents: DockedViewEvent[] = [];
+  #isAttaching = false;
+  /** Why there is no page any more, or null. */
+  #end: string | null = null;
+  #settleAttached: () => void = () => {};
+  readonly #attached = new Promise<void>((resolve) => (this.#settleAttached = resolve));
+
+  constructor(origin: ViewOrigin, owner: ViewOwner) {
+    this.#origin = origin;
+    this.#owner = owner;
+    this.#state = { url: origin.url, title: "", isLoading: true, canGoBack: false, canGoForward: false };
+    const connection = getShellConnection();
+    const subscriptions = [
+      getShellBridge()?.onDockedViewEvent?.((event) => this.#receive(event)),
+      connection?.onPicture((message) => this.#receivePicture(message)),
+      connection?.status.subscribe((status) => this.#follow(status)),
+    ];
+    this.#subscriptions.push(...subscriptions.filter((stop) => stop !== undefined));
+    void this.#attach();
+  }
+
+  get isClosed(): boolean {
+    return this.#end !== null;
+  }
+
+  get webContentsId(): number | null {
+    return this.#webContentsId;
+  }
+
+  get state(): DockedViewState {
+    return this.#state;
+  }
+
+  /** Calls an operation on this view, as soon as there is one. */
+  async call<Answer>(operation: (host: DockedViewOperations, webContentsId: number) => Promise<Answer>): Promise<Answer> {
+    await this.#attached;
+    const host = getViewOperations();
+    if (!host || this.#webContentsId === null) throw new Error(this.#end ?? noHost);
+    return operation(host, this.#webContentsId);
+  }
+
+  /** For what may get lost, such as a movement of the mouse. */
+  tell(operation: (host: DockedViewOperations, webContentsId: number) => Promise<unknown>): void {
+    const host = getViewOperations();
+    if (host && this.#webContentsId !== null) operation(host, this.#webContentsId).catch(() => {});
+  }
+
+  close(): void {
+    this.tell((host, webContentsId) => host.nativeReleaseDetachedWebview(webContentsId));
+    this.#finish(closed);
+  }
+
+  async #attach(): Promise<void> {
+    if (this.#isAttaching) return;
+    this.#isAttaching = true;
+    try {
+      const host = getViewOperations();
+      if (!host) throw new Error(noHost);
+      const known = this.#webContentsId ?? this.#origin.adopt;
+      if (known === null) await this.#open(host);
+      else await this.#adopt(host, known);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      this.#owner.onNotice(reason);
+      // A lost connection comes back, and with it the next attempt.
+      if (getShellConnection()?.status.getState() !== "lost") this.#finish(reason);
+    } finally {
+      this.#isAttaching = false;
+    }
+  }
+
+  async #open(host: DockedViewOperations): Promise<void> {
+    const { partition, allowPopups, width, height } = this.#origin;
+    const opened = await host.dockedViewOpen({ url: this.#state.url, partition, allowPopups, width, height });
+    if (!opened.ok) throw new Error(opened.error);
+    this.#attachedTo(opened.webContentsId);
+  }
+
+  async #adopt(host: DockedViewOperations, webContentsId: number): Promise<void> {
+    const adopted = await host.dockedViewAdopt({ webContentsId });
+    if (adopted.ok) {
+      this.#attachedTo(webContentsId);
+      this.#receive({ type: "state", webContentsId, state: adopted.state });
+      return;
+    }
+    this.#owner.onEvent({ type: "destroyed", webContentsId });
+    if (this.#webContentsId === null) return this.#closedItself();
+    // Gone with the host that had it: the same address again is the best that can be had.
+    await this.#open(host);
+  }
+
+  #attachedTo(webContentsId: number): void {
+    this.#webContentsId = webContentsId;
+    if (this.isClosed) return this.close();
+    this.#owner.onNotice(null);
+    this.#owner.onAttached(webContentsId);
+    for (const event of this.#earlyEvents.splice(0)) this.#receive(event);
+    this.#settleAttached();
+  }
+
+  #receive(event: DockedViewEvent): void {
+    // The host may tell of a new view before it has answered which one it is.
+    if (this.#webContentsId === null) this.#earlyEvents.push(event);
+    if (event.webContentsId !== this.#webContentsId) return;
+    if (event.type === "state") this.#state = event.state;
+    this.#owner.onEvent(event);
+    if (event.type === "destroyed") this.#closedItself();
+  }
+
+  #receivePicture(message: ArrayBuffer): void {
+    const header = new DataView(message, 0, pictureHeaderBytes);
+    if (header.getUint32(0) !== this.#webContentsId) return;
+    const [number, width, height] = [header.getUint32(4), header.getUint32(8), header.getUint32(12)];
+    this.#owner.onPicture({ number, width, height, jpeg: new Uint8Array(message, pictureHeaderBytes) });
+  }
+
+  #closedItself(): void {
+    this.#finish(closed);
+    this.#owner.onNotice(closed);
+    this.#owner.onClosed();
+  }
+
+  #finish(reason: string): void {
+    this.#end = reason;
+    for (const stop of this.#subscriptions) stop();
+    this.#webContentsId = null;
+    this.#settleAttached();
+  }
+
+  #follow(status: ShellStatus): void {
+    if (status === "lost") this.#owner.onNotice("The host does not answer. The page comes back with it.");
+    if (status === "connected") void this.#attach();
+  }
+}
+
+const closed = "This page was closed.";
+const noHost = "Pages need the studio's host, and this installation runs without one.";
+
+/** The host offers all of them or none. */
+function getViewOperations(): DockedViewOperations | null {
+  const bridge = getShellBridge();
+  return bridge?.dockedViewOpen ? (bridge as DockedViewOperations) : null;
+}

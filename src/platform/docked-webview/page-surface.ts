@@ -1,0 +1,67 @@
+import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import { PageCanvas } from "./page-canvas.ts";
+import { PageKeyboard } from "./page-keyboard.ts";
+import { connectMouse } from "./page-mouse.ts";
+import { connectTouch } from "./page-touch.ts";
+
+export interface InputReceiver {
+  send(event: ViewInputEvent): void;
+  /** The owner pressed a key or a mouse button that is there for the page's history. */
+  travel(step: "reload" | "back" | "forward"): void;
+}
+
+const look = new CSSStyleSheet();
+look.replaceSync(`
+  :host { display: block; position: relative; overflow: clip; }
+  .surface { position: absolute; inset: 0; touch-action: none; user-select: none; }
+  canvas { display: block; pointer-events: none; }
+  .notice { position: absolute; inset: 0; display: grid; place-content: center; margin: 0; padding: 24px; text-align: center; }
+  .notice:empty { display: none; }
+  .surface:has(+ .notice:not(:empty)) { opacity: 0.3; }
+  textarea {
+    position: absolute; top: 0; left: 0; width: 1px; height: 20px; padding: 0; border: 0; resize: none;
+    opacity: 0; pointer-events: none; font-size: 16px; white-space: pre; overflow: hidden;
+  }
+  .picker { position: absolute; opacity: 0; pointer-events: none; }
+  .exit { position: absolute; inset: auto 0 0; padding: 8px; text-align: center; background: Canvas; }
+  .exit:not(:focus) { clip-path: inset(50%); pointer-events: none; }
+`);
+
+/** What an element shows of its page, and where the owner's mouse, fingers and keys arrive. */
+export class PageSurface {
+  readonly canvas = new PageCanvas();
+  readonly #keyboard: PageKeyboard;
+  readonly #surface = document.createElement("div");
+  readonly #notice = document.createElement("p");
+
+  constructor(root: ShadowRoot, receiver: InputReceiver) {
+    this.#keyboard = new PageKeyboard(receiver);
+    this.#surface.className = "surface";
+    this.#surface.append(this.canvas.element);
+    this.#notice.className = "notice";
+    this.#notice.role = "status";
+    const [exitBefore, exitAfter] = this.#keyboard.exits;
+    root.adoptedStyleSheets = [look];
+    root.append(exitBefore, this.#keyboard.field, this.#surface, this.#notice, exitAfter);
+
+    this.#surface.addEventListener("pointerdown", (event) => {
+      this.#keyboard.moveTo(event.offsetX, event.offsetY);
+      this.focus();
+    });
+    connectMouse(this.#surface, receiver);
+    connectTouch(this.#surface, (event) => receiver.send(event));
+  }
+
+  focus(): void {
+    this.#keyboard.field.focus({ preventScroll: true });
+  }
+
+  showNotice(notice: string | null): void {
+    this.#notice.textContent = notice;
+  }
+
+  /** The page names any cursor of CSS, but an address in it would be fetched by the studio. */
+  showCursor(cursor: string): void {
+    this.#surface.style.cursor = /[a-z-]+$/.exec(cursor)?.[0] ?? "";
+  }
+}

@@ -1,0 +1,20 @@
+import { Globe } from "lucide-react";
+import { useEffect, useState } from "react";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Browser } from "./Browser.tsx";
+
+const noHost = "Web pages open only where the studio runs with its host, and this installation has none.";
+const silentHost = "The studio's host does not answer. Reload this page to try again.";
+
+/** A browser for the dock: its pages live in the host. */
+export function BrowserPanel() {
+  const [status, setStatus] = useState<{ available: boolean; hint: string } | null>(null);
+  useEffect(() => {
+    const asked = getShellBridge()?.dockedViewStatus?.() ?? Promise.resolve({ available: false, hint: noHost });
+    asked.then(setStatus, () => setStatus({ available: false, hint: silentHost }));
+  }, []);
+
+  if (!status) return null;
+  return status.available ? <Browser /> : <EmptyState icon={Globe}>{status.hint}</EmptyState>;
+}

@@ -1,0 +1,71 @@
+import { ArrowLeft, ArrowRight, Plus, RotateCw, X } from "lucide-react";
+import { useRef, useState } from "react";
+import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
+
+interface BrowserToolbarProps {
+  page: DockedViewState;
+  onAddress: (typed: string) => void;
+  onTravel: (step: "goBack" | "goForward" | "reload" | "stop") => void;
+  onNewTab: () => void;
+}
+
+export function BrowserToolbar({ page, onAddress, onTravel, onNewTab }: BrowserToolbarProps) {
+  /** Null while the field shows where the page is. */
+  const [typed, setTyped] = useState<string | null>(null);
+  const field = useRef<HTMLInputElement>(null);
+  const address = page.url === "about:blank" ? "" : page.url;
+
+  return (
+    <form
+      className="relative flex shrink-0 items-center gap-1 border-b border-line px-2 py-1.5"
+      onSubmit={(event) => {
+        event.preventDefault();
+        const wanted = typed ?? address;
+        if (!wanted.trim()) return;
+        setTyped(null);
+        onAddress(wanted);
+      }}
+    >
+      <IconButton icon={ArrowLeft} label="Back" disabled={!page.canGoBack} onClick={() => onTravel("goBack")} />
+      <IconButton icon={ArrowRight} label="Forward" disabled={!page.canGoForward} onClick={() => onTravel("goForward")} />
+      {page.isLoading ? (
+        <IconButton icon={X} label="Stop loading" onClick={() => onTravel("stop")} />
+      ) : (
+        <IconButton icon={RotateCw} label="Reload" disabled={!address} onClick={() => onTravel("reload")} />
+      )}
+      <TextInput
+        ref={field}
+        className="flex-1"
+        aria-label="Address or search"
+        placeholder="Address or search"
+        inputMode="url"
+        autoComplete="off"
+        autoCapitalize="off"
+        spellCheck={false}
+        value={typed ?? address}
+        onChange={setTyped}
+        onFocus={(event) => event.currentTarget.select()}
+        onBlur={() => setTyped(null)}
+        onKeyDown={(event) => {
+          if (event.key === "Escape") setTyped(null);
+        }}
+      />
+      <IconButton
+        icon={Plus}
+        label="New tab"
+        onClick={() => {
+          onNewTab();
+          field.current?.focus();
+        }}
+      />
+      {page.isLoading && (
+        <div className="absolute inset-x-0 -bottom-px">
+          <ProgressBar label="Loading the page" value={null} />
+        </div>
+      )}
+    </form>
+  );
+}

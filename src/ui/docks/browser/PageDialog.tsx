@@ -1,0 +1,55 @@
+import { useEffect, useRef, useState } from "react";
+import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { Card } from "../../kit/layout/Card.tsx";
+
+interface PageDialogProps {
+  dialog: DockedWebviewEvents["dialog"];
+  site: string;
+  onAnswer: (accept: boolean, text?: string) => void;
+}
+
+/** What a page says or asks in a window of its own. It stands still until the answer. */
+export function PageDialog({ dialog: { kind, message, defaultText }, site, onAnswer }: PageDialogProps) {
+  const [text, setText] = useState(defaultText);
+  const isLeaving = kind === "beforeunload";
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    // An owner who writes elsewhere goes on writing there.
+    if (document.activeElement?.localName !== "docked-webview") return;
+    form.current?.querySelector<HTMLElement>("input, [type=submit]")?.focus();
+  }, []);
+  const title = isLeaving ? "Leave this page?" : `${site} says`;
+
+  return (
+    <form
+      ref={form}
+      role="alertdialog"
+      aria-label={title}
+      className="absolute inset-x-3 top-3 mx-auto max-w-96"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onAnswer(true, kind === "prompt" ? text : undefined);
+      }}
+    >
+      <Card
+        tone="waiting"
+        title={title}
+        buttons={
+          <>
+            {kind !== "alert" && <Button onClick={() => onAnswer(false)}>{isLeaving ? "Stay" : "Cancel"}</Button>}
+            <Button kind="primary" type="submit">
+              {isLeaving ? "Leave" : "OK"}
+            </Button>
+          </>
+        }
+      >
+        <p className="max-h-60 overflow-y-auto wrap-anywhere whitespace-pre-wrap">
+          {isLeaving ? "What you entered on it may be lost." : message}
+        </p>
+        {kind === "prompt" && <TextInput aria-label={message} className="mt-2" value={text} onChange={setText} />}
+      </Card>
+    </form>
+  );
+}

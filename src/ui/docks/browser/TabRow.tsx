@@ -1,0 +1,37 @@
+import { X } from "lucide-react";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import type { BrowserTab } from "./browser-tabs.ts";
+
+interface TabRowProps {
+  tabs: readonly BrowserTab[];
+  activeId: number;
+  onSelect: (id: number) => void;
+  onClose: (id: number) => void;
+}
+
+export function TabRow({ tabs, activeId, onSelect, onClose }: TabRowProps) {
+  return (
+    <ul aria-label="Tabs" className="flex shrink-0 scrollbar-none gap-1 overflow-x-auto border-b border-line px-2 py-1">
+      {tabs.map(({ id, page, src }) => {
+        const name = page.title || page.url || src || "New tab";
+        return (
+          <li
+            key={id}
+            className="flex max-w-52 min-w-24 flex-1 items-center rounded-control text-soft hover:bg-hover has-aria-[current]:bg-raised has-aria-[current]:text-strong"
+          >
+            <button
+              type="button"
+              title={name}
+              aria-current={id === activeId ? "page" : undefined}
+              onClick={() => onSelect(id)}
+              className="h-control min-w-0 flex-1 truncate pl-2.5 text-left"
+            >
+              {name}
+            </button>
+            <IconButton icon={X} label={`Close ${name}`} size="small" onClick={() => onClose(id)} />
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

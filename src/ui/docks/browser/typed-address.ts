@@ -1,0 +1,18 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { isPrivateHost } from "#common/net/private-address.ts";
+
+const searchAddress = "https://www.google.com/search?q=";
+
+/** What to open for a text in the address field: an address as it is meant, anything else as a web search. */
+export function readTypedAddress(text: string): string {
+  const written = text.trim();
+  if (/^(?:[a-z][a-z0-9+.-]*:\/\/|about:)/i.test(written)) return URL.parse(written)?.href ?? written;
+  const isNumber = /^\d+(?:\.\d+){0,2}$/.test(written);
+  const address = isNumber || /\s/.test(written) ? null : parseWebAddress(written);
+  const host = address ? hostOf(address) : "";
+  const isAddress = address && (/[.:]/.test(host) || host === "localhost" || address.port !== "");
+  if (!isAddress) return searchAddress + encodeURIComponent(written);
+  // Servers on this machine and in the house rarely have a certificate.
+  if (isPrivateHost(host)) address.protocol = "http:";
+  return address.href;
+}

@@ -1,0 +1,48 @@
+import { describe, expect, it } from "vitest";
+import { arrangePanes } from "./arrange-panes.ts";
+import type { FrameLayout } from "./frame-layout.ts";
+
+const untouched: FrameLayout = {
+  dockMode: "compact",
+  dockPlace: "compact",
+  isPaneSwapped: false,
+  isSidebarCollapsed: false,
+  sidebarWidth: 300,
+  dockWidth: null,
+  inlineDockHeight: null,
+  isSidebarSheetOpen: false,
+};
+
+function arrange(width: number, layout: Partial<FrameLayout> = {}) {
+  const viewport = width < 768 ? "phone" : width < 1100 ? "tablet" : "desktop";
+  return arrangePanes({ ...untouched, ...layout }, viewport, { width, height: 800 });
+}
+
+describe("the dock", () => {
+  it.each<[number, Partial<FrameLayout>, string]>([
+    [767, {}, "over"],
+    [768, {}, "above"],
+    [919, { isPaneSwapped: true }, "above"],
+    [920, {}, "right"],
+    [1440, { isPaneSwapped: true }, "left"],
+    [1440, { dockMode: "inline_chat", dockPlace: "inline_chat" }, "above"],
+    [1440, { dockMode: "fullscreen" }, "over"],
+    [1440, { dockMode: "closed" }, "right"],
+  ])("in a window %i wide, with %o, stands %s", (width, layout, side) => {
+    expect(arrange(width, layout).dockSide).toBe(side);
+  });
+
+  it("takes its share of the window, unless the owner dragged it", () => {
+    expect(arrange(1600).dockWidth.size).toBe(608);
+    expect(arrange(1600, { dockPlace: "expanded" }).dockWidth.size).toBe(928);
+    expect(arrange(1600, { dockWidth: 500 }).dockWidth.size).toBe(500);
+  });
+});
+
+it("leaves the chat its room in every window, whatever was dragged in a larger one", () => {
+  for (let width = 920; width < 3000; width += 20) {
+    const { sidebarWidth, dockWidth } = arrange(width, { sidebarWidth: 460, dockWidth: 4000 });
+    expect(width - sidebarWidth.size - dockWidth.size).toBeGreaterThanOrEqual(360);
+    expect(dockWidth.size).toBeGreaterThanOrEqual(380);
+  }
+});

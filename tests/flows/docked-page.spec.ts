@@ -1,0 +1,85 @@
+import type { Locator, Page } from "@playwright/test";
+import type { DockedWebviewElement } from "../../src/platform/docked-webview/docked-webview-element.ts";
+import { expect, test } from "./studio.ts";
+
+test("the owner signs in to a site by hand and is known there after a restart, but not in another partition", async ({
+  page,
+  studio,
+}) => {
+  await studio.open(page);
+  const docked = await openDockedPage(page, "http://shop.test/");
+  await expect.poll(() => textOf(docked)).toContain("E-mail");
+
+  await clickIn(docked, "input[name=email]");
+  await page.keyboard.type("ana@lindbrook.example");
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("correct horse");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => textOf(docked)).toContain("Hello, ana@lindbrook.example");
+
+  await studio.restart();
+  await expect.poll(() => textOf(docked), { timeout: 30_000 }).toContain("Hello, ana@lindbrook.example");
+
+  const stranger = await addDockedPage(page, "http://shop.test/", "persist:someone_else");
+  await expect.poll(() => textOf(stranger)).toContain("E-mail");
+});
+
+test("a page that refuses made-up events takes the owner's click and typing, and gives a selected text to copy", async ({
+  context,
+  page,
+  studio,
+}) => {
+  await context.grantPermissions(["clipboard-read", "clipboard-write"]);
+  await studio.open(page);
+  const docked = await openDockedPage(page, "http://strict.test/");
+  await expect.poll(() => textOf(docked)).toContain("Nothing sent.");
+
+  await clickIn(docked, "#name");
+  await page.keyboard.type("José");
+  await clickIn(docked, "#send");
+  await expect.poll(() => textOf(docked)).toContain("Thank you, José.");
+
+  await clickIn(docked, "#result", 3);
+  await page.keyboard.press("ControlOrMeta+c");
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain("Thank you, José.");
+});
+
+async function openDockedPage(page: Page, address: string): Promise<Locator> {
+  await page.getByRole("button", { name: "Open the browser" }).click();
+  await page.getByLabel("Address or search").fill(address);
+  await page.keyboard.press("Enter");
+  return page.locator("docked-webview");
+}
+
+async function addDockedPage(page: Page, address: string, partition: string): Promise<Locator> {
+  await page.evaluate(
+    ([src, name]) => {
+      const view = document.createElement("docked-webview");
+      view.id = "added";
+      view.setAttribute("src", src);
+      view.setAttribute("partition", name);
+      view.setAttribute("style", "position: fixed; inset: 0; z-index: 100");
+      document.body.append(view);
+    },
+    [address, partition] as const,
+  );
+  return page.locator("#added");
+}
+
+function runIn<Result>(docked: Locator, code: string): Promise<Result> {
+  return docked.evaluate(
+    (view, script) => (view as DockedWebviewElement).executeJavaScriptInIsolatedWorld(777, [{ code: script }]),
+    code,
+  ) as Promise<Result>;
+}
+
+/** What the docked page says; nothing while it is on its way. */
+function textOf(docked: Locator): Promise<string> {
+  return runIn<string>(docked, "document.body.innerText").catch(() => "");
+}
+
+async function clickIn(docked: Locator, selector: string, clickCount = 1): Promise<void> {
+  const centre = `{ const box = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
+    ({ x: box.x + box.width / 2, y: box.y + box.height / 2 }) }`;
+  await docked.click({ position: await runIn<{ x: number; y: number }>(docked, centre), clickCount });
+}

@@ -1,0 +1,91 @@
+import { AxeBuilder } from "@axe-core/playwright";
+import type { Page } from "@playwright/test";
+import { expect, test } from "./studio.ts";
+
+test("the dock changes place without losing its page, the panes keep their sizes, and all can use them", async ({ page, studio }) => {
+  await studio.open(page);
+  const dock = page.getByRole("complementary", { name: "Dock" });
+  const frame = page.locator("[data-dock]");
+  await page.getByRole("button", { name: "Open the browser" }).click();
+  await dock.getByLabel("Address or search").fill("http://shop.test/");
+  await page.keyboard.press("Enter");
+  const webview = dock.locator("docked-webview");
+  await expect(webview).toBeVisible();
+
+  // Taken out of the document even for a moment, it would load its page anew.
+  await webview.evaluate((view) => {
+    const watch = new MutationObserver((changes) => {
+      const isMoved = changes.some(({ removedNodes }) => [...removedNodes].some((node) => node.contains(view)));
+      if (isMoved) document.title = "The page was moved";
+    });
+    watch.observe(document, { childList: true, subtree: true });
+  });
+  const sizeOfView = () => webview.evaluate((view) => [view.clientWidth, view.clientHeight]);
+
+  for (const [place, side] of [
+    ["Beside the chat, wide", "right"],
+    ["On the left of the chat", "left"],
+    ["Above the messages", "above"],
+    ["Beside the chat", "left"],
+  ] as const) {
+    await dock.getByRole("button", { name: "Place of the dock" }).click();
+    await page.getByRole("menuitemcheckbox", { name: place, exact: true }).click();
+    await expect(frame).toHaveAttribute("data-dock", side);
+
+    const size = await sizeOfView();
+    await dock.getByRole("button", { name: "Close the dock" }).press("Enter");
+    await expect(webview).not.toBeInViewport();
+    expect(await sizeOfView()).toEqual(size);
+    // The focus waits where the dock opens again.
+    await page.keyboard.press("Enter");
+    await expect(frame).toHaveAttribute("data-dock", side);
+  }
+
+  await dock.getByRole("button", { name: "Cover the chat" }).click();
+  await expect(page.getByRole("main")).toHaveAttribute("inert");
+  await page.keyboard.press("Escape");
+  await expect(frame).toHaveAttribute("data-dock", "left");
+
+  // To the right, across the page.
+  await drag(page, "Width of the dock", 120);
+  await drag(page, "Width of the sidebar", 40);
+  const widths = async () =>
+    Promise.all(["dock", "sidebar"].map((pane) => strip(page, `Width of the ${pane}`).getAttribute("aria-valuenow")));
+  const dragged = await widths();
+  expect(dragged).toEqual([String(Math.round(1440 * 0.38) + 120), "340"]);
+
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(frame).toHaveAttribute("data-dock", "over");
+  await page.keyboard.press("Escape");
+  await expect(webview).not.toBeInViewport();
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await expect(page).not.toHaveTitle("The page was moved");
+
+  await page.reload();
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  expect(await widths()).toEqual(dragged);
+  await expect(frame).toHaveAttribute("data-dock", "left");
+
+  expect(await findBarriers(page)).toEqual([]);
+  await page.goto(new URL("/kit.html", page.url()).href);
+  await expect(page.getByRole("heading", { name: "Overlays" })).toBeAttached();
+  expect(await findBarriers(page)).toEqual([]);
+});
+
+async function findBarriers(page: Page) {
+  return (await new AxeBuilder({ page }).analyze()).violations;
+}
+
+function strip(page: Page, name: string) {
+  return page.getByRole("separator", { name });
+}
+
+async function drag(page: Page, name: string, distance: number): Promise<void> {
+  const box = await strip(page, name).boundingBox();
+  if (!box) throw new Error(`There is no "${name}".`);
+  const y = box.y + box.height / 2;
+  await page.mouse.move(box.x, y);
+  await page.mouse.down();
+  await page.mouse.move(box.x + distance, y, { steps: 8 });
+  await page.mouse.up();
+}
