@@ -1,8 +1,11 @@
 import { operationArguments } from "#common/operations/operation-arguments.ts";
-import type { CallMessage, HostMessage } from "#common/operations/operation-types.ts";
+import type { CallMessage, HostMessage, HostOffer } from "#common/operations/operation-types.ts";
+import type { ShellEvents } from "#common/operations/shell-operations.ts";
 import type { OperationFamily, PageWindow } from "./operation-family.ts";
 
 type AnyOperation = (...args: unknown[]) => Promise<unknown>;
+
+const events: Record<keyof ShellEvents, true> = { onDockedViewEvent: true };
 
 /** All operations one window may call, and the only way from a socket message to them. */
 export class OperationTable {
@@ -18,25 +21,28 @@ export class OperationTable {
     }
   }
 
-  get names(): string[] {
-    return [...this.#operations.keys()];
+  get offer(): HostOffer {
+    return { operations: [...this.#operations.keys()], events: Object.keys(events) };
   }
 
   /** Answers the reply to send, or null for a message that is no call at all. */
-  async answer(text: string): Promise<HostMessage | null> {
-    const message = readCall(text);
-    if (!message) return null;
-    const operation = this.#operations.get(message.name);
-    if (!operation) return { reply: message.call, error: `The host has no operation "${message.name}".` };
-    const args = operationArguments.get(message.name)?.safeParse(message.args);
-    if (!args?.success) {
-      return { reply: message.call, error: `Wrong arguments for ${message.name}: ${args?.error.issues[0]?.message ?? ""}` };
-    }
+  async answer(text: string): Promise<string | null> {
+    const call = readCall(text);
+    if (!call) return null;
     try {
-      return { reply: message.call, value: await operation(...(args.data as unknown[])) };
+      return JSON.stringify({ reply: call.call, value: await this.#run(call) } satisfies HostMessage);
     } catch (error) {
-      return { reply: message.call, error: error instanceof Error ? error.message : String(error) };
+      const reason = error instanceof Error ? error.message : String(error);
+      return JSON.stringify({ reply: call.call, error: reason } satisfies HostMessage);
     }
+  }
+
+  #run({ name, args }: CallMessage): Promise<unknown> {
+    const operation = this.#operations.get(name);
+    if (!operation) throw new Error(`The host has no operation "${name}".`);
+    const checked = operationArguments.get(name)?.safeParse(args);
+    if (!checked?.success) throw new Error(`Wrong arguments for ${name}: ${checked?.error.issues[0]?.message ?? ""}`);
+    return operation(...(checked.data as unknown[]));
   }
 }
 

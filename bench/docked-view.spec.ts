@@ -1,0 +1,70 @@
+import type { Page } from "@playwright/test";
+import { test } from "../tests/flows/studio.ts";
+import { median, report } from "./figures.ts";
+
+declare global {
+  interface Window {
+    /** Pictures drawn so far: when, and how bright their left edge is. */
+    pictures: { time: number; brightness: number }[];
+    pressedAt: number;
+  }
+}
+
+test("a docked page at 1280x800", async ({ page, studio }) => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.addInitScript(watchPictures);
+  await studio.open(page);
+  await page.evaluate(() => {
+    const view = document.createElement("docked-webview");
+    view.setAttribute("src", "http://speed.test/");
+    view.setAttribute("partition", "persist:bench");
+    view.setAttribute("style", "position: fixed; inset: 0; z-index: 100");
+    document.body.append(view);
+  });
+  await page.waitForFunction(() => window.pictures.length > 0);
+  await page.waitForTimeout(1000);
+  await page.mouse.move(640, 400);
+
+  const waits: number[] = [];
+  for (let press = 0; press < 40; press += 1) waits.push(await pressAndWait(page));
+  report("Click to changed picture", median(waits), "ms", { atMost: 70 });
+
+  const before = await page.evaluate(() => window.pictures.length);
+  const start = performance.now();
+  while (performance.now() - start < 4000) {
+    await page.mouse.wheel(0, 40);
+    await page.waitForTimeout(8);
+  }
+  const drawn = (await page.evaluate(() => window.pictures.length)) - before;
+  report("Pictures while scrolling", drawn / ((performance.now() - start) / 1000), "a second", { atLeast: 30 });
+});
+
+async function pressAndWait(page: Page): Promise<number> {
+  const before = await page.evaluate(() => window.pictures.at(-1)?.brightness ?? 0);
+  await page.mouse.down();
+  await page.mouse.up();
+  const changed = await page.waitForFunction((old) => {
+    const picture = window.pictures.find(({ time, brightness }) => time > window.pressedAt && Math.abs(brightness - old) > 100);
+    return picture && picture.time - window.pressedAt;
+  }, before);
+  await page.waitForTimeout(60);
+  return Number(await changed.jsonValue());
+}
+
+/** Runs in the studio's page before its own scripts. */
+function watchPictures(): void {
+  window.pictures = [];
+  window.pressedAt = 0;
+  addEventListener("pointerdown", () => (window.pressedAt = performance.now()), { capture: true });
+
+  const probe = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
+  const draw = ImageBitmapRenderingContext.prototype.transferFromImageBitmap;
+  ImageBitmapRenderingContext.prototype.transferFromImageBitmap = function (bitmap) {
+    if (bitmap) {
+      probe?.drawImage(bitmap, 4, 4, 1, 1, 0, 0, 1, 1);
+      const brightness = probe?.getImageData(0, 0, 1, 1).data[0] ?? 0;
+      window.pictures.push({ time: performance.now(), brightness });
+    }
+    draw.call(this, bitmap);
+  };
+}

@@ -1,0 +1,18 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { Duplex } from "node:stream";
+
+/** Where the page comes from: the built files, or Vite while somebody works on it. */
+export interface PageSource {
+  readonly scriptPolicy: string;
+  serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<void>;
+  /** Takes a socket that isn't the studio's own. */
+  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+  close(): Promise<void>;
+}
+
+/** Tells the page that there is a host. The same page runs without one where this is missing. */
+export function withHostSocket(html: string): string {
+  return html.replace("</head>", `<meta name="daravor-host-socket" content="${socketPath}" /></head>`);
+}
+
+export const socketPath = "/socket";

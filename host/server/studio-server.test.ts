@@ -1,0 +1,186 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { request, type IncomingHttpHeaders } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { builtPage } from "./built-page.ts";
+import { StudioServer } from "./studio-server.ts";
+
+let folder: string;
+let server: StudioServer;
+let origin: string;
+/** The window that connected last. */
+let pageWindow: PageWindow;
+let answerSlowCall: (text: string) => void;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "daravor-server-"));
+  mkdirSync(join(folder, "page/assets"), { recursive: true });
+  writeFileSync(join(folder, "page/index.html"), "<html><head></head><body>The studio itself</body></html>");
+  writeFileSync(join(folder, "page/assets/index-1a2b.js"), "run()");
+  writeFileSync(join(folder, "secret.txt"), "secret");
+  server = new StudioServer({
+    port: 0,
+    sessionsFile: join(folder, "sessions"),
+    page: builtPage(join(folder, "page")),
+    families: [
+      (openWindow) => {
+        pageWindow = openWindow;
+        return {
+          vaultList: async () => [],
+          projectReadFile: () => new Promise((resolve) => (answerSlowCall = resolve)),
+        };
+      },
+    ],
+    routes: [{ method: "POST", path: "/api/echo", handle: async (_request, response) => void response.end("echo") }],
+  });
+  await server.listen();
+  origin = new URL(server.openingAddress).origin;
+});
+
+afterEach(async () => {
+  vi.useRealTimers();
+  await server.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("the printed address lets one browser in and then leads to the clean address", async () => {
+  const opened = await ask(server.openingAddress);
+  expect(opened).toMatchObject({ status: 303, headers: { location: `${origin}/` } });
+  const [setCookie = ""] = opened.headers["set-cookie"] ?? [];
+  expect(setCookie).toMatch(/; HttpOnly; SameSite=Strict$/);
+  const cookie = setCookie.split(";")[0] ?? "";
+
+  const page = await ask(origin, { headers: { cookie } });
+  expect(page).toMatchObject({ status: 200, headers: { "cache-control": "no-cache" } });
+  expect(page.body).toContain('<meta name="daravor-host-socket" content="/socket" />');
+  expect(readFileSync(join(folder, "sessions"), "utf8")).not.toContain(cookie.split("=")[1]);
+
+  const again = await ask(server.openingAddress);
+  expect(again.headers["set-cookie"]).toBeUndefined();
+  expect(await ask(origin)).toMatchObject({ status: 403, body: expect.stringContaining("The terminal in which") });
+  expect(await ask(server.openingAddress, { headers: { cookie } })).toMatchObject({ status: 303 });
+});
+
+test("another name of this machine leads to the one address that the browser stores data for", async () => {
+  const { port } = new URL(origin);
+  const answer = await ask(`${origin}/?popout=system`, { headers: { host: `localhost:${port}` } });
+  expect(answer).toMatchObject({ status: 303, headers: { location: `${origin}/?popout=system` } });
+});
+
+test("a link on another page, for which the browser keeps the cookie back, still opens the studio", async () => {
+  const answer = await ask(`${origin}/?prompt=x`, { headers: { "sec-fetch-site": "cross-site", "sec-fetch-dest": "document" } });
+  expect(answer.body).toContain('http-equiv="refresh" content="0; url=/"');
+});
+
+test("files of the page are served, and nothing beside them", async () => {
+  const cookie = await signIn();
+  const script = await ask(`${origin}/assets/index-1a2b.js`, { headers: { cookie } });
+  expect(script).toMatchObject({ status: 200, body: "run()" });
+  expect(script.headers).toMatchObject({
+    "content-type": "text/javascript; charset=utf-8", "cache-control": "max-age=31536000, immutable",
+  });
+  for (const path of ["/..%2fsecret.txt", "/assets/..%2f..%2fsecret.txt", "/assets", "/%00", "/%zz", "//"]) {
+    expect(await ask(origin + path, { headers: { cookie } }), path).toMatchObject({ status: 404 });
+  }
+});
+
+test("requests from anywhere but the studio's own page are refused", async () => {
+  const cookie = await signIn();
+  const { port } = new URL(origin);
+  const foreign: IncomingHttpHeaders[] = [
+    { host: `studio.example:${port}` },
+    { host: "127.0.0.1" },
+    { origin: "https://studio.example" },
+    { origin: "null" },
+    { origin: `http://127.0.0.1:${Number(port) + 1}` },
+    { "sec-fetch-site": "same-site", "sec-fetch-dest": "script" },
+  ];
+  for (const headers of foreign) {
+    const answer = await ask(`${origin}/api/echo`, { method: "POST", headers: { cookie, ...headers } });
+    expect(answer, JSON.stringify(headers)).toMatchObject({ status: 403 });
+  }
+  for (const options of [{ origin }, { headers: { cookie } }, { origin: "http://localhost:3000", headers: { cookie } }]) {
+    await expect(openSocket(options), JSON.stringify(options)).rejects.toThrow("403");
+  }
+  const own = await ask(`${origin}/api/echo`, { method: "POST", headers: { cookie, origin } });
+  expect(own).toMatchObject({ status: 200, body: "echo" });
+});
+
+test("calls are answered side by side, and a malformed message disturbs none of them", async () => {
+  const { socket, next } = await openSocket({ origin, headers: { cookie: await signIn() } });
+  expect(await next()).toEqual({ hello: { operations: ["vaultList", "projectReadFile"], events: ["onDockedViewEvent"] } });
+
+  socket.send(JSON.stringify({ call: 1, name: "projectReadFile", args: ["/project", "PLAN.md"] }));
+  for (const noCall of ["{", "null", '{"call":2}', '{"call":"2","name":"vaultList","args":[]}']) socket.send(noCall);
+  socket.send(Buffer.from([1, 2, 3]));
+  socket.send(JSON.stringify({ call: 3, name: "projectReadFile", args: [7] }));
+  socket.send(JSON.stringify({ call: 4, name: "toString", args: [] }));
+  socket.send(JSON.stringify({ call: 5, name: "vaultList", args: [] }));
+  expect(await next()).toMatchObject({ reply: 3, error: expect.stringContaining("Wrong arguments for projectReadFile") });
+  expect(await next()).toEqual({ reply: 4, error: 'The host has no operation "toString".' });
+  expect(await next()).toEqual({ reply: 5, value: [] });
+  answerSlowCall("text");
+  expect(await next()).toEqual({ reply: 1, value: "text" });
+});
+
+test("a window outlives a short loss of its socket, and misses no event", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const options = { origin, headers: { cookie: await signIn() } };
+  const onClosed = vi.fn();
+  const first = await openSocket(options);
+  const firstWindow = pageWindow;
+  firstWindow.onClosed(onClosed);
+  first.socket.terminate();
+  await vi.waitFor(() => expect(firstWindow.sendPicture(new Uint8Array(1))).toBe(false));
+  firstWindow.sendEvent("onDockedViewEvent", { webContentsId: 1, type: "dialog-closed" });
+
+  const second = await openSocket(options);
+  expect(await second.next()).toHaveProperty("hello");
+  expect(await second.next()).toEqual({ event: "onDockedViewEvent", detail: { webContentsId: 1, type: "dialog-closed" } });
+  expect(pageWindow).toBe(firstWindow);
+  vi.advanceTimersByTime(60_000);
+  expect(onClosed).not.toHaveBeenCalled();
+
+  second.socket.terminate();
+  await vi.waitFor(() => expect(firstWindow.sendPicture(new Uint8Array(1))).toBe(false));
+  vi.advanceTimersByTime(15_000);
+  expect(onClosed).toHaveBeenCalledOnce();
+});
+
+interface Answer {
+  status: number | undefined;
+  headers: IncomingHttpHeaders;
+  body: string;
+}
+
+/** Unlike `fetch` it sends any header, such as a false host. */
+function ask(url: string, options: { method?: string; headers?: IncomingHttpHeaders } = {}): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const sent = request(url, options, async (response) => {
+      let body = "";
+      for await (const chunk of response) body += chunk;
+      resolve({ status: response.statusCode, headers: response.headers, body });
+    });
+    sent.on("error", reject).end();
+  });
+}
+
+async function signIn(): Promise<string> {
+  const { headers } = await ask(server.openingAddress);
+  return headers["set-cookie"]?.[0]?.split(";")[0] ?? "";
+}
+
+async function openSocket(options: { origin?: string; headers?: Record<string, string> }) {
+  const socket = new WebSocket(`${origin.replace("http", "ws")}/socket?window=first`, options);
+  const messages: unknown[] = [];
+  socket.on("message", (data) => messages.push(JSON.parse(String(data))));
+  await new Promise((resolve, reject) => socket.on("open", resolve).on("error", reject));
+  const next = () => vi.waitFor(() => {
+    if (!messages.length) throw new Error("No message came.");
+    return messages.shift();
+  });
+  return { socket, next };
+}

@@ -1,0 +1,121 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { Duplex } from "node:stream";
+import type { OperationFamily } from "../operations/operation-family.ts";
+import { Access } from "./access.ts";
+import { contentPolicy } from "./content-policy.ts";
+import { socketPath, type PageSource } from "./page-source.ts";
+import { PageWindows } from "./page-windows.ts";
+import { detourPage, refusalPage } from "./refusal-page.ts";
+import { homeHost, isForeignRequest, isFromOtherSite } from "./request-origin.ts";
+
+/** By this header a second start recognises that the studio already runs. */
+export const serverName = "daravor-host";
+
+/** An address beside the page's own files. Only the studio's page reaches it. */
+export interface HostRoute {
+  method: "GET" | "POST";
+  path: string;
+  handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
+}
+
+export interface StudioServerOptions {
+  /** 0 takes any free port. */
+  port: number;
+  sessionsFile: string;
+  page: PageSource;
+  families: readonly OperationFamily[];
+  routes: readonly HostRoute[];
+}
+
+/** Everything the owner's browser talks to: the page, its socket and the routes, for nobody else. */
+export class StudioServer {
+  readonly #options: StudioServerOptions;
+  readonly #access: Access;
+  readonly #windows: PageWindows;
+  readonly #server: Server;
+
+  constructor(options: StudioServerOptions) {
+    this.#options = options;
+    this.#access = new Access(options.sessionsFile);
+    this.#windows = new PageWindows(options.families);
+    this.#server = createServer((request, response) => void this.#answer(request, response));
+    this.#server.on("upgrade", (request, socket, head) => this.#upgrade(request, socket, head));
+  }
+
+  /** Rejects when the port is taken. */
+  async listen(): Promise<void> {
+    await new Promise<void>((resolve, reject) => {
+      this.#server.once("error", reject).listen(this.#options.port, homeHost, resolve);
+    });
+  }
+
+  /** The address that lets one browser in. */
+  get openingAddress(): string {
+    const { port } = this.#server.address() as AddressInfo;
+    return `http://${homeHost}:${port}/?key=${this.#access.key}`;
+  }
+
+  async close(): Promise<void> {
+    this.#windows.close();
+    const closed = new Promise((resolve) => this.#server.close(resolve));
+    this.#server.closeAllConnections();
+    await closed;
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.setHeader("server", serverName);
+    response.setHeader("x-content-type-options", "nosniff");
+    response.setHeader("content-security-policy", contentPolicy(this.#options.page.scriptPolicy));
+    try {
+      await this.#route(request, response);
+    } catch (error) {
+      if (response.destroyed) return;
+      console.error(`[DaraVor Host] ${request.method} ${request.url?.split("?")[0]} failed`, error);
+      if (response.headersSent) response.destroy();
+      else response.writeHead(500).end("The host could not answer this.");
+    }
+  }
+
+  async #route(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (isForeignRequest(request)) return void response.writeHead(403).end("Only the studio's own page may ask this.");
+    const url = addressOf(request);
+    if (url.pathname === "/" && url.hostname !== homeHost) {
+      url.hostname = homeHost;
+      return redirect(response, url);
+    }
+    const key = url.pathname === "/" ? url.searchParams.get("key") : null;
+    if (key !== null) {
+      const cookie = this.#access.redeem(key, request);
+      if (cookie) response.setHeader("set-cookie", cookie);
+      url.searchParams.delete("key");
+      return redirect(response, url);
+    }
+    if (!this.#access.isAdmitted(request)) return refuse(request, response);
+    const route = this.#options.routes.find(({ method, path }) => method === request.method && path === url.pathname);
+    if (route) await route.handle(request, response);
+    else await this.#options.page.serve(url.pathname, request, response);
+  }
+
+  #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    socket.on("error", () => {});
+    const isOwnPage = request.headers.origin !== undefined && !isForeignRequest(request);
+    if (!isOwnPage || !this.#access.isAdmitted(request)) return void socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
+    const url = addressOf(request);
+    if (url.pathname === socketPath) this.#windows.connect(url.searchParams.get("window"), request, socket, head);
+    else this.#options.page.upgrade(request, socket, head);
+  }
+}
+
+function addressOf(request: IncomingMessage): URL {
+  return new URL(`http://${request.headers.host}${request.url}`);
+}
+
+function redirect(response: ServerResponse, target: URL): void {
+  response.writeHead(303, { location: target.href }).end();
+}
+
+function refuse(request: IncomingMessage, response: ServerResponse): void {
+  response.writeHead(403, { "content-type": "text/html; charset=utf-8" });
+  response.end(isFromOtherSite(request) ? detourPage : refusalPage);
+}

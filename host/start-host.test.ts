@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import { operationArguments } from "#common/operations/operation-arguments.ts";
+import { explainFailedStart } from "./explain-failed-start.ts";
+import { builtPage } from "./server/built-page.ts";
+import { startHost } from "./start-host.ts";
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "daravor-host-"));
+});
+
+afterEach(() => rmSync(folder, { recursive: true }));
+
+function start(port: number, name = "data") {
+  return startHost({ port, dataFolder: join(folder, name), chromiumFlags: [], page: builtPage(folder) });
+}
+
+test("the host offers every operation there is", async () => {
+  const host = await start(0);
+  const { origin, host: address } = new URL(host.openingAddress);
+  const { headers } = await fetch(host.openingAddress, { redirect: "manual" });
+  const cookie = headers.get("set-cookie")?.split(";")[0] ?? "";
+  const socket = new WebSocket(`ws://${address}/socket?window=1`, { origin, headers: { cookie } });
+  const greeting = await new Promise((resolve) => socket.once("message", (data) => resolve(JSON.parse(String(data)))));
+  expect(greeting).toEqual({
+    hello: { operations: expect.toSatisfy(hasAllOperations), events: ["onDockedViewEvent"] },
+  });
+  await host.close();
+});
+
+function hasAllOperations(names: string[]): boolean {
+  return [...names].sort().join() === [...operationArguments.keys()].sort().join();
+}
+
+test("a start on a port in use says what to do, and leaves the data folder free", async () => {
+  const other = createServer((_request, response) => void response.end("Something else"));
+  await new Promise<void>((resolve) => other.listen(0, "127.0.0.1", resolve));
+  const { port } = other.address() as AddressInfo;
+  await expect(start(port).catch((error) => explainFailedStart(error, port))).resolves.toBe(
+    `Another program uses port ${port}. End it, or choose another port with DARAVOR_PORT.`,
+  );
+  await new Promise((resolve) => other.close(resolve));
+
+  const host = await start(port);
+  for (const name of ["data", "other-data"]) {
+    await expect(start(port, name).catch((error) => explainFailedStart(error, port))).resolves.toBe(
+      `The studio already runs. Open http://127.0.0.1:${port}/ in the browser in which you use it.`,
+    );
+  }
+  await host.close();
+});

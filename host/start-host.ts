@@ -1,0 +1,62 @@
+import { join } from "node:path";
+import { chatArchiveFamily } from "./data/chat-archive.ts";
+import { openDataFolder } from "./data/data-folder.ts";
+import { recallFamily } from "./data/recall-store.ts";
+import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
+import { projectFileFamily } from "./projects/project-file-family.ts";
+import { handleOutsideFetch } from "./server/outside-fetch.ts";
+import type { PageSource } from "./server/page-source.ts";
+import { StudioServer, type HostRoute } from "./server/studio-server.ts";
+import { vaultFamily } from "./vault/vault-family.ts";
+import { dockedViewFamily } from "./views/docked-view-family.ts";
+import { DockedViews } from "./views/docked-views.ts";
+
+export interface HostOptions {
+  /** 0 takes any free port. */
+  port: number;
+  dataFolder: string;
+  chromiumFlags: string[];
+  page: PageSource;
+}
+
+export interface RunningHost {
+  /** The address that lets one browser in. */
+  readonly openingAddress: string;
+  /** What the owner should know about the data folder. */
+  readonly notices: readonly string[];
+  close(): Promise<void>;
+}
+
+/** Rejects with a reason for the owner when the data folder or the port can't be used. */
+export async function startHost({ port, dataFolder, chromiumFlags, page }: HostOptions): Promise<RunningHost> {
+  const data = openDataFolder(dataFolder);
+  const views = new DockedViews({
+    profilesFolder: join(data.path, "profiles"),
+    downloadsFolder: join(data.path, "downloads"),
+    extraFlags: chromiumFlags,
+  });
+  const families = [
+    chatArchiveFamily(data.database),
+    recallFamily(data.database),
+    await vaultFamily(data),
+    projectFileFamily(data),
+    dockedViewFamily(views),
+    pageDriverFamily(views),
+  ];
+  const routes: HostRoute[] = [{ method: "POST", path: "/api/outside-fetch", handle: handleOutsideFetch }];
+  const server = new StudioServer({ port, sessionsFile: join(data.path, "browser-sessions"), page, families, routes });
+
+  const close = async () => {
+    await server.close();
+    await views.close();
+    await page.close();
+    data.close();
+  };
+  try {
+    await server.listen();
+  } catch (error) {
+    await close();
+    throw error;
+  }
+  return { openingAddress: server.openingAddress, notices: data.notices, close };
+}
