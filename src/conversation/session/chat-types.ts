@@ -1,0 +1,68 @@
+import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
+import type { LiveProgress, ReasoningTimelineEntry } from "../reply/live-progress.ts";
+import type { ChatAttachment } from "./chat-attachment.ts";
+
+/** One message of a chat. Fields that don't apply are missing. */
+export interface ChatMessage {
+  id: string;
+  role: "user" | "assistant" | "system";
+  /** Markdown; for the model it is the message's text. */
+  content: string;
+  timestamp: number;
+  provider?: string;
+  model?: string;
+  attachments?: ChatAttachment[];
+  /** Who speaks, where it isn't the studio's own model. */
+  senderLabel?: string;
+  /** Shown in place of a long prompt. */
+  displayLabel?: string;
+  backgroundSteps?: string[];
+
+  isStreaming?: boolean;
+  liveStepStatus?: string;
+  liveProgress?: LiveProgress;
+  reasoningTimeline?: ReasoningTimelineEntry[];
+  reasoningDurationMs?: number;
+  executedActions?: string[];
+  tokenUsage?: TokenUsageRecord;
+  error?: boolean | string;
+
+  projectId?: string;
+  companyName?: string;
+  companyEntityId?: string;
+
+  /** A message that belonged to another project's chat leaves a receipt here. */
+  isRoutedReceipt?: boolean;
+  routedFromCompanyName?: string;
+  routedToProjectId?: string;
+  routedToCompanyName?: string;
+  routedToSessionId?: string;
+  routedActionType?: "queued_browser_task" | "instant_note";
+  routedTaskPrompt?: string;
+
+  /** Stands where older messages went to cold storage. */
+  isColdReceipt?: boolean;
+  coldCapsuleId?: string;
+  coldArchivedCount?: number;
+  coldGoalSummary?: string;
+  missionId?: string;
+  missionDomainScope?: string;
+}
+
+/** One conversation. */
+export interface ChatSession {
+  id: string;
+  title: string;
+  botId: string;
+  projectId?: string;
+  projectName?: string;
+  projectPath?: string;
+  companyName?: string;
+  createdAt: number;
+  /** Changes whenever a message is added; the list of chats is ordered by it. */
+  updatedAt: number;
+  messages: ChatMessage[];
+  provider: string;
+  model: string;
+  coldMessageCount?: number;
+}
