@@ -1,106 +1,128 @@
-export type ProviderId =
-  | "gemini"
-  | "gemini_byok"
-  | "claude"
-  | "openai"
-  | "openrouter"
-  | "groq"
-  | "deepseek"
-  | "local";
+import { z } from "zod";
 
-export interface ProviderSettings {
+export const providerIds = [
+  "gemini", "gemini_byok", "claude", "openai", "openrouter", "groq", "deepseek", "local",
+] as const;
+export type ProviderId = (typeof providerIds)[number];
+
+const text = z.string();
+const number = z.number();
+const flag = z.boolean();
+
+export const providerSettingsSchema = z.object({
   /** Only in memory: the store holds settings without their secrets. */
-  apiKey: string;
-  baseUrl: string;
-  defaultModel: string;
+  apiKey: text,
+  baseUrl: text,
+  defaultModel: text,
   /** The model last chosen for this provider. */
-  model?: string;
-  enabled?: boolean;
+  model: text.optional(),
+  enabled: flag.optional(),
   /** The owner's own prices, which metering prefers. */
-  inputPricePer1M?: number;
-  outputPricePer1M?: number;
-  creditBalanceUsd?: number;
-}
+  inputPricePer1M: number.optional(),
+  outputPricePer1M: number.optional(),
+  creditBalanceUsd: number.optional(),
+});
 
-/** Everything the owner chose. */
-export interface AppSettings {
-  activeProvider: ProviderId;
-  activeModel: string;
-  providers: Record<ProviderId, ProviderSettings>;
-  maxTokens?: number;
-  temperature?: number;
-  ollamaModel?: string;
+const customPersonaSchema = z.object({
+  id: text,
+  name: text,
+  shortDescription: text,
+  promptInstructions: text,
+  defaultEmotion: text,
+  isCustom: z.literal(true),
+  badge: text,
+});
 
-  cloudTeacherProvider: string;
-  cloudTeacherModel: string;
-  cloudTeacherOnHiveMiss?: boolean;
-  preferHumanTeachBeforeCloud?: boolean;
-  surgicalReviewerProvider?: string;
-  surgicalReviewerModel?: string;
-  planReviewSource?: string;
-  planReviewThinkingLevel?: string;
-  planReviewModel?: string;
-  planReviewMode?: string;
-  seniorArchitectMode?: boolean;
+export const settingsSchema = z.object({
+  activeProvider: z.enum(providerIds),
+  activeModel: text,
+  providers: z.record(z.enum(providerIds), providerSettingsSchema),
+  /** The vault has not answered yet, so an empty key says nothing. Never stored. */
+  isAwaitingSecrets: flag.optional(),
+  maxTokens: number.optional(),
+  temperature: number.optional(),
+  ollamaModel: text.optional(),
+
+  cloudTeacherProvider: text,
+  cloudTeacherModel: text,
+  cloudTeacherOnHiveMiss: flag.optional(),
+  maxCloudTeacherSteps: number.optional(),
+  preferHumanTeachBeforeCloud: flag.optional(),
+  surgicalReviewerProvider: text.optional(),
+  surgicalReviewerModel: text.optional(),
+  planReviewSource: text.optional(),
+  planReviewThinkingLevel: text.optional(),
+  planReviewModel: text.optional(),
+  planReviewMode: text.optional(),
+  /** "auto", "off", "docked_web_ai" or "surgical_api". */
+  seniorArchitectMode: text.optional(),
   /** Nothing goes to a cloud model. */
-  strictLocalOnlyMode?: boolean;
-  privacyModeLocalOnly?: boolean;
+  strictLocalOnlyMode: flag.optional(),
+  privacyModeLocalOnly: flag.optional(),
 
-  autoSpeak: boolean;
-  voiceEnabled: boolean;
-  voiceDeliveryMode?: string;
-  speechVerbosity: number;
-  ttsEngine: string;
-  geminiVoice: string;
-  kokoroVoice: string;
-  voicePitch: number;
-  voiceRate: number;
-  selectedVoiceURI?: string;
-  selectedMicId?: string;
-  elevenlabsApiKey?: string;
-  elevenlabsVoiceId?: string;
-  elevenlabsModelId?: string;
-  elevenlabsStability?: number;
-  elevenlabsSimilarity?: number;
-  f5ttsUrl?: string;
-  f5ttsRefAudioUrl?: string;
-  f5ttsRefText?: string;
+  autoSpeak: flag,
+  voiceEnabled: flag,
+  voiceDeliveryMode: text.optional(),
+  speechVerbosity: number,
+  ttsEngine: text,
+  geminiVoice: text,
+  kokoroVoice: text,
+  voicePitch: number,
+  voiceRate: number,
+  selectedVoiceURI: text.optional(),
+  selectedMicId: text.optional(),
+  elevenlabsApiKey: text.optional(),
+  elevenlabsVoiceId: text.optional(),
+  elevenlabsModelId: text.optional(),
+  elevenlabsStability: number.optional(),
+  elevenlabsSimilarity: number.optional(),
+  f5ttsUrl: text.optional(),
+  f5ttsRefAudioUrl: text.optional(),
+  f5ttsRefText: text.optional(),
 
-  botPersonality: string;
-  personality: string;
-  customPersonalities?: { id: string; name: string; prompt: string }[];
-  ownerName?: string;
+  botPersonality: text,
+  personality: text,
+  customPersonalities: z.array(customPersonaSchema).optional(),
+  ownerName: text.optional(),
 
   /** Always true exactly when the gear is "guarded". */
-  browserSafeMode: boolean;
-  autonomyGear: "guarded" | "autonomous_standard";
-  browserLaunchMode: string;
-  allowHeadlessBackgroundBrowser: boolean;
-  directorQaEnabled: boolean;
-  directorQaMode: "smoke" | "e2e_functional";
-  activeProjectPath?: string;
-  activeProjectTargetUrl?: string;
+  browserSafeMode: flag,
+  autonomyGear: z.enum(["guarded", "autonomous_standard"]),
+  browserLaunchMode: text,
+  allowHeadlessBackgroundBrowser: flag,
+  directorQaEnabled: flag,
+  directorQaMode: z.enum(["smoke", "e2e_functional"]),
+  activeProjectPath: text.optional(),
+  activeProjectTargetUrl: text.optional(),
 
-  chatFontFamily?: string;
-  planDisplayMode?: string;
-  planExecutionGateMode?: string;
-  architectReviewDisplayMode?: string;
-  showTokenBurnPill?: boolean;
-  hasCompletedOnboarding: boolean;
-  experienceModes?: string[];
-  installedSkillPacks?: string[];
-  preferredIde?: string;
+  chatFontFamily: text.optional(),
+  planDisplayMode: text.optional(),
+  planExecutionGateMode: text.optional(),
+  architectReviewDisplayMode: text.optional(),
+  showTokenBurnPill: flag.optional(),
+  hasCompletedOnboarding: flag,
+  experienceModes: z.array(text).optional(),
+  installedSkillPacks: z.array(text).optional(),
+  preferredIde: text.optional(),
 
-  remoteBridgeUrl?: string;
-  homeAssistantUrl?: string;
-  homeAssistantToken?: string;
-  smartLightSyncEnabled?: boolean;
-  defaultSmartTvIp?: string;
-  telnyxConfig?: { enabled: boolean; autoVerifyInboxCode: boolean } & Record<string, unknown>;
-  fieldServiceConfig?: {
-    enabled: boolean;
-    crmProvider?: string;
-    defaultHourlyRateUsd?: number;
-    requireHumanPayrollGate?: boolean;
-  } & Record<string, unknown>;
-}
+  remoteBridgeUrl: text.optional(),
+  homeAssistantUrl: text.optional(),
+  homeAssistantToken: text.optional(),
+  smartLightSyncEnabled: flag.optional(),
+  defaultSmartTvIp: text.optional(),
+  telnyxConfig: z.looseObject({ enabled: flag, autoVerifyInboxCode: flag }).optional(),
+  fieldServiceConfig: z
+    .looseObject({
+      enabled: flag,
+      crmProvider: text.optional(),
+      defaultHourlyRateUsd: number.optional(),
+      requireHumanPayrollGate: flag.optional(),
+    })
+    .optional(),
+});
+
+export type ProviderSettings = z.infer<typeof providerSettingsSchema>;
+/** A persona that the owner wrote. */
+export type CustomPersona = z.infer<typeof customPersonaSchema>;
+/** Everything the owner chose. */
+export type AppSettings = z.infer<typeof settingsSchema>;

@@ -122,7 +122,7 @@ export interface DockedViewOperations {
   dockedViewAdopt(request: DockedViewRequest): Promise<Outcome<{ state: DockedViewState }>>;
   /** Sets the page's size and whether pictures of it are sent. Before the first call none are. */
   dockedViewShow(request: ShowDockedView): Promise<Outcome>;
-  /** Asks for the next picture: the host sends none before. The page asks while it still draws the last one. */
+  /** The host runs at most two pictures ahead of the one that was drawn last. */
   dockedViewPictureDrawn(request: z.infer<typeof pictureDrawnSchema>): Promise<void>;
   /** Answers once the navigation has been committed or has failed. */
   dockedViewLoad(request: z.infer<typeof loadSchema>): Promise<Outcome>;

@@ -1,6 +1,8 @@
 import type { z } from "zod";
 import { chatArchiveArguments } from "./chat-archive-operations.ts";
+import { coderArguments } from "./coder-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
+import { localModelArguments } from "./local-model-operations.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
@@ -16,6 +18,8 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...projectFileArguments,
   ...dockedViewArguments,
   ...pageDriverArguments,
+  ...localModelArguments,
+  ...coderArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

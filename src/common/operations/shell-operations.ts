@@ -1,5 +1,7 @@
 import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
+import type { CoderOperations } from "./coder-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
+import type { LocalModelChannels, LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
@@ -7,12 +9,13 @@ import type { VaultOperations } from "./vault-operations.ts";
 
 /** Everything the shell can do, called as members of the bridge. */
 export interface ShellOperations
-  extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations {}
+  extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
+    LocalModelOperations, CoderOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
-export type ShellChannels = RecallChannels;
+export type ShellChannels = RecallChannels & LocalModelChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
-export interface ShellEvents {
+export interface ShellEvents extends LocalModelEvents {
   onDockedViewEvent: DockedViewEvent;
 }

@@ -1,15 +1,19 @@
-/** What one model call used and cost. */
-export interface TokenUsageRecord {
-  id: string;
-  timestamp: number;
-  provider: string;
-  model: string;
-  inputTokens: number;
-  outputTokens: number;
-  totalTokens: number;
-  costUsd: number;
-  durationMs: number;
-  tokensPerSecond: number;
+import { z } from "zod";
+
+export const tokenUsageRecordSchema = z.object({
+  id: z.string(),
+  timestamp: z.number(),
+  provider: z.string(),
+  model: z.string(),
+  inputTokens: z.number(),
+  outputTokens: z.number(),
+  totalTokens: z.number(),
+  costUsd: z.number(),
+  durationMs: z.number(),
+  tokensPerSecond: z.number(),
   /** Both counts came from the provider; otherwise they are estimates. */
-  exactFromApi: boolean;
-}
+  exactFromApi: z.boolean(),
+});
+
+/** What one model call used and cost. */
+export type TokenUsageRecord = z.infer<typeof tokenUsageRecordSchema>;

@@ -1,3 +1,4 @@
+import type { AppSettings } from "#settings/app-settings.ts";
 import type { RightDockOpenRequest, RightDockTab } from "./dock-request.ts";
 
 /** Every event that parts of the program send each other within one window: name → detail, null for none. */
@@ -11,6 +12,8 @@ export interface WindowEvents {
   "daravor-open-bot-market": { tab?: string } | null;
   "daravor-open-studio-file": { path: string; line?: number };
   "daravor-open-platform-persona": { platformId: string };
+  /** Sent by the settings themselves, after every change. */
+  "daravor-settings-updated": AppSettings;
   "daravor-compact-session-context": null;
   "daravor-plan-show-diff": { planId: string; version: number };
   "daravor-xray-report-updated": { kind: string; timestamp: number };

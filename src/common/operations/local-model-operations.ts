@@ -1,0 +1,126 @@
+import { z } from "zod";
+import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
+
+const prioritySchema = z.enum(["P1", "P2"]);
+const acquireSchema = z.object({
+  requestId: z.string(),
+  priority: prioritySchema,
+  callerLabel: z.string(),
+  botId: z.string(),
+  workflowRole: z.string(),
+  /** The lease ends by itself after this time. */
+  leaseMaxHoldMs: z.number().positive().max(24 * 60 * 60 * 1000),
+  preferredWorkerId: z.string().optional(),
+});
+const releaseSchema = z.object({ leaseId: z.string(), reason: z.string() });
+const cancelSchema = z.object({ requestId: z.string(), reason: z.string() });
+const daemonModeSchema = z.enum(["stop_daemon", "silent_background", "visible_console"]);
+const engineSchema = z.object({ forceGithubDownload: z.boolean() });
+
+/** "P1" for steps of a running task, "P2" for what the studio learns beside it. */
+export type GpuPriority = z.infer<typeof prioritySchema>;
+export type GpuSlotDemand = z.infer<typeof acquireSchema>;
+export type OllamaDaemonMode = z.infer<typeof daemonModeSchema>;
+
+/** Not granted without `ok` and a `leaseId`. Where the work is placed is left out by a shell that places nothing. */
+export interface GpuSlotAnswer {
+  ok: boolean;
+  leaseId?: string;
+  reason?: string;
+  requestId?: string;
+  priority?: GpuPriority;
+  queueWaitMs?: number;
+  promotedByStarvation?: boolean;
+  computeLane?: string;
+  lane3Endpoint?: string;
+  assignedWorkerId?: string;
+  assignedEndpoint?: string;
+  cudaVisibleDevices?: string;
+}
+
+export interface HardwareProfile {
+  totalMemoryGb: number;
+  freeMemoryGb: number;
+  cpuCores: number;
+  cpuModel: string;
+}
+
+/** One step on the way to a model that is ready for use. */
+export interface ModelSetupProgress {
+  modelId: string;
+  step: "checking" | "installing_runtime" | "pulling_model" | "unloading_previous" | "deleting_previous" | "completed";
+  percent: number;
+  detail: string;
+}
+
+/** How busy and how warm the machine is. What it can't measure is missing. */
+export interface HeartbeatSample {
+  timestamp?: number;
+  cpuPct?: number;
+  ramUsedMb?: number;
+  ramTotalMb?: number;
+  /** A graphics processor is there and measured. */
+  gpuAvailable?: boolean;
+  gpuName?: string;
+  gpuTempC?: number;
+  gpuLoadPct?: number;
+  gpuPowerWatts?: number;
+  vramUsedMb?: number;
+  vramTotalMb?: number;
+  vramUsedPct?: number;
+}
+
+export interface LlamaCppInstallResult {
+  ok: boolean;
+  installed: boolean;
+  binaryPath: string | null;
+  installDir: string;
+  version: string | null;
+  devices: string[];
+  hasCuda: boolean;
+  hasVulkan: boolean;
+  hasCpuMoeFlag: boolean;
+  installSource: string | null;
+  error?: string;
+}
+
+export interface LocalModelOperations {
+  getVoiceHardwareProfile(): Promise<HardwareProfile>;
+
+  /** Answers when the machine's one slot is granted or refused. */
+  gpuAcquireSlot(demand: GpuSlotDemand): Promise<GpuSlotAnswer>;
+  gpuReleaseSlot(lease: z.infer<typeof releaseSchema>): Promise<void>;
+  /** Refuses a waiting request, or takes back a slot that was granted to it just now. */
+  gpuCancelWaiter(request: z.infer<typeof cancelSchema>): Promise<void>;
+  /** Refuses every waiting request, with this reason. */
+  evictAllGpuWaiters(reason: string): Promise<void>;
+
+  /** Where it can't be done, as without Ollama on this machine, the error tells the owner what to do. */
+  ollamaSetDaemonMode(mode: OllamaDaemonMode): Promise<Outcome>;
+  /** Starts Ollama and downloads the model; "onOllamaSetupProgress" tells how far that is. */
+  ollamaAutoSetup(request: { modelId: string }): Promise<Outcome>;
+
+  llamaCppInstallEngine(options: z.infer<typeof engineSchema>): Promise<LlamaCppInstallResult>;
+}
+
+/** The same operation under its older name. */
+export interface LocalModelChannels {
+  "llamacpp:install-engine": LocalModelOperations["llamaCppInstallEngine"];
+}
+
+export interface LocalModelEvents {
+  onOllamaSetupProgress: ModelSetupProgress;
+  onSystemHeartbeat: { sample: HeartbeatSample };
+}
+
+export const localModelArguments: ArgumentSchemas<LocalModelOperations & LocalModelChannels> = {
+  getVoiceHardwareProfile: z.tuple([]),
+  gpuAcquireSlot: z.tuple([acquireSchema]),
+  gpuReleaseSlot: z.tuple([releaseSchema]),
+  gpuCancelWaiter: z.tuple([cancelSchema]),
+  evictAllGpuWaiters: z.tuple([z.string()]),
+  ollamaSetDaemonMode: z.tuple([daemonModeSchema]),
+  ollamaAutoSetup: z.tuple([z.object({ modelId: z.string().min(1) })]),
+  llamaCppInstallEngine: z.tuple([engineSchema]),
+  "llamacpp:install-engine": z.tuple([engineSchema]),
+};

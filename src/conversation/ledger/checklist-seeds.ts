@@ -1,0 +1,140 @@
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
+import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
+import type { MissionChecklistItem } from "./ledger-record.ts";
+import { promptUserText } from "./prompt-user-text.ts";
+
+const plainQuestion = new RegExp(
+  `^${phrasePattern(
+    "did you", "have you", "how many", "hoe many", "what data", "what's in", "wajts in", "can you verify", "d you know",
+    "do you know",
+  ).source}`,
+  "i",
+);
+const workVerb = phrasePattern(
+  "log in", "login", "log into", "sign in", "signin", "sign into", "download", "export", "backup", "back up", "harvest",
+  "scrape", "pull", "extract", "collect", "gather", "sync", "fetch", "grab", "inspect", "compare", "audit", "build",
+  "implement", "get (?:all )?my (?:(?:client|customer|job|quote|invoice|lead|order|account)s?|202\\d)", "go through",
+  "every page", "all pages",
+);
+const dataWord = phrasePattern(
+  "data", "records", "clients?", "customers?", "quotes?", "jobs?", "jobd", "visits?", "assess?ments?", "invoices?",
+  "payments?", "transactions?", "messages?", "sms", "leads?", "contacts?", "tables?", "pages?", "accounting", "features?",
+  "dashboard", "2024", "2025", "2026", "jobber", "quickbooks", "lindbrook", "gohighlevel", "stripe", "portal", "website",
+  "account",
+);
+
+/** Whether a prompt is a task of several steps that a checklist must hold together. */
+export function needsMissionChecklist(prompt: string, currentUrl = ""): boolean {
+  const text = promptUserText(prompt);
+  if (text.length < 18 || plainQuestion.test(text)) return false;
+  const hasOpenPage = /^https?:/i.test(currentUrl) && !currentUrl.includes("about:blank");
+  return workVerb.test(text) && (dataWord.test(text) || hasOpenPage);
+}
+
+/** The dates that the years in a text span; nothing for years that no harvest is asked for. */
+export function yearDateWindow(text: string): { start?: string; end?: string } {
+  const has = (year: string) => phrasePattern(year).test(text);
+  if (has("2025 and 2025") || (has("2025") && has("2026"))) return { start: "2025-01-01", end: "2026-12-31" };
+  if (has("2024") && has("2026")) return { start: "2024-01-01", end: "2026-12-31" };
+  if (has("2026")) return { start: "2026-01-01", end: "2026-12-31" };
+  if (has("2025")) return { start: "2025-01-01", end: "2025-12-31" };
+  return {};
+}
+
+const harvest = phrasePattern(
+  "download", "export", "backup", "back up", "harvest", "scrape", "pull", "extract", "collect", "gather", "grab",
+  "get (?:all )?my",
+);
+const inspection = phrasePattern(
+  "inspect", "compare", "audit", "review", "check", "build", "implement", "accounting", "features?",
+);
+const questionCue = phrasePattern("can you give me a list", "what data", "tell me", "explain", "which");
+
+/** The steps that a prompt's mission begins with. They are not stored. */
+export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionChecklistItem[] {
+  const text = promptUserText(prompt);
+  if (!text) return [];
+  const now = Date.now();
+  const step = (item: Omit<MissionChecklistItem, "updatedAt">): MissionChecklistItem => ({ ...item, updatedAt: now });
+  const { start, end } = yearDateWindow(text);
+  const isOnJobber = extractRegistrableDomain(currentUrl) === jobberDomain;
+  const isAboutJobber = !extractCancelledDomains(text).includes("jobber")
+    && (mentionsDomainScope(text, "jobber") || (isOnJobber && !inferDomainScope(text)));
+  // What is booked after 2026 belongs to the whole account too.
+  const lastDay = `${Math.max(2026, new Date(now).getFullYear())}-12-31`;
+  const steps: MissionChecklistItem[] = [];
+
+  if (harvest.test(text) && isAboutJobber) {
+    const isSignedIn = isOnJobber && !/\/(?:login|sign_in)/i.test(currentUrl);
+    steps.push(
+      step({
+        id: "chk_jobber_auth",
+        label: `Authenticate into ${jobberPortalHost} in Docked Browser (or verify OAuth token)`,
+        category: "browser_action",
+        targetDomainOrEntity: jobberPortalHost,
+        completenessRule: "signed_in_session_active",
+        status: isSignedIn ? "verified" : "pending",
+      }),
+      step({
+        id: "chk_jobber_harvest",
+        label:
+          "Run jobber_full_account_backup to harvest 100% of pages across Clients (incl. pre-2025 active), Properties, Requests, Assessments, Quotes, Jobs, Visits, Invoices, Payments, Notes & SMS Messages",
+        category: "data_harvest",
+        targetDomainOrEntity: "jobber_all_entities",
+        dateRangeStart: start ?? "2025-01-01",
+        dateRangeEnd: end ?? lastDay,
+        completenessRule: "jobber_2025_2026_verification_manifest_written_on_disk",
+        status: "pending",
+      }),
+    );
+  } else if (harvest.test(text)) {
+    steps.push(
+      step({
+        id: "chk_universal_harvest",
+        label:
+          "Run harvest_structured_web_data across all paginated pages (maximizing page size & checking date filters / total count indicators)",
+        category: "data_harvest",
+        targetDomainOrEntity: inferDomainScope(text, currentUrl) || "target_website",
+        dateRangeStart: start,
+        dateRangeEnd: end,
+        completenessRule: "all_pages_swept_and_saved_to_disk",
+        status: "pending",
+      }),
+    );
+  } else if (inspection.test(text)) {
+    const target = inferDomainScope(text, currentUrl) || "target application";
+    steps.push(
+      step({
+        id: "step_1",
+        label: `Open and authenticate into ${target} and inspect live UI routes/features`,
+        category: "browser_action",
+        targetDomainOrEntity: target,
+        completenessRule: "target_pages_inspected",
+        status: "in_progress",
+      }),
+      step({
+        id: "step_2",
+        label: `Synthesize findings and complete requested comparison/implementation for: "${firstCharacters(text, 90)}"`,
+        category: "local_verification",
+        targetDomainOrEntity: target,
+        completenessRule: "verified_summary_or_changes_delivered",
+        status: "pending",
+      }),
+    );
+  }
+  if (text.includes("?") && questionCue.test(text)) {
+    steps.push(
+      step({
+        id: "chk_answer_question",
+        label: "Answer every explicit question in the user prompt using verified counts & paths",
+        category: "user_question",
+        completenessRule: "answered_with_verified_ground_truth",
+        status: "pending",
+      }),
+    );
+  }
+  return steps;
+}

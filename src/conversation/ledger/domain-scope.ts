@@ -1,0 +1,98 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { clientCompanyDomain } from "#settings/business-sites.ts";
+import { promptUserText } from "./prompt-user-text.ts";
+
+/** The services that prompts call by name. `inHost` is found anywhere in a host, `words` only as whole words. */
+const services = [
+  { scope: "jobber", inHost: ["jobber"], words: ["jobber"] },
+  { scope: "quickbooks", inHost: ["quickbooks", "intuit"], words: ["quickbooks", "intuit", "qbo"] },
+  { scope: clientCompanyDomain, inHost: ["lindbrook"], words: ["lindbrook"] },
+  { scope: "facebook_messenger", inHost: ["facebook", "messenger", "fb."], words: ["facebook", "messenger"] },
+  { scope: "godaddy", inHost: ["godaddy"], words: ["godaddy"] },
+  { scope: "cloudflare", inHost: ["cloudflare"], words: ["cloudflare"] },
+  { scope: "stripe", inHost: ["stripe"], words: ["stripe"] },
+  { scope: "gmail", inHost: ["gmail", "mail.google"], words: ["gmail", "mail\\.google"] },
+  { scope: "gohighlevel", inHost: ["gohighlevel"], words: ["gohighlevel", "ghl"] },
+  { scope: "github", inHost: ["github"], words: ["github"] },
+].map((service) => ({ ...service, pattern: phrasePattern(...service.words) }));
+
+/** Names the service or site that a host or a word stands for; any other host is its own scope. */
+export function domainScopeOf(hostOrWord: string): string {
+  const word = hostOrWord.trim().toLowerCase().replace(/^www\./, "");
+  const isMeant = ({ inHost, words }: (typeof services)[number]) =>
+    words.includes(word) || inHost.some((part) => word.includes(part));
+  return services.find(isMeant)?.scope ?? word;
+}
+
+/** Whether the text speaks of the service or site, by its scope or by one of its names. */
+export function mentionsDomainScope(text: string, scope: string): boolean {
+  if (!scope) return false;
+  const service = services.find((known) => known.scope === scope);
+  return text.toLowerCase().includes(scope) || Boolean(service?.pattern.test(text));
+}
+
+const serviceWord = phrasePattern(`(${services.flatMap(({ words }) => words).join("|")})`).source;
+const callOff = phrasePattern(
+  "not", "no longer", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",
+  "forget", "ignore", "drop", "skip", "leave", "done with", "finished with",
+).source;
+const complaint = phrasePattern("why (?:are|did|do|were|would) you", "what are you doing", "what is telling you").source;
+const goingBack = phrasePattern(
+  "you (?:are|were) (?:still )?(?:trying to )?(?:log(?:gin|ging)? (?:back )?in(?:to)?|going back to|dow?nload(?:in|ing)?(?: from)?)",
+  // Not the bare "log back into": that asks for it.
+  "logg(?:in|ing) back in(?:to)?",
+).source;
+const calledOffService = [
+  new RegExp(`${callOff}[^.!?;\\r\\n]{0,65}?${serviceWord}`, "gi"),
+  new RegExp(`${complaint}[\\s\\S]{0,65}?${serviceWord}`, "gi"),
+  new RegExp(`${goingBack}[\\s\\S]{0,45}?${serviceWord}`, "gi"),
+];
+/** "Don't forget the Jobber export" wants the export. */
+const doubleNegation = new RegExp(
+  phrasePattern("(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)").source,
+  "gi",
+);
+
+/** The scopes that the owner calls off, or complains about, in a prompt. */
+export function extractCancelledDomains(prompt: string): string[] {
+  const text = readableText(prompt).replace(doubleNegation, " ");
+  const words = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)].map((match) => match[1] ?? ""));
+  return [...new Set(words.map(domainScopeOf))];
+}
+
+const liveServer = phrasePattern("live server", "production server", "live_deploy_ready");
+const liveCheck = phrasePattern("check live");
+const testServer = phrasePattern(
+  "test server", "local server", "local dev server", "direct_zerudoravoz", "ZERUDORAVOZ BRIDGE",
+);
+const localServer = /https?:\/\/((?:localhost|127\.0\.0\.1)(?::\d+)?)(?![\w-]|\.\w)/i;
+const bareDomain = /(?<![\w-])[a-z0-9-]+\.(?:com|org|net|io|ai|dev)(?![\w-])/i;
+
+/** The service or site that a prompt is about, else the one that is open, but never one that the prompt calls off. */
+export function inferDomainScope(prompt: string, currentUrl = ""): string {
+  const text = readableText(prompt);
+  const namesLiveServer = liveServer.test(text);
+  const openLocalServer = isLocalServerUrl(currentUrl) && !namesLiveServer && !liveCheck.test(text) ? currentUrl : "";
+  const server = localServer.exec(text) ?? localServer.exec(openLocalServer);
+  if (server?.[1]) return server[1].toLowerCase();
+  if (testServer.test(text) && !namesLiveServer) return "localhost";
+
+  const calledOff = extractCancelledDomains(prompt);
+  const named = services.find(({ scope, pattern }) => !calledOff.includes(scope) && pattern.test(text));
+  if (named) return named.scope;
+  const hosts = [webHostIn(text) || (bareDomain.exec(text)?.[0] ?? ""), webHostIn(currentUrl)];
+  return hosts.map(domainScopeOf).find((scope) => scope && !calledOff.includes(scope)) ?? "";
+}
+
+function webHostIn(text: string): string {
+  const address = /https?:\/\/[^\s"'<>)\]]+/i.exec(text);
+  const parsed = address && parseWebAddress(address[0]);
+  return parsed ? hostOf(parsed) : "";
+}
+
+/** Who a message goes to says nothing about the site it is about. */
+function readableText(prompt: string): string {
+  return promptUserText(prompt).replace(/[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, " ");
+}

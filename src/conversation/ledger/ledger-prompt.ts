@@ -1,0 +1,111 @@
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { intuitDomain, jobberDomain } from "#settings/business-sites.ts";
+import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
+import { mentionsDomainScope } from "./domain-scope.ts";
+import type { MissionChecklistItem, MissionLedger } from "./ledger-record.ts";
+import { itemMentions } from "./mission-checklist.ts";
+import { getMissionLedger } from "./mission-ledger.ts";
+
+export interface LedgerPromptHints {
+  currentUrl?: string;
+  /** The prompt that the request answers. */
+  userHint?: string;
+}
+
+/** The ledger as the model reads it with every request. */
+export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHints = {}): string {
+  const ledger = getMissionLedger(sessionId);
+  return [
+    "<pinned_task_ledger>",
+    ledger.mode === "plan"
+      ? "EXECUTION_MODE: 🧭 PLAN MODE (HARD READ-ONLY — mutating/coding tools physically blocked until user clicks [⚡ Proceed & Execute])"
+      : "EXECUTION_MODE: ⚡ ACT MODE",
+    ...scopeLockLine(),
+    ...goalLines(ledger),
+    ...watchedVideoLines(ledger, hints),
+    ...auditedFilesLine(ledger),
+    ...checklistLines(ledger),
+    ...exportLine(ledger),
+    "</pinned_task_ledger>",
+  ].join("\n");
+}
+
+function scopeLockLine(): string[] {
+  const lock = getActiveScopeLock();
+  if (!lock?.enabled) return [];
+  const companions = lock.allowCompanionVideoRoutes ? " (+ Companion Reels/Videos allowed)" : "";
+  return [`BROWSER_SCOPE_LOCK: 🔒 ${lock.label}${companions} — out-of-scope domains/routes are blocked`];
+}
+
+function goalLines(ledger: MissionLedger): string[] {
+  const { goalSummary, missionId, missionStatus = "active", cancelledDomains, hardConstraints } = ledger;
+  const lines: string[] = [];
+  if (goalSummary) {
+    const mission = missionId ? ` [missionId=${missionId}, status=${missionStatus}]` : "";
+    lines.push(`PRIMARY_GOAL${mission}: ${goalSummary}`);
+  }
+  if (cancelledDomains.length > 0) {
+    lines.push(
+      `CANCELLED_DOMAINS_OFF_LIMITS: ${cancelledDomains.join(", ")} (User explicitly stopped/cancelled these — NEVER open, log into, or run tools for them unless the user explicitly asks to resume!)`,
+    );
+  }
+  if (hardConstraints.length > 0) lines.push(`SESSION_CONSTRAINTS: ${hardConstraints.join(" | ")}`);
+  return lines;
+}
+
+const mostVideos = 18;
+const videoTalk = phrasePattern(
+  "(?:facebook|messenger|instagram|youtube|tiktok)\\.com", "youtu\\.be", "fb\\.watch",
+  "reels?", "messenger", "watched videos?", "watch all the videos",
+);
+
+function watchedVideoLines(
+  { watchedVideos, goalSummary }: MissionLedger,
+  { currentUrl = "", userHint = "" }: LedgerPromptHints,
+): string[] {
+  const videos = Object.values(watchedVideos).toSorted((one, other) => one.watchedAt - other.watchedAt);
+  const isOnAccounting = [jobberDomain, intuitDomain].includes(extractRegistrableDomain(currentUrl))
+    || /quickbooks|lindbrook/i.test(currentUrl);
+  if (videos.length === 0 || isOnAccounting || !videoTalk.test(`${currentUrl} ${userHint} ${goalSummary}`)) return [];
+  const earlier = Math.max(0, videos.length - mostVideos);
+  return [
+    `WATCHED_VIDEOS_COUNT: ${videos.length} unique video(s) completed (DO NOT re-watch these):`,
+    ...(earlier > 0 ? [`  ...(${earlier} earlier videos also recorded in ledger)`] : []),
+    ...videos.slice(earlier).map(({ canonicalKey, title, topicSummary }, index) =>
+      `  #${earlier + index + 1} [${canonicalKey}] "${title}" — ${firstCharacters(topicSummary, 120)}`,
+    ),
+  ];
+}
+
+function auditedFilesLine({ auditedFiles }: MissionLedger): string[] {
+  const files = Object.values(auditedFiles).toSorted((one, other) => one.auditedAt - other.auditedAt);
+  if (files.length === 0) return [];
+  return [`AUDITED_FILES (${files.length}): ${files.slice(-10).map((file) => file.filePath).join(", ")}`];
+}
+
+function checklistLines({ missionStatus, missionChecklist = [], cancelledDomains }: MissionLedger): string[] {
+  const items = missionChecklist.filter((item) => !itemMentions(item, cancelledDomains));
+  if (missionStatus !== "active" || items.length === 0) return [];
+  const verified = items.filter((item) => item.status === "verified").length;
+  const warning = items.some((item) => item.category === "data_harvest")
+    ? " — DO NOT call finish_task while any data_harvest step is [ ]"
+    : "";
+  return [`MISSION_CHECKLIST (${verified}/${items.length} verified${warning}):`, ...items.slice(0, 7).map(checklistLine)];
+}
+
+const marks = { verified: "[x]", in_progress: "[>]", pending: "[ ]" };
+
+function checklistLine(item: MissionChecklistItem): string {
+  const { dateRangeStart: start, dateRangeEnd: end } = item;
+  const dates = start && end ? ` (Window: ${start}..${end})` : "";
+  const proof = item.verifiedDetail ? ` -> ${item.verifiedDetail}` : ` [Rule: ${item.completenessRule}]`;
+  return `  ${marks[item.status]} ${item.label}${dates}${proof}`;
+}
+
+function exportLine({ lastVerifiedExportSummary: summary, missionDomainScope, cancelledDomains }: MissionLedger): string[] {
+  const isOfMission = !missionDomainScope || mentionsDomainScope(summary ?? "", missionDomainScope);
+  const isCalledOff = cancelledDomains.some((scope) => mentionsDomainScope(summary ?? "", scope));
+  return summary && isOfMission && !isCalledOff ? [`VERIFIED_SESSION_EXPORT: ${summary}`] : [];
+}

@@ -1,0 +1,91 @@
+import { observable } from "#platform/state/observable.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
+import { getExecutionMode } from "../limits/execution-mode.ts";
+import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
+import { ledgerRecordSchema, type LedgerRecord, type MissionLedger } from "./ledger-record.ts";
+
+/** What a mission's steps look like to the plan they came from. */
+export interface MissionChange {
+  sessionId: string;
+  steps: { id: string; step: string; status: "pending" | "in_progress" | "done" }[];
+}
+
+const ledgers = storedList({
+  key: "daravor_mission_ledgers_v1",
+  schema: ledgerRecordSchema,
+  idOf: (ledger) => ledger.sessionId,
+});
+const lastChange = observable<MissionChange>({ sessionId: "", steps: [] });
+
+/** The chat's ledger, made with the first use. Without a chat it is that of "default_session". */
+export function getMissionLedger(sessionId?: string): MissionLedger {
+  const id = sessionId || "default_session";
+  const record = ledgers.getState().find((ledger) => ledger.sessionId === id);
+  if (!record) return changeMissionLedger(id, (ledger) => ledger);
+  const scopeLock = getActiveScopeLock();
+  return { ...record, mode: getExecutionMode(), scopeLockLabel: scopeLock?.enabled ? scopeLock.label : null };
+}
+
+/**
+ * The one way to change a ledger: the change gets it as any window last stored it, and may be
+ * called twice. Changes of the mission's status or checklist go on to `publishMissionChange`.
+ */
+export function changeMissionLedger(
+  sessionId: string | undefined,
+  change: (ledger: LedgerRecord) => LedgerRecord,
+): MissionLedger {
+  const id = sessionId || "default_session";
+  ledgers.update((all) => {
+    const current = all.find((ledger) => ledger.sessionId === id) ?? emptyLedger(id);
+    return [...all.filter((ledger) => ledger !== current), { ...change(current), updatedAt: Date.now() }];
+  });
+  return getMissionLedger(id);
+}
+
+export function publishMissionChange(ledger: MissionLedger): MissionLedger {
+  const steps = (ledger.missionChecklist ?? []).map(({ id, label, status }) => ({
+    id,
+    step: label,
+    status: status === "verified" ? ("done" as const) : status,
+  }));
+  lastChange.update({ sessionId: ledger.sessionId, steps });
+  return ledger;
+}
+
+/** Calls the listener when a mission's status or checklist changes in this window; gives back what ends that. */
+export function onMissionLedgerChange(listener: (change: MissionChange) => void): () => void {
+  return lastChange.subscribe(listener);
+}
+
+export function addSessionConstraint(sessionId: string, constraint: string): void {
+  changeMissionLedger(sessionId, (ledger) => ({
+    ...ledger,
+    hardConstraints: [...ledger.hardConstraints.filter((known) => known !== constraint), constraint],
+  }));
+}
+
+export function recordAuditedFile(sessionId: string, filePath: string, note?: string): void {
+  changeMissionLedger(sessionId, (ledger) => ({
+    ...ledger,
+    auditedFiles: { ...ledger.auditedFiles, [filePath]: { filePath, auditedAt: Date.now(), note } },
+  }));
+}
+
+function emptyLedger(sessionId: string): LedgerRecord {
+  return {
+    sessionId,
+    goalSummary: "",
+    hardConstraints: [],
+    watchedVideos: {},
+    auditedFiles: {},
+    completedMilestones: [],
+    compactCount: 0,
+    updatedAt: 0,
+    missionDomainScope: "",
+    archivedMissions: [],
+    cancelledDomains: [],
+    surgicalApiCallCount: 0,
+    surgicalApiSpendUsd: 0,
+    surgicalApiHistory: [],
+  };
+}

@@ -1,0 +1,137 @@
+import { createId } from "#common/ids.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { archiveMission } from "./archive-mission.ts";
+import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
+import type { LedgerRecord, MissionLedger } from "./ledger-record.ts";
+import { itemMentions } from "./mission-checklist.ts";
+import { changeMissionLedger, publishMissionChange } from "./mission-ledger.ts";
+import {
+  extractResumedDomain, isContinueWord, isFollowUpPrompt, isStopWord, namesNewTask, shortestTask,
+} from "./prompt-intents.ts";
+import { promptUserText } from "./prompt-user-text.ts";
+
+/** The owner stopped the work. The text is what they typed to do so. */
+export function recordUserStop(sessionId: string | undefined, reason = "user_stop", text = ""): MissionLedger {
+  const calledOff = extractCancelledDomains(text);
+  const endsMission = calledOff.length > 0 || /cancel|abandon|topic_pivot/i.test(reason);
+  const ledger = changeMissionLedger(sessionId, (current) => {
+    const next = { ...current, cancelledDomains: union(current.cancelledDomains, calledOff) };
+    return endsMission ? archiveMission(next, reason, "cancelled_by_user") : pauseMission(next);
+  });
+  return publishMissionChange(ledger);
+}
+
+export interface PromptForLedger {
+  sessionId: string | undefined;
+  userPrompt: string;
+  currentUrl?: string;
+  /**
+   * False for prompts of other agents, workspace apps and the studio itself. They may bring a new
+   * task, but only the owner calls sites off, lifts that, or resumes a mission.
+   */
+  isTypedByOwner?: boolean;
+}
+
+/** Brings the ledger in line with a prompt, before the first request for it is put together. */
+export function updateMissionLedgerForPrompt({
+  sessionId,
+  userPrompt,
+  currentUrl,
+  isTypedByOwner = true,
+}: PromptForLedger): MissionLedger {
+  const prompt = promptUserText(userPrompt);
+  if (!prompt || prompt.startsWith("/compact")) return changeMissionLedger(sessionId, (ledger) => ledger);
+  const ledger = changeMissionLedger(sessionId, (current) =>
+    ledgerAfterPrompt(current, { prompt, currentUrl, ownersWords: isTypedByOwner ? prompt : "" }),
+  );
+  return publishMissionChange(ledger);
+}
+
+function ledgerAfterPrompt(
+  before: LedgerRecord,
+  { prompt, currentUrl, ownersWords }: { prompt: string; currentUrl: string | undefined; ownersWords: string },
+): LedgerRecord {
+  const resumedScope = extractResumedDomain(ownersWords);
+  const resumed = resumedScope && resumeMission(before, resumedScope, prompt);
+  if (resumed) return resumed;
+
+  const calledOff = extractCancelledDomains(ownersWords);
+  const namedScope = inferDomainScope(prompt);
+  // Naming a site again lifts what the owner said against it.
+  const lifted = ownersWords ? [resumedScope, namedScope] : [];
+  const cancelledDomains = union(before.cancelledDomains, calledOff).filter((scope) => !lifted.includes(scope));
+  const ledger = { ...before, cancelledDomains };
+  const checklist = ledger.missionChecklist ?? [];
+
+  if (isStopWord(ownersWords)) return pauseMission(ledger);
+  if (isContinueWord(ownersWords) && ledger.missionStatus === "paused_by_user" && checklist.length > 0) {
+    return { ...ledger, missionStatus: "active" };
+  }
+
+  const scope = ledger.missionDomainScope || inferDomainScope(ledger.goalSummary);
+  const isFollowUp = isFollowUpPrompt(prompt);
+  const isCalledOff = calledOff.includes(scope) || checklist.some((item) => itemMentions(item, calledOff));
+  const isPivot = scope !== "" && namedScope !== "" && namedScope !== scope;
+  const isNewTask = namesNewTask(prompt)
+    || (!isFollowUp && prompt.length >= shortestTask && (!scope || ledger.missionStatus !== "active"));
+
+  if (isCalledOff && !namedScope) {
+    const goalSummary = mentionsDomainScope(ledger.goalSummary, scope) ? "" : ledger.goalSummary;
+    const archived = archiveMission(ledger, "explicit_domain_cancel", "cancelled_by_user");
+    return { ...archived, goalSummary, missionDomainScope: "" };
+  }
+  if (isCalledOff || isPivot || isNewTask) {
+    const reason = isCalledOff ? "explicit_domain_cancel" : isPivot ? `domain_pivot_to_${namedScope}` : "new_user_task";
+    return {
+      ...archiveMission(ledger, reason),
+      goalSummary: goalOf(prompt),
+      missionId: createId("msn", 4),
+      missionDomainScope: namedScope || inferDomainScope(prompt, currentUrl),
+      missionStatus: "active",
+    };
+  }
+  const onlyCallsOff = calledOff.length > 0 && !namedScope;
+  if (isFollowUp || onlyCallsOff) return ledger;
+  return {
+    ...ledger,
+    goalSummary: goalOf(prompt),
+    missionId: ledger.missionId ?? createId("msn", 4),
+    missionDomainScope: namedScope || ledger.missionDomainScope,
+    missionStatus: "active",
+  };
+}
+
+/** The mission on that site, in hand or archived, made the active one; null when there is none. */
+function resumeMission(ledger: LedgerRecord, scope: string, prompt: string): LedgerRecord | null {
+  const resumed = {
+    cancelledDomains: ledger.cancelledDomains.filter((cancelled) => cancelled !== scope),
+    goalSummary: goalOf(prompt),
+    missionStatus: "active" as const,
+  };
+  const hasOpenChecklist = ledger.missionStatus !== "completed" && (ledger.missionChecklist ?? []).length > 0;
+  if (hasOpenChecklist && ledger.missionDomainScope === scope) return { ...ledger, ...resumed };
+
+  const mission = ledger.archivedMissions.findLast(({ domainScope }) => domainScope === scope);
+  if (!mission) return null;
+  const archivedMissions = ledger.archivedMissions.filter((other) => other !== mission);
+  return {
+    ...archiveMission({ ...ledger, archivedMissions }, `domain_pivot_to_${scope}`),
+    ...resumed,
+    missionId: mission.missionId || `msn_${Date.now()}_resumed`,
+    missionDomainScope: scope,
+    missionChecklist: mission.checklist,
+  };
+}
+
+function pauseMission(ledger: LedgerRecord): LedgerRecord {
+  const isActive = (ledger.missionStatus ?? "active") === "active";
+  return isActive ? { ...ledger, missionStatus: "paused_by_user" } : ledger;
+}
+
+function goalOf(prompt: string): string {
+  return firstCharacters(prompt, 320);
+}
+
+function union(known: readonly string[], added: readonly string[]): string[] {
+  return [...new Set([...known, ...added])];
+}

@@ -1,0 +1,68 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
+import { promptUserText } from "./prompt-user-text.ts";
+
+const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
+const pivot = phrasePattern(
+  "new task", "different task", "no longer working (?:on|in)", "not working (?:in|on|with)",
+  "not supposed to be doing anything (?:in|on|with)", "stop (?:doing|going|downloading|logging|working)",
+);
+const continueWord = /^(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead)$/i;
+const assent = /^(?:yes|ok|okay)$/i;
+const newTask = phrasePattern("new task", "different task", "switch tasks?", "move on to");
+const work = phrasePattern(
+  "download", "export", "backup", "back up", "harvest", "scrape", "build", "create", "implement", "refactor", "deploy",
+  "inspect", "compare", "audit", "analyze", "review", "check out", "look at", "open https?://\\S+", "navigate to",
+);
+const question = new RegExp(
+  `^${phrasePattern(
+    "what", "why", "how many", "hoe many", "where", "when", "who", "which", "did you", "have you", "are you", "are we",
+    "is it", "is that", "can you (?:verify|confirm|check|tell|explain)", "so you", "do you", "d you", "then why",
+    "wait what", "status", "progress", "update",
+  ).source}`,
+  "i",
+);
+const resume = phrasePattern(
+  "resume", "unpause", "continue", "pick up", "(?:go|get|switch) back to", "return to",
+);
+
+/** Shorter prompts are remarks on the task in hand, not tasks of their own. */
+export const shortestTask = 24;
+
+export function isStopWord(prompt: string): boolean {
+  return stopWord.test(promptUserText(prompt));
+}
+
+/** Whether the owner stops the work, or turns from it to something else. */
+export function isStopOrPivotPrompt(prompt: string): boolean {
+  const text = promptUserText(prompt);
+  return stopWord.test(text) || pivot.test(text) || extractCancelledDomains(text).length > 0;
+}
+
+export function isContinueWord(prompt: string): boolean {
+  return continueWord.test(promptUserText(prompt));
+}
+
+export function namesNewTask(prompt: string): boolean {
+  return newTask.test(promptUserText(prompt));
+}
+
+/** Whether the prompt goes on with the mission in hand or asks about it. */
+export function isFollowUpPrompt(prompt: string): boolean {
+  const text = promptUserText(prompt);
+  if (!text) return true;
+  if (isStopOrPivotPrompt(text)) return false;
+  if (continueWord.test(text) || assent.test(text)) return true;
+  if (text.length >= shortestTask && work.test(text)) return false;
+  return question.test(text) || (text.endsWith("?") && text.length < 110);
+}
+
+/** The scope whose earlier mission the owner wants back, or "". */
+export function extractResumedDomain(prompt: string): string {
+  const text = promptUserText(prompt);
+  const wish = resume.exec(text);
+  if (!wish) return "";
+  const [wanted = ""] = text.slice(wish.index + wish[0].length).slice(0, 60).split(/[.!?;,](?:\s|$)|\n/);
+  const scope = inferDomainScope(wanted);
+  return extractCancelledDomains(text).includes(scope) ? "" : scope;
+}

@@ -1,0 +1,22 @@
+const cardBlockStart = "[ACTIVE VISUAL IDE CARD CONTEXT]";
+const cardRequestStart = /^User Request: /m;
+const routePrefix = /^\[(?:ROUTE TO|TARGET:) [^\]\n]*\]\s*/;
+/** The send path appends it, so nothing of the owner's follows. */
+const attachedContext = /<attached_context_pills>[\s\S]*/i;
+/** How the messages begin that the agent loop writes in the owner's role. */
+const loopMessage =
+  /^\[(?:VIRTUAL SCREEN OBSERVATION|FAST BATCH EXECUTED|⚠️ SYSTEM|⚡ SYSTEM|SYSTEM HARNESS|AUTOPILOT BATCH CONTINUATION)/;
+
+/**
+ * The owner's own words in a prompt, without what the studio attached: page text in there must
+ * neither stop a mission nor change it. "" when none of it is the owner's.
+ */
+export function promptUserText(prompt: string): string {
+  let text = prompt.trim();
+  if (loopMessage.test(text)) return "";
+  if (text.startsWith(cardBlockStart)) {
+    const request = cardRequestStart.exec(text);
+    text = request ? text.slice(request.index + request[0].length) : "";
+  }
+  return text.replace(routePrefix, "").replace(attachedContext, "").trim();
+}

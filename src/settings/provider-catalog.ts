@@ -1,0 +1,62 @@
+import type { ProviderId } from "./app-settings.ts";
+import { BrandConfig, isCloudGatewayConnected } from "./brand-config.ts";
+
+export interface ProviderCatalogEntry {
+  id: ProviderId;
+  /** Also the beginning of the provider's error texts. */
+  name: string;
+  defaultModel: string;
+  /** "" where the provider can't be reached. */
+  defaultBaseUrl: string;
+}
+
+export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
+  gemini: {
+    id: "gemini",
+    name: "Managed Gemini",
+    defaultModel: "gemini-3.8-flash",
+    defaultBaseUrl: isCloudGatewayConnected() ? `${BrandConfig.activeCloudGatewayUrl}/v1/ai/chat` : "",
+  },
+  gemini_byok: {
+    id: "gemini_byok",
+    name: "Google Gemini",
+    defaultModel: "gemini-3.8-flash",
+    defaultBaseUrl: "https://generativelanguage.googleapis.com",
+  },
+  claude: {
+    id: "claude",
+    name: "Claude",
+    defaultModel: "claude-sonnet-4-6",
+    defaultBaseUrl: "https://api.anthropic.com",
+  },
+  openai: {
+    id: "openai",
+    name: "OpenAI",
+    defaultModel: "gpt-5.4",
+    defaultBaseUrl: "https://api.openai.com/v1",
+  },
+  openrouter: {
+    id: "openrouter",
+    name: "OpenRouter",
+    defaultModel: "google/gemini-3.8-flash",
+    defaultBaseUrl: "https://openrouter.ai/api/v1",
+  },
+  groq: {
+    id: "groq",
+    name: "Groq",
+    defaultModel: "llama-3.3-70b-versatile",
+    defaultBaseUrl: "https://api.groq.com/openai/v1",
+  },
+  deepseek: {
+    id: "deepseek",
+    name: "DeepSeek",
+    defaultModel: "deepseek-chat",
+    defaultBaseUrl: "https://api.deepseek.com",
+  },
+  local: {
+    id: "local",
+    name: "Local model",
+    defaultModel: "gemma4:e4b-it-qat",
+    defaultBaseUrl: "http://127.0.0.1:11434/v1",
+  },
+};

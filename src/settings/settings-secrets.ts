@@ -1,0 +1,72 @@
+import type { Outcome } from "#common/operations/operation-types.ts";
+import { createId } from "#common/ids.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import type { Secrets } from "./secret-fields.ts";
+
+/** Holds a new text whenever a window has changed the secrets in the vault. */
+const vaultChangeKey = "daravor_settings_secrets_changed_v1";
+
+/**
+ * The secrets of the settings. They live in this window's memory and in the host's vault; without
+ * a host they end with the window.
+ */
+export class SettingsSecrets {
+  #known: Secrets = {};
+  /** Not yet in the vault; "" is to be removed there. */
+  #unsaved: Secrets = {};
+  #hasArrived = false;
+  #vaultTurn: Promise<unknown> = Promise.resolve();
+
+  /** Whether what the vault holds is among the known ones. */
+  get hasArrived(): boolean {
+    return this.#hasArrived;
+  }
+
+  get known(): Secrets {
+    return this.#known;
+  }
+
+  change(changes: Secrets): void {
+    this.#known = { ...this.#known, ...changes };
+    this.#unsaved = { ...this.#unsaved, ...changes };
+  }
+
+  save(): Promise<Outcome> {
+    return this.#inTurn("The keys could not be put into the vault. They work until the studio closes.", async () => {
+      const changes = this.#unsaved;
+      const bridge = getShellBridge();
+      if (!bridge?.vaultSaveSettingsSecrets || Object.keys(changes).length === 0) return;
+      await bridge.vaultSaveSettingsSecrets(changes);
+      const isLeft = ([place, secret]: [string, string]) => changes[place] !== secret;
+      this.#unsaved = Object.fromEntries(Object.entries(this.#unsaved).filter(isLeft));
+      keyValueStore.write(vaultChangeKey, createId("change"));
+    });
+  }
+
+  load(): Promise<Outcome> {
+    return this.#inTurn("The keys in the vault could not be read. Open the studio anew.", async () => {
+      const saved = await getShellBridge()?.vaultLoadSettingsSecrets?.();
+      if (saved) this.#known = { ...saved, ...this.#unsaved };
+      this.#hasArrived = true;
+    });
+  }
+
+  /** Tells when another window has changed them. */
+  onVaultChange(listener: () => void): () => void {
+    return keyValueStore.onChange(vaultChangeKey, listener);
+  }
+
+  /** One after the other: the vault may answer a later call first. */
+  #inTurn(failure: string, step: () => Promise<void>): Promise<Outcome> {
+    const turn = this.#vaultTurn.then(step).then(
+      () => ({ ok: true }) as const,
+      (error: unknown) => {
+        console.error(`[DaraVor Settings] ${failure}`, error);
+        return { ok: false, error: failure } as const;
+      },
+    );
+    this.#vaultTurn = turn;
+    return turn;
+  }
+}

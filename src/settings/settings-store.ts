@@ -1,0 +1,132 @@
+import { z } from "zod";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import type { AppSettings } from "./app-settings.ts";
+import { defaultSettings } from "./default-settings.ts";
+import { readSettings } from "./read-settings.ts";
+import { changedSecrets, replaceSecrets, secretsIn, withoutSecrets } from "./secret-fields.ts";
+import { markAsMigrated, migrateSettings } from "./settings-migrations.ts";
+import { SettingsSecrets } from "./settings-secrets.ts";
+import { applyChange, type StoredFields } from "./stored-fields.ts";
+
+const settingsKey = "vyra_bot_settings_v1";
+const nothingStored: StoredFields = {};
+const schema = z.record(z.string(), z.unknown());
+
+const stored = storedRecord({ key: settingsKey, schema, initial: nothingStored });
+/** Where an older version kept them. */
+const olderStored = storedRecord({ key: "daravor_settings_v1", schema, initial: nothingStored });
+const secrets = new SettingsSecrets();
+const shown = observable<AppSettings>(defaultSettings);
+let isLoaded = false;
+
+/** The settings in force, whichever window changed them. */
+export const currentSettings: Observable<AppSettings> = {
+  getState: loadSettings,
+  subscribe(listener) {
+    loadSettings();
+    return shown.subscribe(listener);
+  },
+};
+
+export function loadSettings(): AppSettings {
+  if (!isLoaded) {
+    isLoaded = true;
+    bringUpToDate();
+    show();
+    stored.subscribe(show);
+    shown.subscribe((settings) => sendWindowEvent("daravor-settings-updated", settings));
+  }
+  return shown.getState();
+}
+
+/**
+ * Changes what the owner chose, from what holds at this moment: two screens that change different
+ * fields both win. The change is in force at once; the answer tells whether it outlasts the studio.
+ */
+export async function updateSettings(change: (current: AppSettings) => AppSettings): Promise<Outcome> {
+  loadSettings();
+  markAsMigrated();
+  const isStored = stored.update((fields) => {
+    const before = readSettings(fields, secrets.known);
+    const { isAwaitingSecrets, ...after } = withConsequences(before, change(before));
+    const known = secretsIn(before);
+    // An object read before the vault answered lacks keys that nobody meant to remove.
+    const wanted = { ...(isAwaitingSecrets && known), ...secretsIn(after) };
+    secrets.change(changedSecrets(known, wanted));
+    const next = applyChange(fields === nothingStored ? undefined : fields, before, after) as StoredFields;
+    // A key that an older version stored here stays until the vault has it.
+    const standing = secretsIn(fields);
+    return replaceSecrets(next, (place, secret) => (secret === standing[place] ? secret : ""));
+  });
+  const saved = await secrets.save();
+  if (isStored) return saved;
+  return { ok: false, error: "The browser could not store the change. It holds until the studio closes." };
+}
+
+/** Puts a whole object in place of the settings. Use `updateSettings` where it may have been read a while ago. */
+export function saveSettings(settings: AppSettings): Promise<Outcome> {
+  return updateSettings(() => settings);
+}
+
+/** Fetches the secrets from the vault, and goes on following it. */
+export function startSettings(): () => void {
+  loadSettings();
+  void moveStoredSecrets().then(fetchSecrets);
+  return secrets.onVaultChange(fetchSecrets);
+}
+
+async function fetchSecrets(): Promise<void> {
+  await secrets.load();
+  show();
+}
+
+/** Older versions stored keys in the clear. */
+async function moveStoredSecrets(): Promise<void> {
+  const found = secretsIn(stored.getState());
+  if (Object.keys(found).length === 0) return;
+  secrets.change(found);
+  const { ok } = await secrets.save();
+  if (ok) stored.update(withoutSecrets);
+}
+
+function bringUpToDate(): void {
+  takeOverOlderSettings();
+  const fields = stored.getState();
+  if (fields === nothingStored) {
+    if (keyValueStore.read(settingsKey) !== null) console.error("Failed to load settings:", "What is stored can't be read.");
+    return;
+  }
+  const migrated = migrateSettings(fields);
+  if (migrated !== fields) stored.update(() => migrated);
+}
+
+function takeOverOlderSettings(): void {
+  const older = olderStored.getState();
+  if (older === nothingStored) return;
+  const isTakenOver = keyValueStore.read(settingsKey) !== null || stored.update(() => older);
+  if (isTakenOver) olderStored.update(withoutSecrets);
+}
+
+function show(): void {
+  const settings = readSettings(stored.getState(), secrets.known);
+  if (!secrets.hasArrived) settings.isAwaitingSecrets = true;
+  if (JSON.stringify(settings) !== JSON.stringify(shown.getState())) shown.update(settings);
+}
+
+/** Where a change leaves out a choice that hangs on another, it follows. */
+function withConsequences(before: AppSettings, after: AppSettings): AppSettings {
+  const settled = { ...after };
+  if (after.activeProvider !== before.activeProvider && after.activeModel === before.activeModel) {
+    settled.activeModel = after.providers[after.activeProvider].defaultModel;
+  }
+  if (after.autonomyGear !== before.autonomyGear) {
+    settled.browserSafeMode = after.autonomyGear === "guarded";
+  } else if (after.browserSafeMode !== before.browserSafeMode) {
+    settled.autonomyGear = after.browserSafeMode ? "guarded" : "autonomous_standard";
+  }
+  return settled;
+}
