@@ -22,7 +22,7 @@ export type PageInputEvent =
   /** Keys such as "Enter" or, with modifiers, "a". A plain character is typed by "char" alone. */
   | { type: "keyDown" | "keyUp"; keyCode: string; modifiers?: readonly PageInputModifier[] }
   | { type: "char"; keyCode: string };
-export type PageInputModifier = "shift" | "control" | "alt" | "meta";
+type PageInputModifier = "shift" | "control" | "alt" | "meta";
 
 /**
  * `<docked-webview src="…" partition="persist:…" allowpopups>`: a real browser page that lives in the host.
@@ -31,6 +31,9 @@ export type PageInputModifier = "shift" | "control" | "alt" | "meta";
  * `src` is only the address it opens with: later ones go through `loadURL`. With `adopt="<webContentsId>"` it
  * shows a page that exists already, such as a pop-up. A page that can't be seen (opacity 0 counts) runs on
  * without sending pictures.
+ *
+ * Keys go to the page as to a frame, and F6 leaves it. A shortcut of the studio that shall work here too has to
+ * listen in the capture phase and prevent the default.
  */
 export interface DockedWebviewElement extends HTMLElement {
   getURL(): string;

@@ -27,7 +27,6 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
   #showing: Showing = { visible: false, width: 1280, height: 800 };
   #view: HostedView | null = null;
   #url: string | null = null;
-  #attachedId = 0;
   #title = "";
   #farewell: number | undefined;
 
@@ -166,9 +165,11 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
       height,
     };
     const view = new HostedView(origin, {
-      onAttached: (webContentsId) => {
-        this.#attached(webContentsId);
+      onAttached: (webContentsId, isNew) => {
+        this.#surface.canvas.restart();
+        this.#show(this.#showing);
         void pickers.attend();
+        if (isNew) this.#dispatch("did-attach", { webContentsId });
       },
       onEvent: (event) => {
         this.#hear(event);
@@ -185,18 +186,8 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     return (this.#view = view);
   }
 
-  #attached(webContentsId: number): void {
-    this.#surface.canvas.restart();
-    this.#show(this.#showing);
-    // After a short loss of the connection it is the same page as before.
-    if (this.#attachedId === webContentsId) return;
-    this.#attachedId = webContentsId;
-    this.#dispatch("did-attach", { webContentsId });
-  }
-
   #hear(event: DockedViewEvent): void {
     const { type, webContentsId: _, ...detail } = event;
-    if (event.type === "destroyed") this.#attachedId = 0;
     if (event.type === "cursor") this.#surface.showCursor(event.cursor);
     // As in any browser, a page reaches the owner's clipboard only while the owner works in it.
     const isOwnerActive = document.activeElement === this && navigator.userActivation.isActive;

@@ -26,7 +26,8 @@ interface ViewOrigin extends PageSize {
 }
 
 interface ViewOwner {
-  onAttached(webContentsId: number): void;
+  /** `isNew` is false for a page that was found again after a short loss of the connection. */
+  onAttached(webContentsId: number, isNew: boolean): void;
   onEvent(event: DockedViewEvent): void;
   /** The page is gone and won't come back by itself. */
   onClosed(): void;
@@ -117,13 +118,13 @@ export class HostedView {
     const { partition, allowPopups, width, height } = this.#origin;
     const opened = await host.dockedViewOpen({ url: this.#state.url, partition, allowPopups, width, height });
     if (!opened.ok) throw new Error(opened.error);
-    this.#attachedTo(opened.webContentsId);
+    this.#attachedTo(opened.webContentsId, true);
   }
 
   async #adopt(host: DockedViewOperations, webContentsId: number): Promise<void> {
     const adopted = await host.dockedViewAdopt({ webContentsId });
     if (adopted.ok) {
-      this.#attachedTo(webContentsId);
+      this.#attachedTo(webContentsId, this.#webContentsId === null);
       this.#receive({ type: "state", webContentsId, state: adopted.state });
       return;
     }
@@ -133,11 +134,11 @@ export class HostedView {
     await this.#open(host);
   }
 
-  #attachedTo(webContentsId: number): void {
+  #attachedTo(webContentsId: number, isNew: boolean): void {
     this.#webContentsId = webContentsId;
     if (this.isClosed) return this.close();
     this.#owner.onNotice(null);
-    this.#owner.onAttached(webContentsId);
+    this.#owner.onAttached(webContentsId, isNew);
     for (const event of this.#earlyEvents.splice(0)) this.#receive(event);
     this.#settleAttached();
   }

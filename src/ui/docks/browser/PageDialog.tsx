@@ -19,6 +19,7 @@ export function PageDialog({ dialog: { kind, message, defaultText }, site, onAns
     // An owner who writes elsewhere goes on writing there.
     if (document.activeElement?.localName !== "docked-webview") return;
     form.current?.querySelector<HTMLElement>("input, [type=submit]")?.focus();
+    form.current?.querySelector("input")?.select();
   }, []);
   const title = isLeaving ? "Leave this page?" : `${site} says`;
 
