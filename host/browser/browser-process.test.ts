@@ -7,7 +7,7 @@ import { findChromium } from "./find-chromium.ts";
 
 test("a started browser opens a page, answers scripts and ends when asked", async () => {
   const executable = findChromium();
-  if (!executable) throw new Error("These tests need Chromium; `npm test` installs it.");
+  if (!executable) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
   const profileFolder = mkdtempSync(join(tmpdir(), "daravor-browser-"));
   const browser = new BrowserProcess({ executable, profileFolder });
   const { targetId } = await browser.browser.send("Target.createTarget", { url: "about:blank" });

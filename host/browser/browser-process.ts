@@ -4,9 +4,9 @@ import { DevToolsPipe } from "./devtools-pipe.ts";
 import type { DevToolsSession } from "./page-session.ts";
 
 const quietFlags = [
-  "--no-first-run", "--no-default-browser-check", "--disable-background-networking", "--disable-component-update",
-  "--disable-sync", "--disable-quic", "--disable-gpu", "--password-store=basic", "--use-mock-keychain",
-  "--disable-features=BackForwardCache,Translate,MediaRouter",
+  "--no-startup-window", "--no-first-run", "--no-default-browser-check", "--disable-background-networking",
+  "--disable-component-update", "--disable-sync", "--disable-quic", "--disable-gpu", "--password-store=basic",
+  "--use-mock-keychain", "--disable-features=BackForwardCache,Translate,MediaRouter",
 ];
 
 export interface BrowserOptions {
@@ -20,8 +20,8 @@ export interface BrowserOptions {
 export class BrowserProcess {
   readonly pipe: DevToolsPipe;
   readonly browser: DevToolsSession;
-  /** Settles when the process has ended, however that came. */
-  readonly ended: Promise<void>;
+  /** Settles when the process has ended, however that came; the exit code is null when it was killed or never began. */
+  readonly ended: Promise<number | null>;
   readonly #process: ChildProcess;
 
   constructor(options: BrowserOptions) {
@@ -31,13 +31,13 @@ export class BrowserProcess {
       options.executable,
       [
         "--headless=new", "--remote-debugging-pipe", `--user-data-dir=${options.profileFolder}`,
-        "--screen-info={2560x1440}", ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []), "about:blank",
+        "--screen-info={2560x1440}", ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []),
       ],
       { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
     );
     this.ended = new Promise((resolve) => {
-      this.#process.once("exit", () => resolve());
-      this.#process.once("error", () => resolve());
+      this.#process.once("exit", (exitCode) => resolve(exitCode));
+      this.#process.once("error", () => resolve(null));
     });
     const [, , , writer, reader] = this.#process.stdio;
     this.pipe = new DevToolsPipe(writer as Writable, reader as Readable);

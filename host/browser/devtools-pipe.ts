@@ -74,15 +74,23 @@ export class DevToolsPipe {
 
   #receive(message: Reply): void {
     if (message.id === undefined) {
-      for (const listener of [...(this.#listeners.get(`${message.sessionId ?? ""}:${message.method}`) ?? [])]) {
-        listener(message.params);
-      }
+      this.#tell(`${message.sessionId ?? ""}:${message.method}`, message.params);
       return;
     }
     const command = this.#pending.get(message.id);
     this.#pending.delete(message.id);
     if (message.error) command?.reject(new Error(message.error.message));
     else command?.resolve(message.result);
+  }
+
+  #tell(key: string, params: unknown): void {
+    for (const listener of [...(this.#listeners.get(key) ?? [])]) {
+      try {
+        listener(params);
+      } catch (error) {
+        console.error(`[DaraVor Host] a listener of ${key.slice(key.indexOf(":") + 1)} failed`, error);
+      }
+    }
   }
 
   #close(): void {

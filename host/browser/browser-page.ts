@@ -1,0 +1,83 @@
+import type { DownloadProgress } from "#common/operations/docked-view-operations.ts";
+import type { DevToolsPipe } from "./devtools-pipe.ts";
+import type { Downloads } from "./downloads.ts";
+import type { DevToolsSession } from "./page-session.ts";
+
+export interface PageSize {
+  width: number;
+  height: number;
+}
+
+/** One page of a browser. It waits until `begin`, so that nothing it does goes unheard. */
+export class BrowserPage {
+  readonly targetId: string;
+  readonly session: DevToolsSession;
+  readonly ended: Promise<void>;
+  readonly #pipe: DevToolsPipe;
+  readonly #browser: DevToolsSession;
+  readonly #downloads: Downloads;
+  readonly #frames = new Map<string, DevToolsSession>();
+  readonly #frameListeners: ((session: DevToolsSession) => void)[] = [];
+  #settleEnded: () => void = () => {};
+
+  constructor(pipe: DevToolsPipe, downloads: Downloads, targetId: string, sessionId: string) {
+    this.targetId = targetId;
+    this.#pipe = pipe;
+    this.#browser = pipe.session();
+    this.#downloads = downloads;
+    this.ended = new Promise((resolve) => (this.#settleEnded = resolve));
+    this.session = this.#follow(sessionId);
+  }
+
+  /** Calls back for the page itself and for each frame of another site: those have sessions of their own. */
+  eachFrame(listener: (session: DevToolsSession) => void): void {
+    this.#frameListeners.push(listener);
+    for (const session of this.#frames.values()) listener(session);
+  }
+
+  onDownload(tell: (progress: DownloadProgress) => void): void {
+    this.eachFrame((session) => session.on("Page.downloadWillBegin", (download) => this.#downloads.begin(download, tell)));
+  }
+
+  begin(): void {
+    this.session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+  }
+
+  /** Afterwards the page's contents have exactly this size. */
+  async resize(size: PageSize): Promise<void> {
+    const { targetId } = this;
+    // A page opened by another one may share its window, and only the page in front follows the window's size.
+    const [, { windowId }] = await Promise.all([
+      this.#browser.send("Target.activateTarget", { targetId }),
+      this.#browser.send("Browser.getWindowForTarget", { targetId }),
+    ]);
+    await this.#browser.send("Browser.setContentsSize", { windowId, ...size });
+  }
+
+  close(): void {
+    this.#browser.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
+  }
+
+  /** For the browser to say, once the page is gone. */
+  end(): void {
+    for (const sessionId of this.#frames.keys()) this.#leave(sessionId);
+    this.#settleEnded();
+  }
+
+  #follow(sessionId: string): DevToolsSession {
+    const session = this.#pipe.session(sessionId);
+    this.#frames.set(sessionId, session);
+    session.on("Target.attachedToTarget", (frame) => this.#follow(frame.sessionId));
+    session.on("Target.detachedFromTarget", (frame) => this.#leave(frame.sessionId));
+    const filter = [{ type: "iframe" }, { exclude: true }];
+    session.send("Page.enable").catch(() => {});
+    session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter }).catch(() => {});
+    for (const listener of this.#frameListeners) listener(session);
+    return session;
+  }
+
+  #leave(sessionId: string): void {
+    this.#frames.delete(sessionId);
+    this.#pipe.endSession(sessionId);
+  }
+}

@@ -1,0 +1,93 @@
+import type { Protocol } from "devtools-protocol";
+import { BrowserPage } from "./browser-page.ts";
+import type { DevToolsPipe } from "./devtools-pipe.ts";
+import type { Downloads } from "./downloads.ts";
+import type { DevToolsSession } from "./page-session.ts";
+
+/** A window that a page opened. */
+export interface Popup {
+  page: BrowserPage;
+  openerTargetId: string;
+  /** "" when it isn't known yet. */
+  url: string;
+}
+
+/** All pages that are open in one browser, whoever opened them. */
+export class BrowserPages {
+  readonly #pipe: DevToolsPipe;
+  readonly #browser: DevToolsSession;
+  readonly #downloads: Downloads;
+  readonly #onPopup: (popup: Popup) => void;
+  readonly #open = new Map<string, BrowserPage>();
+  readonly #unclaimed = new Set<BrowserPage>();
+  #lastOpening: Promise<unknown> = Promise.resolve();
+  #lastRequest = { openerTargetId: "", url: "" };
+
+  constructor(pipe: DevToolsPipe, downloads: Downloads, onPopup: (popup: Popup) => void) {
+    this.#pipe = pipe;
+    this.#browser = pipe.session();
+    this.#downloads = downloads;
+    this.#onPopup = onPopup;
+    this.#browser.on("Target.attachedToTarget", (target) => void this.#receive(target));
+    this.#browser.on("Target.detachedFromTarget", ({ targetId }) => this.#forget(targetId));
+  }
+
+  get areOpen(): boolean {
+    return this.#open.size > 0;
+  }
+
+  async watch(): Promise<void> {
+    const filter = [{ type: "page" }, { exclude: true }];
+    await this.#browser.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });
+  }
+
+  open(url: string, browserContextId?: string): Promise<BrowserPage> {
+    const opening = this.#lastOpening.then(async () => {
+      const { targetId } = await this.#browser.send("Target.createTarget", { url, browserContextId, newWindow: true });
+      const page = this.#open.get(targetId);
+      if (!page) throw new Error("The browser did not open the page.");
+      this.#unclaimed.delete(page);
+      return page;
+    });
+    this.#lastOpening = opening.catch(() => {});
+    return opening;
+  }
+
+  /** For when the browser has ended. */
+  forgetAll(): void {
+    for (const targetId of this.#open.keys()) this.#forget(targetId);
+  }
+
+  async #receive({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    const { targetId, openerId } = targetInfo;
+    const page = new BrowserPage(this.#pipe, this.#downloads, targetId, sessionId);
+    this.#open.set(targetId, page);
+    this.#hearRequests(page);
+    if (!openerId) {
+      // Either the studio asked for this page, or the owner opened a link in a new tab: that names no opener.
+      this.#unclaimed.add(page);
+      await this.#lastOpening;
+      if (!this.#unclaimed.delete(page)) return;
+    }
+    const request = this.#lastRequest;
+    const openerTargetId = openerId ?? request.openerTargetId;
+    this.#onPopup({ page, openerTargetId, url: request.openerTargetId === openerTargetId ? request.url : "" });
+  }
+
+  #hearRequests(page: BrowserPage): void {
+    const openerTargetId = page.targetId;
+    page.eachFrame((session) => {
+      session.on("Page.windowOpen", ({ url }) => void (this.#lastRequest = { openerTargetId, url }));
+      session.on("Page.frameRequestedNavigation", ({ url, disposition }) => {
+        if (disposition === "newTab" || disposition === "newWindow") this.#lastRequest = { openerTargetId, url };
+      });
+    });
+  }
+
+  #forget(targetId: string | undefined): void {
+    const page = this.#open.get(targetId ?? "");
+    if (!page) return;
+    this.#open.delete(page.targetId);
+    page.end();
+  }
+}

@@ -1,0 +1,135 @@
+import type { DockedViewEvent, ShowDockedView } from "#common/operations/docked-view-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { BrowserPage } from "../browser/browser-page.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { agentWorldName } from "../page-driver/page-document.ts";
+import { attachPageHands } from "../page-driver/attach-page-hands.ts";
+import type { PageHands } from "../page-driver/page-hands.ts";
+import { hearConsole } from "./page-console.ts";
+import { PageDialogs } from "./page-dialogs.ts";
+import { PageFileChooser } from "./page-file-chooser.ts";
+import { PageNavigation } from "./page-navigation.ts";
+import { PagePictures } from "./page-pictures.ts";
+import selectListsScript from "./select-lists.js?raw";
+import type { ViewEvent } from "./view-event.ts";
+
+export interface ViewOrigin {
+  partition: string;
+  url: string;
+  allowsPopups: boolean;
+  window: PageWindow;
+  /** The view whose page opened this one. */
+  opener?: DockedView;
+}
+
+/** One page, and the window of the studio that it belongs to. */
+export class DockedView {
+  readonly id: number;
+  readonly origin: ViewOrigin;
+  readonly hands: PageHands;
+  readonly navigation: PageNavigation;
+  readonly dialogs: PageDialogs;
+  readonly fileChooser: PageFileChooser;
+  readonly pictures: PagePictures;
+  readonly #page: BrowserPage;
+  #window: PageWindow;
+  #leaveWindow: () => void;
+  #size = { width: 0, height: 0 };
+  #isVisible = false;
+  #shownAt = 0;
+  #hasDocument = false;
+
+  /** The page begins as soon as everything here listens to it. */
+  constructor(id: number, page: BrowserPage, origin: ViewOrigin) {
+    const { session, targetId } = page;
+    const tell = (event: ViewEvent) => this.tell(event);
+    this.id = id;
+    this.origin = origin;
+    this.#page = page;
+    this.#window = origin.window;
+    this.#leaveWindow = origin.window.onClosed(() => this.close());
+    this.hands = attachPageHands(session);
+    this.navigation = new PageNavigation(session, this.hands, targetId, origin.url, tell);
+    this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
+    this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
+    this.fileChooser = new PageFileChooser(page, tell);
+    hearConsole(session, tell);
+    page.eachFrame((frame) => {
+      frame.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: selectListsScript, worldName: agentWorldName, runImmediately: true,
+      }).catch(() => {});
+    });
+    this.hands.onReport((report) => {
+      if (report.type !== "address" && report.type !== "title") this.tell(report);
+    });
+    session.on("Page.domContentEventFired", () => void (this.#hasDocument = true));
+    // A window that was opened for a file alone closes at once.
+    const downloader = () => (this.#hasDocument ? this : origin.opener ?? this);
+    page.onDownload((progress) => downloader().tell({ type: "download", ...progress }));
+    void page.ended.then(() => this.#end());
+    page.begin();
+  }
+
+  get targetId(): string {
+    return this.#page.targetId;
+  }
+
+  /** When it was last made visible; 0 for a view that never was. */
+  get shownAt(): number {
+    return this.#shownAt;
+  }
+
+  get window(): PageWindow {
+    return this.#window;
+  }
+
+  tell(event: ViewEvent): void {
+    this.#window.sendEvent("onDockedViewEvent", { webContentsId: this.id, ...event } as DockedViewEvent);
+  }
+
+  moveTo(window: PageWindow): void {
+    this.#leaveWindow();
+    this.#window = window;
+    this.#leaveWindow = window.onClosed(() => this.close());
+    // Pictures may have got lost: the window asks for them anew.
+    this.pictures.show(false);
+    this.dialogs.ask(true);
+  }
+
+  async show({ visible, width, height }: Omit<ShowDockedView, "webContentsId">): Promise<Outcome> {
+    this.#isVisible = visible;
+    if (visible) this.#shownAt = performance.now();
+    try {
+      if (width !== this.#size.width || height !== this.#size.height) {
+        this.#size = { width, height };
+        await this.#page.resize(this.#size);
+      }
+    } catch (error) {
+      return { ok: false, error: (error as Error).message };
+    }
+    // Another call may have overtaken this one.
+    this.pictures.show(this.#isVisible);
+    return { ok: true };
+  }
+
+  load(url: string): Promise<Outcome> {
+    this.dialogs.expectLeaving();
+    return this.navigation.load(url);
+  }
+
+  travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {
+    if (step !== "stop") this.dialogs.expectLeaving();
+    return this.navigation.travel(step);
+  }
+
+  close(): void {
+    this.dialogs.expectLeaving();
+    this.#page.close();
+  }
+
+  #end(): void {
+    this.#leaveWindow();
+    this.pictures.show(false);
+    this.tell({ type: "destroyed" });
+  }
+}

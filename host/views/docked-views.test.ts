@@ -1,0 +1,265 @@
+import { mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { pictureHeaderBytes, type DockedViewEvent, type DockedViewOperations } from "#common/operations/docked-view-operations.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { dockedViewFamily } from "./docked-view-family.ts";
+import { DockedViews } from "./docked-views.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "daravor-views-"));
+const requests: string[] = [];
+let server: Server;
+let site: string;
+let views: DockedViews;
+
+const pages: Record<string, string> = {
+  "/opener": `<title>Opener</title><a href="/popup" target="_blank" rel="opener" style="position:absolute;inset:0">open</a>
+    <script>onmessage = ({ data }) => { document.title = "heard " + data; }</script>`,
+  "/popup": `<title>Pop-up</title><script>opener.postMessage("hello", "*")</script>`,
+  "/dialogs": `<title>Dialogs</title><script>setTimeout(() => { document.title = [prompt("Name?", "Ada"), confirm("Sure?")].join(); })</script>`,
+  "/form": `<body style="margin:0"><select style="height:120px;width:200px"><option>first<option>second</select>
+    <iframe src="http://other.test:PORT/upload" style="position:absolute;left:300px;top:0;border:0"></iframe>
+    <script>onmessage = ({ data }) => { document.title = data; }</script>`,
+  "/upload": `<input type="file" style="width:200px;height:120px" onchange="
+    files[0].text().then((text) => top.postMessage(files[0].name + ': ' + text, '*'))">`,
+  "/framed": `<iframe src="http://169.254.169.254/in-frame"></iframe>`,
+  "/colours": `<body style="margin:0;height:100vh"><script>
+    let step = 0;
+    const next = () => {
+      document.body.style.background = step === 40 ? "rgb(255,0,0)" : "rgb(0,0," + step * 5 + ")";
+      if (step++ < 40) requestAnimationFrame(next);
+    };
+    onclick = next;
+  </script>`,
+};
+
+function startViews(): DockedViews {
+  return new DockedViews({
+    profilesFolder: join(folder, "profiles"), downloadsFolder: join(folder, "downloads"),
+    // What got through to the blocked address would arrive at the test's own server.
+    extraFlags: [`--host-resolver-rules=MAP *.test 127.0.0.1,MAP 169.254.169.254 127.0.0.1:${new URL(site).port}`],
+  });
+}
+
+function openWindow(): { window: TestWindow; operations: DockedViewOperations } {
+  const window = new TestWindow();
+  return { window, operations: dockedViewFamily(views)(window) as DockedViewOperations };
+}
+
+async function open(path: string, partition = "") {
+  const { window, operations } = openWindow();
+  const opened = await operations.dockedViewOpen({
+    url: path.startsWith("/") ? site + path : path, partition, allowPopups: true, width: 600, height: 400,
+  });
+  if (!opened.ok) throw new Error(opened.error);
+  const { webContentsId } = opened;
+  const run = async (script: string) => operations.dockedViewRunScript({ webContentsId, script, world: "page" });
+  return { window, operations, webContentsId, run };
+}
+
+function click(operations: DockedViewOperations, webContentsId: number, x = 100, y = 100): void {
+  const modifiers = { shift: false, control: false, alt: false, meta: false };
+  for (const type of ["mouseDown", "mouseUp"] as const) {
+    const event = { type, x, y, button: "left", heldButtons: 1, clickCount: 1, modifiers } as const;
+    void operations.dockedViewInput({ webContentsId, event });
+  }
+}
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    const { url = "" } = request;
+    const page = (pages[url] ?? "").replace("PORT", new URL(site).port);
+    requests.push(url);
+    response.setHeader("content-type", "text/html");
+    if (url === "/sign-in") response.setHeader("set-cookie", "session=of-the-owner; HttpOnly");
+    if (url === "/to-metadata") response.writeHead(302, { location: "http://169.254.169.254/redirected" });
+    if (url === "/file") response.setHeader("content-disposition", "attachment; filename=\"..%2Fre:port.txt\"");
+    response.end(url === "/who" ? request.headers.cookie ?? "nobody" : url === "/file" ? "figures" : page);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  site = `http://shop.test:${(server.address() as AddressInfo).port}`;
+  views = startViews();
+});
+
+afterAll(async () => {
+  await views.close();
+  server.closeAllConnections();
+  server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test("a sign-in lasts over a restart in its own partition alone", async () => {
+  await open("/sign-in", "persist:acct_ada");
+  const { window } = await open("/who", "persist:acct_ada");
+  await window.event("did-navigate");
+  await views.close();
+  // What a crash leaves behind on a machine that has got another name since.
+  symlinkSync("old-name-99999999", join(folder, "profiles/acct_ada/SingletonLock"));
+  views = startViews();
+  const whoIn = async (partition: string) => {
+    const { window: shown, run } = await open("/who", partition);
+    await shown.event("did-stop-loading");
+    return run("document.body.textContent");
+  };
+  const partitions = ["persist:acct_ada", "persist:acct_bob", "guest"];
+  const known = ["session=of-the-owner", "nobody", "nobody"].map((result) => ({ ok: true, result }));
+  expect(await Promise.all(partitions.map(whoIn))).toEqual(known);
+}, 60_000);
+
+test("a pop-up talks to its opener and outlives it in another window", async () => {
+  const { window, operations, webContentsId } = await open("/opener");
+  await window.event("did-stop-loading");
+  click(operations, webContentsId);
+  const popup = await window.event("popup");
+  expect(popup).toMatchObject({ webContentsId, url: `${site}/popup`, partition: "" });
+  await window.event("state", ({ state }) => state.title === "heard hello");
+
+  const other = openWindow();
+  const adopted = await other.operations.dockedViewAdopt({ webContentsId: popup.popupId });
+  expect(adopted).toMatchObject({ ok: true, state: { url: `${site}/popup`, title: "Pop-up" } });
+  window.close();
+  await window.event("destroyed", (event) => event.webContentsId === webContentsId);
+  await other.operations.dockedViewRunScript({ webContentsId: popup.popupId, script: "close()", world: "page" });
+  await other.window.event("destroyed");
+});
+
+test("dialogs wait for an answer", async () => {
+  const { window, operations, webContentsId } = await open("/dialogs");
+  expect(await window.event("dialog")).toMatchObject({ kind: "prompt", message: "Name?", defaultText: "Ada" });
+  await operations.dockedViewAnswerDialog({ webContentsId, accept: true, promptText: "Grace" });
+  await window.event("dialog", ({ kind }) => kind === "confirm");
+  // Nobody answers, and the page goes on all the same.
+  await window.event("state", ({ state }) => state.title === "Grace,false");
+});
+
+test("forms take a choice from a list by mouse, and files into a frame of another site", async () => {
+  const { window, operations, webContentsId, run } = await open("/form");
+  await window.event("did-stop-loading");
+  click(operations, webContentsId);
+  await until(async () => ((await run("Boolean(document.querySelector('select:open'))")) as { result: boolean }).result, "the list");
+  click(operations, webContentsId, 50, 160);
+  await until(async () => ((await run("document.querySelector('select').value")) as { result: string }).result === "second", "the choice");
+
+  click(operations, webContentsId, 350, 60);
+  expect(await window.event("file-chooser")).toMatchObject({ allowsMultiple: false });
+  const files = [{ name: "../no/te.txt", base64: Buffer.from("für dich").toString("base64") }];
+  expect(await operations.dockedViewChooseFiles({ webContentsId, files })).toEqual({ ok: true });
+  await window.event("state", ({ state }) => state.title === "_no_te.txt: für dich");
+});
+
+test("downloads get a safe name and overwrite nothing", async () => {
+  const paths = [];
+  for (const copy of ["_re_port.txt", "_re_port (1).txt"]) {
+    const { window, operations, webContentsId } = await open("/opener");
+    expect(await operations.dockedViewLoad({ webContentsId, url: `${site}/file` })).toMatchObject({ ok: false });
+    const { path } = await window.event("download", ({ state }) => state === "completed");
+    expect(path).toBe(join(folder, "downloads", copy));
+    paths.push(path);
+  }
+  expect(paths.map((path) => readFileSync(path, "utf8"))).toEqual(["figures", "figures"]);
+});
+
+test("no page, frame or redirect gets to a blocked address", async () => {
+  const { window, operations, webContentsId } = await open("/framed");
+  await window.event("did-stop-loading");
+  const redirected = await operations.dockedViewLoad({ webContentsId, url: `${site}/to-metadata` });
+  expect(redirected).toEqual({ ok: false, error: expect.stringContaining("Cloud metadata") });
+  await window.event("did-fail-load", ({ url }) => url === "http://169.254.169.254/redirected");
+  for (const url of ["file:///etc/passwd", "javascript:alert(1)", "data:text/html,x", "chrome://version"]) {
+    expect(await operations.dockedViewLoad({ webContentsId, url })).toMatchObject({ ok: false });
+  }
+  expect(requests).not.toContain("/in-frame");
+  expect(requests).not.toContain("/redirected");
+});
+
+test("pictures have the view's size, and the last one shows the last state", async () => {
+  const { window, operations, webContentsId } = await open("/colours");
+  const reader = await open("/opener");
+  window.onPicture = (picture) => {
+    const drawn = { webContentsId, picture: Buffer.from(picture).readUInt32BE(4) };
+    setTimeout(() => void operations.dockedViewPictureDrawn(drawn), 60);
+  };
+  await operations.dockedViewShow({ webContentsId, visible: true, width: 431, height: 287 });
+  await until(() => window.pictures.length > 0, "the first picture");
+  click(operations, webContentsId);
+
+  const look = async () => {
+    const message = Buffer.from(window.pictures.at(-1) ?? []);
+    const header = [0, 4, 8, 12].map((offset) => message.readUInt32BE(offset));
+    const jpeg = message.toString("base64", pictureHeaderBytes);
+    const { result } = await reader.run(`(async () => {
+      const bitmap = await createImageBitmap(await (await fetch("data:image/jpeg;base64,${jpeg}")).blob());
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d");
+      context.drawImage(bitmap, 0, 0);
+      return [bitmap.width, bitmap.height, ...context.getImageData(200, 100, 1, 1).data];
+    })()`) as { result: number[] };
+    return { header, result };
+  };
+  const { header } = await until(async () => {
+    const seen = await look();
+    return seen.result[2] === 254 && seen;
+  }, "the red page");
+  expect(header).toEqual([webContentsId, window.pictures.length, 431, 287]);
+});
+
+test.each(["persist:../other", "persist:", "persist:A", "persist:a/b", "a/../b", "persist:a\0"])("refuses the partition %j", async (partition) => {
+  await expect(open("/opener", partition)).rejects.toThrow("can't be the name of a partition");
+});
+
+test("a window that opens after the browser was installed has docked views", async () => {
+  vi.stubEnv("DARAVOR_CHROMIUM", "/nowhere/chromium");
+  const { operations } = openWindow();
+  expect(Object.keys(operations)).toEqual(["dockedViewStatus"]);
+  expect(await operations.dockedViewStatus()).toMatchObject({ available: false });
+  vi.unstubAllEnvs();
+  expect(openWindow().operations.dockedViewOpen).toBeDefined();
+});
+
+/** A window of the studio that remembers what the host told and sent it. */
+class TestWindow implements PageWindow {
+  readonly id = "test";
+  readonly events: DockedViewEvent[] = [];
+  readonly pictures: Uint8Array[] = [];
+  readonly #closedListeners = new Set<() => void>();
+  onPicture: (picture: Uint8Array) => void = () => {};
+
+  sendEvent: PageWindow["sendEvent"] = (name, detail) => {
+    if (name === "onDockedViewEvent") this.events.push(detail as DockedViewEvent);
+  };
+
+  sendPicture(picture: Uint8Array): boolean {
+    this.pictures.push(picture);
+    this.onPicture(picture);
+    return true;
+  }
+
+  onClosed(listener: () => void): () => void {
+    this.#closedListeners.add(listener);
+    return () => void this.#closedListeners.delete(listener);
+  }
+
+  close(): void {
+    for (const listener of [...this.#closedListeners]) listener();
+  }
+
+  /** The first event of this type that fits, whether it comes later or was there before. */
+  event<Type extends DockedViewEvent["type"]>(
+    type: Type, fits: (event: DockedViewEvent & { type: Type }) => boolean = () => true,
+  ): Promise<DockedViewEvent & { type: Type }> {
+    const isMeant = (event: DockedViewEvent): event is DockedViewEvent & { type: Type } =>
+      event.type === type && fits(event as DockedViewEvent & { type: Type });
+    return until(() => this.events.find(isMeant), `the event ${type}`);
+  }
+}
+
+async function until<Value>(look: () => Value | Promise<Value>, what: string): Promise<NonNullable<Exclude<Value, false>>> {
+  for (const deadline = Date.now() + 10_000; Date.now() < deadline; await sleep(20)) {
+    const value = await look();
+    if (value) return value as NonNullable<Exclude<Value, false>>;
+  }
+  throw new Error(`Waited in vain for ${what}.`);
+}

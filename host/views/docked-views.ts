@@ -1,0 +1,130 @@
+import { join } from "node:path";
+import {
+  persistentPartitionPattern, type DockedViewState, type OpenDockedView,
+} from "#common/operations/docked-view-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import { BrowserProfile } from "../browser/browser-profile.ts";
+import type { Popup } from "../browser/browser-pages.ts";
+import type { BrowserPage } from "../browser/browser-page.ts";
+import { findChromium } from "../browser/find-chromium.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { DockedView, type ViewOrigin } from "./docked-view.ts";
+import { missingBrowserHint } from "./missing-browser-hint.ts";
+import { readPageAddress } from "./page-address.ts";
+
+const temporaryPartitionPattern = /^[a-z0-9_-]{0,100}$/i;
+/** No partition can have this name. */
+const temporaryProfile = ".temporary";
+const adoptionTimeMs = 30_000;
+
+export interface DockedViewsOptions {
+  profilesFolder: string;
+  downloadsFolder: string;
+  /** More switches for the browser, such as host rules of a test. */
+  extraFlags: readonly string[];
+  /** Another browser than the one that is found on this machine. */
+  executable?: string;
+}
+
+/** All docked views of this host. Each lasting partition has a browser profile of its own. */
+export class DockedViews {
+  readonly #options: DockedViewsOptions;
+  readonly #profiles = new Map<string, BrowserProfile>();
+  readonly #views = new Map<number, DockedView>();
+  /** Pop-ups that no window shows yet. */
+  readonly #orphans = new Set<DockedView>();
+  /** A window may still name a view from before the host was restarted, so numbers go on where the clock is. */
+  #lastId = Math.floor(Date.now() / 1000);
+
+  constructor(options: DockedViewsOptions) {
+    this.#options = options;
+  }
+
+  /** Looks again each time: the browser may have been installed a moment ago. */
+  get isAvailable(): boolean {
+    return this.#findExecutable() !== null;
+  }
+
+  find(webContentsId: number): DockedView | undefined {
+    return this.#views.get(webContentsId);
+  }
+
+  lastShown(): DockedView | undefined {
+    return [...this.#views.values()].filter((view) => view.shownAt > 0).sort((a, b) => b.shownAt - a.shownAt)[0];
+  }
+
+  async open(window: PageWindow, request: OpenDockedView): Promise<Outcome<{ webContentsId: number }>> {
+    const { partition, allowPopups: allowsPopups, width, height } = request;
+    const address = readPageAddress(request.url);
+    if (!address.ok) return address;
+    const isPersistent = persistentPartitionPattern.test(partition);
+    if (!isPersistent && !temporaryPartitionPattern.test(partition)) {
+      return { ok: false, error: `"${partition}" can't be the name of a partition.` };
+    }
+    try {
+      const page = isPersistent
+        ? await this.#findProfile(partition.slice("persist:".length)).openPage(address.url)
+        : await this.#findProfile(temporaryProfile).openPage(address.url, partition);
+      const view = this.#add(page, { partition, url: address.url, allowsPopups, window });
+      await view.show({ visible: false, width, height });
+      return { ok: true, webContentsId: view.id };
+    } catch (error) {
+      return { ok: false, error: (error as Error).message };
+    }
+  }
+
+  /** Makes an existing view this window's own. */
+  adopt(window: PageWindow, webContentsId: number): Outcome<{ state: DockedViewState }> {
+    const view = this.#views.get(webContentsId);
+    if (!view) return { ok: false, error: "This page is no longer open." };
+    this.#orphans.delete(view);
+    view.moveTo(window);
+    return { ok: true, state: view.navigation.state };
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.#profiles.values()].map((profile) => profile.close()));
+  }
+
+  #findExecutable(): string | null {
+    return this.#options.executable ?? findChromium();
+  }
+
+  #findProfile(name: string): BrowserProfile {
+    const known = this.#profiles.get(name);
+    if (known) return known;
+    const { profilesFolder, downloadsFolder, extraFlags } = this.#options;
+    const executable = this.#findExecutable();
+    if (!executable) throw new Error(missingBrowserHint());
+    const profile = new BrowserProfile({
+      executable, downloadsFolder, extraFlags,
+      profileFolder: join(profilesFolder, name),
+      onPopup: (popup) => this.#receivePopup(popup),
+    });
+    this.#profiles.set(name, profile);
+    return profile;
+  }
+
+  #add(page: BrowserPage, origin: ViewOrigin): DockedView {
+    const view = new DockedView(++this.#lastId, page, origin);
+    this.#views.set(view.id, view);
+    void page.ended.then(() => this.#views.delete(view.id));
+    return view;
+  }
+
+  #receivePopup({ page, openerTargetId, url }: Popup): void {
+    const opener = [...this.#views.values()].find((view) => view.targetId === openerTargetId);
+    if (!opener?.origin.allowsPopups) {
+      // Its opener stands still until it has begun, even if only to end.
+      page.begin();
+      return page.close();
+    }
+    const { partition, allowsPopups } = opener.origin;
+    const popup = this.#add(page, { partition, url: url || "about:blank", allowsPopups, window: opener.window, opener });
+    this.#orphans.add(popup);
+    setTimeout(() => {
+      if (this.#orphans.delete(popup)) popup.close();
+    }, adoptionTimeMs).unref();
+    opener.tell({ type: "popup", popupId: popup.id, url: popup.origin.url, partition });
+  }
+}

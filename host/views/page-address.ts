@@ -1,0 +1,34 @@
+import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
+import { parseWebAddress } from "#common/net/address.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+
+const reasons: Record<string, string> = {
+  ERR_NAME_NOT_RESOLVED: "There is no site with this name.",
+  ERR_INTERNET_DISCONNECTED: "There is no connection to the internet.",
+  ERR_CONNECTION_REFUSED: "The site refused the connection.",
+  ERR_CONNECTION_TIMED_OUT: "The site does not answer.",
+  ERR_TIMED_OUT: "The site does not answer.",
+  ERR_CONNECTION_RESET: "The site broke off the connection.",
+  ERR_CONNECTION_CLOSED: "The site broke off the connection.",
+  ERR_EMPTY_RESPONSE: "The site answered nothing.",
+  ERR_ADDRESS_UNREACHABLE: "The site can't be reached from here.",
+  ERR_TOO_MANY_REDIRECTS: "The site sends from one address to the next without end.",
+  ERR_ABORTED: "The page did not change: the site sent none, or another one was opened first.",
+};
+
+/** The address that a view opens for a text. */
+export function readPageAddress(text: string): Outcome<{ url: string }> {
+  if (/^\s*(?:about:blank)?\s*$/i.test(text)) return { ok: true, url: "about:blank" };
+  const refusal = checkNavigationBlocklist(text);
+  if (refusal) return { ok: false, error: refusal };
+  const url = parseWebAddress(text)?.href;
+  return url ? { ok: true, url } : { ok: false, error: `"${text.slice(0, 200)}" is no address of a web page.` };
+}
+
+/** Why a page could not be loaded, from the browser's own word for it, such as "net::ERR_TIMED_OUT". */
+export function explainFailure(url: string, browserError: string): string {
+  const code = browserError.replace("net::", "");
+  const isCertificate = code.startsWith("ERR_CERT_") || code.startsWith("ERR_SSL_");
+  const reason = reasons[code] ?? (isCertificate ? "The site can't prove that it is the one it claims to be." : "The page can't be opened.");
+  return checkNavigationBlocklist(url) ?? (code ? `${reason} (${code})` : reason);
+}

@@ -1,0 +1,38 @@
+import type { Protocol } from "devtools-protocol";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import type { TellEvent } from "./view-event.ts";
+
+const longestMessage = 10_000;
+const levels: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent["type"], "debug" | "warning" | "error">> = {
+  debug: "debug", warning: "warning", error: "error", assert: "error",
+};
+
+/** Tells what a page writes to its console, and the errors that nothing in it has caught. */
+export function hearConsole(session: DevToolsSession, tell: TellEvent): void {
+  // What the agent's scripts write is none of the page's.
+  const agentWorlds = new Set<number>();
+  session.on("Runtime.executionContextCreated", ({ context }) => {
+    if (!context.auxData?.isDefault) agentWorlds.add(context.id);
+  });
+  session.on("Runtime.executionContextsCleared", () => agentWorlds.clear());
+
+  session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace, executionContextId }) => {
+    if (agentWorlds.has(executionContextId)) return;
+    const message = args.map(toText).join(" ").slice(0, longestMessage);
+    tell({ type: "console-message", level: levels[type] ?? "info", message, ...placeOf(stackTrace?.callFrames[0]) });
+  });
+  session.on("Runtime.exceptionThrown", ({ exceptionDetails }) => {
+    const { text, exception, executionContextId = 0 } = exceptionDetails;
+    if (agentWorlds.has(executionContextId)) return;
+    const message = `${text} ${exception ? toText(exception) : ""}`.trim().slice(0, longestMessage);
+    tell({ type: "console-message", level: "error", message, ...placeOf(exceptionDetails) });
+  });
+}
+
+function toText({ value, unserializableValue, description, type }: Protocol.Runtime.RemoteObject): string {
+  return value === undefined ? unserializableValue ?? description ?? type : String(value);
+}
+
+function placeOf(place: { url?: string; lineNumber: number } | undefined): { source: string; line: number } {
+  return { source: place?.url ?? "", line: (place?.lineNumber ?? -1) + 1 };
+}

@@ -1,0 +1,56 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { ChosenFiles } from "#common/operations/docked-view-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { BrowserPage } from "../browser/browser-page.ts";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import { safeFileName } from "../browser/safe-file-name.ts";
+import type { TellEvent } from "./view-event.ts";
+
+/** Gives files to a page that asks for some. They lie in a temporary folder as long as the page may read them. */
+export class PageFileChooser {
+  #request: { session: DevToolsSession; backendNodeId: number | undefined } | undefined;
+  #folder: Promise<string> | undefined;
+  #fileCount = 0;
+
+  constructor(page: BrowserPage, tell: TellEvent) {
+    page.eachFrame((session) => {
+      session.send("Page.setInterceptFileChooserDialog", { enabled: true }).catch(() => {});
+      session.on("Page.fileChooserOpened", ({ mode, backendNodeId }) => {
+        this.#request = { session, backendNodeId };
+        tell({ type: "file-chooser", allowsMultiple: mode === "selectMultiple" });
+      });
+    });
+    void page.ended.then(() => this.#removeFiles());
+  }
+
+  async choose(files: ChosenFiles["files"]): Promise<Outcome> {
+    const request = this.#request;
+    this.#request = undefined;
+    if (files.length === 0) return { ok: true };
+    if (!request) return { ok: false, error: "The page no longer asks for files. Click its button again." };
+    if (!request.backendNodeId) return { ok: false, error: "This page asks for files in a way that works only in your own browser." };
+    try {
+      const paths = await Promise.all(files.map((file) => this.#write(file)));
+      await request.session.send("DOM.setFileInputFiles", { backendNodeId: request.backendNodeId, files: paths });
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, error: `The files could not be given to the page: ${(error as Error).message}` };
+    }
+  }
+
+  async #write({ name, base64 }: ChosenFiles["files"][number]): Promise<string> {
+    this.#folder ??= mkdtemp(join(tmpdir(), "daravor-files-"));
+    // A folder for each, since two files may have one name.
+    const folder = join(await this.#folder, String(++this.#fileCount));
+    await mkdir(folder);
+    const path = join(folder, safeFileName(name));
+    await writeFile(path, base64, "base64");
+    return path;
+  }
+
+  async #removeFiles(): Promise<void> {
+    if (this.#folder) await rm(await this.#folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,146 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Protocol } from "devtools-protocol";
+import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import type { PageHands } from "../page-driver/page-hands.ts";
+import { explainFailure, readPageAddress } from "./page-address.ts";
+import type { TellEvent } from "./view-event.ts";
+
+const longestWaitMs = 60_000;
+const emptyPageMs = 2000;
+
+/** Where a page is and where it can go. */
+export class PageNavigation {
+  readonly #session: DevToolsSession;
+  readonly #tell: TellEvent;
+  #state: DockedViewState;
+  /** What the browser said of documents that it could not load. */
+  readonly #failures = new Map<string, string>();
+  /** How the newest document came. */
+  #arrival: { loaderId: string; outcome: Outcome } = { loaderId: "", outcome: { ok: true } };
+  /** Whoever waits for the next one. */
+  readonly #expectant: (() => void)[] = [];
+  readonly #firstStop: Promise<void>;
+
+  constructor(session: DevToolsSession, hands: PageHands, mainFrameId: string, url: string, tell: TellEvent) {
+    this.#session = session;
+    this.#tell = tell;
+    this.#state = { url, title: "", isLoading: true, canGoBack: false, canGoForward: false };
+    hands.onReport((report) => {
+      if (report.type === "address") this.#update({ url: report.url });
+      if (report.type === "title") this.#update({ title: report.title });
+    });
+    this.#firstStop = new Promise((resolve) => {
+      session.on("Page.frameStoppedLoading", ({ frameId }) => {
+        if (frameId !== mainFrameId) return;
+        this.#setLoading(false);
+        // Just after it arrives, a page may not stand in the history yet.
+        void this.#readHistory();
+        resolve();
+      });
+    });
+    session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (frameId === mainFrameId && navigationType !== "sameDocument") this.#setLoading(true);
+    });
+    session.on("Network.loadingFailed", ({ type, requestId, errorText }) => {
+      if (type === "Document") this.#failures.set(requestId, errorText);
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.#arrive(frame);
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url: newUrl }) => {
+      if (frameId !== mainFrameId) return;
+      this.#tell({ type: "did-navigate-in-page", url: newUrl });
+      void this.#readHistory();
+    });
+    session.on("Inspector.targetCrashed", () => {
+      this.#setLoading(false);
+      this.#tell({ type: "did-fail-load", url: this.#state.url, error: "The page crashed. Reload it to go on." });
+    });
+  }
+
+  get state(): DockedViewState {
+    return this.#state;
+  }
+
+  /** Answers when the new document is there, not when all of it is loaded. */
+  async load(text: string): Promise<Outcome> {
+    const address = readPageAddress(text);
+    if (!address.ok) return address;
+    // A new page that is sent elsewhere while it still loads its empty document crashes.
+    if (this.#state.url === "about:blank") await Promise.race([this.#firstStop, sleep(emptyPageMs)]);
+    const outcome = await Promise.race([this.#goTo(address.url), sleep(longestWaitMs, null, { ref: false })]);
+    if (outcome) return outcome;
+    this.#session.send("Page.stopLoading").catch(() => {});
+    return { ok: false, error: "The site did not answer within a minute." };
+  }
+
+  async travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {
+    try {
+      if (step === "reload") await this.#session.send("Page.reload");
+      else if (step === "stop") await this.#session.send("Page.stopLoading");
+      else {
+        const { currentIndex, entries } = await this.#session.send("Page.getNavigationHistory");
+        const entry = entries[currentIndex + (step === "back" ? -1 : 1)];
+        if (!entry) return { ok: false, error: `There is no page to go ${step} to.` };
+        await this.#session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
+      }
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, error: (error as Error).message };
+    }
+  }
+
+  async #goTo(url: string): Promise<Outcome> {
+    try {
+      const { loaderId, errorText, isDownload } = await this.#session.send("Page.navigate", { url });
+      if (isDownload) return { ok: false, error: "This address is a file. It is being downloaded, and the page stays as it was." };
+      if (errorText === "net::ERR_ABORTED") return { ok: false, error: explainFailure(url, errorText) };
+      // Without a new document only the part behind "#" has changed.
+      return loaderId ? await this.#outcomeOf(loaderId) : { ok: true };
+    } catch (error) {
+      return { ok: false, error: (error as Error).message };
+    }
+  }
+
+  async #outcomeOf(loaderId: string): Promise<Outcome> {
+    if (this.#arrival.loaderId !== loaderId) await new Promise<void>((resolve) => this.#expectant.push(resolve));
+    return this.#arrival.loaderId === loaderId ? this.#arrival.outcome : { ok: false, error: explainFailure("", "ERR_ABORTED") };
+  }
+
+  #arrive({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
+    const { url } = this.#state;
+    if (unreachableUrl) {
+      const error = explainFailure(unreachableUrl, this.#failures.get(loaderId) ?? "");
+      this.#arrival = { loaderId, outcome: { ok: false, error } };
+      this.#tell({ type: "did-fail-load", url: unreachableUrl, error });
+    } else {
+      this.#arrival = { loaderId, outcome: { ok: true } };
+      this.#tell({ type: "did-navigate", url });
+    }
+    this.#failures.clear();
+    for (const settle of this.#expectant.splice(0)) settle();
+    void this.#readHistory();
+  }
+
+  async #readHistory(): Promise<void> {
+    const history = await this.#session.send("Page.getNavigationHistory").catch(() => null);
+    if (!history) return;
+    const { currentIndex, entries } = history;
+    this.#update({ canGoBack: currentIndex > 0, canGoForward: currentIndex < entries.length - 1 });
+  }
+
+  #setLoading(isLoading: boolean): void {
+    if (this.#state.isLoading === isLoading) return;
+    this.#update({ isLoading });
+    this.#tell({ type: isLoading ? "did-start-loading" : "did-stop-loading" });
+  }
+
+  #update(change: Partial<DockedViewState>): void {
+    const hasChanged = Object.entries(change).some(([name, value]) => this.#state[name as keyof DockedViewState] !== value);
+    if (!hasChanged) return;
+    this.#state = { ...this.#state, ...change };
+    this.#tell({ type: "state", state: this.#state });
+  }
+}
