@@ -1,0 +1,66 @@
+import { isVocabularyTool } from "./tool-vocabulary.ts";
+
+/**
+ * One action of the model: its tool and everything else the model wrote. `target`, `text` and `url` are
+ * also filled from their aliases (`selector`, `value`, `href` and others). A model may write anything
+ * into any parameter: `actionText` reads one safely.
+ */
+export interface AgentAction {
+  tool: string;
+  [parameter: string]: unknown;
+}
+
+/** The first of these parameters that holds text or a number, as text; else "". */
+export function actionText(action: AgentAction, ...parameters: string[]): string {
+  for (const parameter of parameters) {
+    const text = asText(action[parameter]);
+    if (text?.trim()) return text;
+  }
+  return "";
+}
+
+/** The action that a parsed JSON value describes, or null when it names no tool. */
+export function normalizeAgentAction(value: unknown): AgentAction | null {
+  if (typeof value !== "object" || value === null || Array.isArray(value)) return null;
+  const fields: Record<string, unknown> = { ...value };
+  const tool = nameIn(fields.tool) ?? nameIn(fields.action) ?? nameIn(fields.name)
+    ?? vocabularyNameIn(fields.type) ?? vocabularyNameIn(fields.command);
+  if (!tool) return null;
+
+  const target = readTarget(fields.target ?? fields.selector ?? fields.id ?? fields.element, tool);
+  const text = asText(fields.text ?? fields.value ?? fields.input);
+  const url = readAddress(fields.url ?? fields.href);
+  return {
+    ...fields,
+    tool,
+    ...(target !== undefined && { target }),
+    ...(text !== undefined && { text }),
+    ...(url !== undefined && { url }),
+  };
+}
+
+function nameIn(value: unknown): string | undefined {
+  return typeof value === "string" && value.trim() ? value.trim() : undefined;
+}
+
+function vocabularyNameIn(value: unknown): string | undefined {
+  const name = nameIn(value);
+  return name && isVocabularyTool(name) ? name : undefined;
+}
+
+/** "#12" is the element numbered 12 in the newest page snapshot. */
+function readTarget(value: unknown, tool: string): string | undefined {
+  if (typeof value === "number") return `#${value}`;
+  const target = nameIn(value);
+  const isElementNumber = target && /^\d+$/.test(target) && /^(?:click|type)$/i.test(tool);
+  return isElementNumber ? `#${target}` : target;
+}
+
+function asText(value: unknown): string | undefined {
+  if (typeof value === "number") return String(value);
+  return typeof value === "string" ? value : undefined;
+}
+
+function readAddress(value: unknown): string | undefined {
+  return nameIn(value)?.replace(/[\r\n\t]/g, "").trim();
+}

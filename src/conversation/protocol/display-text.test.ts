@@ -1,0 +1,44 @@
+import { expect, it } from "vitest";
+import { parseAssistantStream } from "../reply/assistant-stream.ts";
+import { prepareMessageContent } from "../reply/message-content.ts";
+import { extractAgentActions } from "./action-parser.ts";
+import { cleanDisplayText } from "./display-text.ts";
+
+const action = '<vyra_action>{"tool":"click"}</vyra_action>';
+const say = (text: string, attributes = "") => `<vyra_speak${attributes}>${text}</vyra_speak>`;
+const code = "```python\ndef f():\n    return  1\n```";
+
+it.each([
+  ["actions and plans", `One ${action}two<vyra_plan title="P"># P</vyra_plan>`, "One two"],
+  ["an open action", 'One <vyra_action>{"tool":', "One"],
+  ["a tag the stream cut off", "One <vyra_ac", "One"],
+  ["a fenced action with its caption", 'One\n> 🌐 **Virtual Screen Action**: click\n\n```json\n{"tool":"click"}\n```\ntwo', "One\n\ntwo"],
+  ["code that has a name", '```json\n{"name":"my-shop"}\n```', '```json\n{"name":"my-shop"}\n```'],
+  ["reasoning, closed and open", "<think>a</thought>One <think>b", "One"],
+  ["talk about instructions", "Okay, the user is asking me for two.\n\nTwo.", "Two."],
+  ["stage tags and gaps", "So  be < / short pause > it\n<sigh> now", "So be it\n now"],
+  ["indentation", `- a\n  - b  c\n${code}`, `- a\n  - b c\n${code}`],
+  ["a short spoken sentence", `${say("Hi.")}A longer written answer.`, "A longer written answer."],
+  ["long speech before short text", `${say("A spoken answer that is longer.")}Text.`, "A spoken answer that is longer.\n\nText."],
+  ["a told story", `${say("Once.", ' mode="storyteller"')}A longer written answer.`, "Once.\n\nA longer written answer."],
+  ["a story that the text repeats", `${say("Once.", " mode='storyteller'")}Once. Upon a time.`, "Once. Upon a time."],
+  ["speech alone, still streaming", `${say("One.")}${say("")}<vyra_speak>Two</vyra_sp`, "One.\n\nTwo"],
+  ["speech while the agent acts", `${say("I click now.")}${action}`, ""],
+  ["speech beside JSON with a name", `${say("A spoken answer that is longer.")}{"name": "x"}`, '{"name": "x"}'],
+])("shows %s", (_, reply, shown) => {
+  expect(cleanDisplayText(reply)).toBe(shown);
+});
+
+it.each([
+  "<", " ", "\n", "`", "```{", "<think>", "<vyra_action", "<vyra_action>{", "<|channel>thought", '"\\', "okay,", "< ",
+  "\n\n[@", '{"resource""message"', '{}"resource""message"', "a.ts:1:1 error ",
+])("reads a long reply of nothing but %j at once", (piece) => {
+  const reply = `<vyra_action>"${piece.repeat(200_000 / piece.length)}</vyra_action>x`;
+  const start = performance.now();
+  for (const read of [cleanDisplayText, extractAgentActions, parseAssistantStream, prepareMessageContent]) {
+    read(reply);
+    read(reply.slice(14, -15));
+  }
+  // Some 50 ms; one pattern that goes over the text again and again takes ten seconds and more.
+  expect(performance.now() - start).toBeLessThan(2000);
+});

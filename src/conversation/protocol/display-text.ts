@@ -1,0 +1,96 @@
+import { findFencedActions } from "./fenced-actions.ts";
+import {
+  actionTag, planTag, reasoningTag, speechTag, takeClosedBlocks, takeOpenBlock, withoutBlocks,
+} from "./tagged-blocks.ts";
+
+const actionOrPlanTag = /<vyra_(?:action|plan)/i;
+const toolKey = /"(?:tool|action|name)"\s*:\s*"/;
+const leftOverTags = /<\/?vyra_(?:speak|action)[^<>]*>/gi;
+const cutOffTag = /<\/?vyra[^<>]*$/i;
+const actionCaption = /^>\s*🌐\s*\*\*Virtual Screen Action/u;
+
+/** Voice modes in which the spoken text is the reply itself. */
+const narrativeSpeech =
+  /<vyra_speak[^<>]*\smode\s*=\s*["'](?:storyteller|verbatim_reader|instructional|podcast_host|brainstorm|whisper_companion|tactical_brief)["']/i;
+
+/** Lines in which a model talks to itself about its instructions. */
+const metaNarration = new RegExp(
+  `^(?:(?:okay|alright|let['’]?s see|hmm|well)[,.\\s]+)?(?:${[
+    "my last instruction was",
+    "the user['’]s last message",
+    "the user is asking me",
+    "the user just asked me",
+    "i must now finalize the task",
+    "looking at the system prompt",
+    "looking at the continuation enforcer",
+    "based on the system continuation enforcer",
+  ].join("|").replaceAll(" ", "\\s+")}).*[\\r\\n]*`,
+  "gim",
+);
+
+const stageTags = new RegExp(
+  `<\\s*(?:/\\s*)?(?:${[
+    "giggle", "laugh", "chuckle", "sigh", "gasp", "sob", "shiver", "panting", "yawn", "groan", "moan", "aww",
+    "ooh", "hmm", "shh", "yelp", "ahem", "short\\s+pause", "long\\s+pause", "smirk", "wink", "whisper",
+    "whispering",
+  ].join("|")})\\s*(?:/\\s*)?>[ \\t]*`,
+  "gi",
+);
+
+/** A code block, or a gap between two words of a line; the indentation of a line is no gap. */
+const codeOrGap = /```[\s\S]*?(?:```|$)|(?<=\S)[ \t]{2,}/g;
+
+/** What the chat shows of a reply, finished or still streaming in. */
+export function cleanDisplayText(reply: string): string {
+  const text = withoutActions(reply).replace(cutOffTag, "");
+  const shown = cleanText(withoutBlocks(text, speechTag).replace(leftOverTags, ""));
+  // While the agent acts, what it says is heard and not shown.
+  if (actionOrPlanTag.test(reply) || toolKey.test(reply)) return shown;
+
+  const spoken = spokenText(text);
+  if (!shown) return spoken || cleanText(text.replace(leftOverTags, ""));
+  const isSpeechTheReply = narrativeSpeech.test(text) || spoken.length > 1.25 * shown.length;
+  const isSpeechShown = spoken && isSpeechTheReply && !shown.includes(spoken.slice(0, 60));
+  return isSpeechShown ? `${spoken}\n\n${shown}` : shown;
+}
+
+/** The text without the model's hidden reasoning. */
+export function stripThinkBlocks(text: string): string {
+  return withoutBlocks(text, reasoningTag);
+}
+
+function withoutActions(reply: string): string {
+  const withoutClosed = takeClosedBlocks(withoutBlocks(reply, planTag), actionTag).rest;
+  return takeOpenBlock(withoutFencedActions(withoutClosed), actionTag).rest;
+}
+
+function withoutFencedActions(text: string): string {
+  let rest = "";
+  let at = 0;
+  for (const { start, end } of findFencedActions(text)) {
+    rest += withoutCaption(text.slice(at, start));
+    at = end;
+  }
+  return rest + text.slice(at);
+}
+
+/** Takes the last line off when it announces the action that follows it. */
+function withoutCaption(text: string): string {
+  const lineStart = text.trimEnd().lastIndexOf("\n") + 1;
+  const isCaption = text.endsWith("\n") && actionCaption.test(text.slice(lineStart));
+  return isCaption ? text.slice(0, lineStart) : text;
+}
+
+function spokenText(text: string): string {
+  const { rest, contents } = takeClosedBlocks(text, speechTag);
+  const { content } = takeOpenBlock(rest, speechTag);
+  return [...contents, content ?? ""].map(cleanText).filter(Boolean).join("\n\n");
+}
+
+function cleanText(text: string): string {
+  return stripThinkBlocks(text)
+    .replace(metaNarration, "")
+    .replace(stageTags, " ")
+    .replace(codeOrGap, (match) => (match.startsWith("`") ? match : " "))
+    .trim();
+}

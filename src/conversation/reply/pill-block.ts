@@ -1,0 +1,16 @@
+import { contextPillsTag, takeClosedBlocks } from "../protocol/tagged-blocks.ts";
+import { diagnosticIcon } from "./diagnostics.ts";
+
+/** Takes the context that the owner attached out of a message, and names each piece in one line. */
+export function unpackContextPills(text: string): { cleanedText: string; contextSteps: string[] } {
+  const { rest, contents } = takeClosedBlocks(text, contextPillsTag);
+  const sections = contents.flatMap((content) => content.replace(/\n{3,}/g, "\n\n").split(/\n\n(?=\[@)/));
+  return { cleanedText: rest, contextSteps: sections.flatMap(describeSection) };
+}
+
+function describeSection(section: string): string[] {
+  const [title = "", ...lines] = section.trim().split("\n").map((line) => line.trim());
+  if (!title) return [];
+  if (!/^\[@diagnostics/i.test(title)) return [`📎 ${title.replace(/^\[/, "").replace(/\]$/, "")}`];
+  return lines.filter(Boolean).map((line) => `${diagnosticIcon} ${line.replace(/^\d+\.\s*/, "")}`);
+}
