@@ -22,7 +22,10 @@ function start(port: number, name = "data") {
   return startHost({ port, dataFolder: join(folder, name), chromiumFlags: [], page: builtPage(folder) });
 }
 
-test("the host offers every operation there is", async () => {
+/** What the page asks a shell for, and this host doesn't have. */
+const missing = ["coderRunScript", "llamaCppInstallEngine", "llamacpp:install-engine"];
+
+test("the host offers every operation that it can have", async () => {
   const host = await start(0);
   const { origin, host: address } = new URL(host.openingAddress);
   const { headers } = await fetch(host.openingAddress, { redirect: "manual" });
@@ -30,13 +33,13 @@ test("the host offers every operation there is", async () => {
   const socket = new WebSocket(`ws://${address}/socket?window=1`, { origin, headers: { cookie } });
   const greeting = await new Promise((resolve) => socket.once("message", (data) => resolve(JSON.parse(String(data)))));
   expect(greeting).toEqual({
-    hello: { operations: expect.toSatisfy(hasAllOperations), events: ["onDockedViewEvent"] },
+    hello: { operations: expect.toSatisfy(hasAllOperations), events: ["onDockedViewEvent", "onOllamaSetupProgress", "onSystemHeartbeat"] },
   });
   await host.close();
 });
 
 function hasAllOperations(names: string[]): boolean {
-  return [...names].sort().join() === [...operationArguments.keys()].sort().join();
+  return [...names, ...missing].sort().join() === [...operationArguments.keys()].sort().join();
 }
 
 test("a start on a port in use says what to do, and leaves the data folder free", async () => {

@@ -2,6 +2,8 @@ import { join } from "node:path";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { openDataFolder } from "./data/data-folder.ts";
 import { recallFamily } from "./data/recall-store.ts";
+import { localModelFamily } from "./local-models/local-model-family.ts";
+import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
@@ -35,6 +37,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     downloadsFolder: join(data.path, "downloads"),
     extraFlags: chromiumFlags,
   });
+  const ollama = new OllamaDaemon();
   const families = [
     chatArchiveFamily(data.database),
     recallFamily(data.database),
@@ -42,13 +45,14 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     projectFileFamily(data),
     dockedViewFamily(views),
     pageDriverFamily(views),
+    localModelFamily(ollama),
   ];
   const routes: HostRoute[] = [{ method: "POST", path: "/api/outside-fetch", handle: handleOutsideFetch }];
   const server = new StudioServer({ port, sessionsFile: join(data.path, "browser-sessions"), page, families, routes });
 
   const close = async () => {
     await server.close();
-    await views.close();
+    await Promise.all([views.close(), ollama.close()]);
     await page.close();
     data.close();
   };

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { setTimeout as pause } from "node:timers/promises";
 import { readBody, serve, type RunningServer } from "../serve.ts";
 import { OllamaModels } from "./ollama-models.ts";
-import { protocols, wholeGeminiReply, type Protocol, type ProviderName } from "./protocols.ts";
+import { protocols, wholeGeminiReply, wholeOllamaReply, type Protocol, type ProviderName } from "./protocols.ts";
 import { ReplyScript, type ScriptedReply } from "./reply-script.ts";
 
 const chatPaths: Record<ProviderName, RegExp> = {
@@ -51,16 +51,24 @@ async function answer(
   const path = new URL(request.url ?? "/", "http://world").pathname;
   const text = await readBody(request);
   const body: unknown = text ? JSON.parse(text) : {};
-  if (provider === "ollama" && ollama.answer(path, body as object, response)) return;
+  if (provider === "ollama" && ollama.answer(`${request.method} ${path}`, body as object, response)) return;
   if (!chatPaths[provider].test(path)) return void response.writeHead(404).end("{}");
 
   const reply = script.next({ provider, path, headers: request.headers, body });
-  const isWhole = provider === "gemini" && !/:stream/i.test(path);
-  if (reply.status === undefined && isWhole) {
+  const whole = reply.status === undefined && wholeReply(provider, path, body, reply);
+  if (whole) {
+    if (reply.pauseMs) await pause(reply.pauseMs);
     response.writeHead(200, { "Content-Type": "application/json" });
-    return void response.end(wholeGeminiReply(reply));
+    return void response.end(whole);
   }
   await stream(protocols[provider], reply, response);
+}
+
+/** Null when the request asks for a stream. */
+function wholeReply(provider: ProviderName, path: string, body: unknown, reply: ScriptedReply): string | null {
+  if (provider === "gemini" && !/:stream/i.test(path)) return wholeGeminiReply(reply);
+  if (provider === "ollama" && (body as { stream?: boolean }).stream === false) return wholeOllamaReply(reply);
+  return null;
 }
 
 async function stream(protocol: Protocol, reply: ScriptedReply, response: ServerResponse): Promise<void> {

@@ -23,6 +23,10 @@ function geminiUsage(reply: ScriptedReply) {
 
 const geminiPiece = (text: string) => ({ candidates: [{ content: { role: "model", parts: [{ text }] } }] });
 
+const lastOllamaPiece = (reply: ScriptedReply, content: string) => ({
+  message: { role: "assistant", content }, done: true, prompt_eval_count: reply.inputTokens, eval_count: reply.outputTokens,
+});
+
 export const protocols = {
   gateway: {
     contentType: "text/event-stream",
@@ -56,8 +60,7 @@ export const protocols = {
   ollama: {
     contentType: "application/x-ndjson",
     piece: (content) => line({ message: { role: "assistant", content }, done: false }),
-    end: (reply) =>
-      line({ message: { role: "assistant", content: "" }, done: true, prompt_eval_count: reply.inputTokens, eval_count: reply.outputTokens }),
+    end: (reply) => line(lastOllamaPiece(reply, "")),
     error: (error) => JSON.stringify({ error }),
   },
 } satisfies Record<string, Protocol>;
@@ -67,4 +70,9 @@ export type ProviderName = keyof typeof protocols;
 /** Gemini's reply to a request that isn't streamed. */
 export function wholeGeminiReply(reply: ScriptedReply): string {
   return JSON.stringify({ ...geminiPiece(reply.pieces.join("")), usageMetadata: geminiUsage(reply) });
+}
+
+/** Ollama's reply to a request with `stream` false. */
+export function wholeOllamaReply(reply: ScriptedReply): string {
+  return JSON.stringify(lastOllamaPiece(reply, reply.pieces.join("")));
 }

@@ -1,0 +1,51 @@
+import { availableParallelism, cpus, freemem, totalmem } from "node:os";
+import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
+import type { OperationFamily } from "../operations/operation-family.ts";
+import { GpuSlotQueue } from "./gpu-slot-queue.ts";
+import type { OllamaDaemon } from "./ollama-daemon.ts";
+import { SystemHeartbeat } from "./system-heartbeat.ts";
+
+const bytesInGb = 1024 ** 3;
+
+/** The engine for models outside of Ollama isn't offered: nothing here may run a program that it downloaded. */
+export function localModelFamily(ollama: OllamaDaemon): OperationFamily {
+  const slots = new GpuSlotQueue();
+  const heartbeat = new SystemHeartbeat();
+
+  return (window) => {
+    heartbeat.join(window);
+    window.onClosed(() => {
+      heartbeat.leave(window);
+      slots.leave(window);
+    });
+
+    return {
+      getVoiceHardwareProfile: async () => ({
+        totalMemoryGb: totalmem() / bytesInGb,
+        freeMemoryGb: freemem() / bytesInGb,
+        cpuCores: availableParallelism(),
+        cpuModel: cpus()[0]?.model.trim() ?? "",
+      }),
+
+      gpuAcquireSlot: (demand) => slots.acquire(demand, window),
+      gpuReleaseSlot: async ({ leaseId }) => slots.release(leaseId),
+      gpuCancelWaiter: async ({ requestId, reason }) => slots.cancel(requestId, reason),
+      evictAllGpuWaiters: async (reason) => slots.evictAll(reason),
+
+      async ollamaSetDaemonMode(mode) {
+        if (mode === "stop_daemon") return ollama.stop();
+        if (mode === "silent_background") return ollama.start();
+        return {
+          ok: false,
+          error: "The studio can't open a window for Ollama. To watch its log, stop it here and run \"ollama serve\" in a terminal.",
+        };
+      },
+      async ollamaAutoSetup({ modelId }) {
+        const report = (progress: ModelSetupProgress) => window.sendEvent("onOllamaSetupProgress", progress);
+        report({ modelId, step: "installing_runtime", percent: 16, detail: "Starting local Ollama daemon on port 11434..." });
+        const started = await ollama.start();
+        return started.ok ? ollama.pull(modelId, report) : started;
+      },
+    };
+  };
+}

@@ -1,0 +1,81 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { DeviceSpecMonitor } from "./device-spec-monitor.ts";
+
+const desktop = "Mozilla/5.0 (X11; Linux x86_64) Chrome/140";
+
+function device(userAgent: string, deviceMemory?: number, hardwareConcurrency = 8): void {
+  vi.stubGlobal("navigator", { userAgent, deviceMemory, hardwareConcurrency });
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  delete window.VyraAndroidBridge;
+});
+
+it.each([
+  [desktop, 8, 8, { deviceModel: "Desktop PC", os: "linux", ramGb: 8, liteReason: "full_desktop" }],
+  [desktop, undefined, 4, { ramGb: 16, cpuCores: 4, isLiteMode: true, liteReason: "hardware_spec" }],
+  ["Mozilla/5.0 (Linux; Android 15; SM-X216B)", undefined, 8, { deviceModel: "Galaxy Tab A9+ 5G", os: "android", ramGb: 4 }],
+  ["Mozilla/5.0 (Linux; Android 16; Pixel 10 Pro XL)", undefined, 8, { deviceModel: "Google Pixel 10 Pro XL", ramGb: 0, isLiteMode: true }],
+  ["Mozilla/5.0 (iPad; CPU OS 18_0 like Mac OS X)", undefined, 8, { deviceModel: "iOS Device", os: "ios", ramGb: 4, isMobileOrTablet: true }],
+])("knows %s", (userAgent, memory, cores, expected) => {
+  device(userAgent, memory, cores);
+  expect(new DeviceSpecMonitor().getSpec()).toMatchObject(expected);
+});
+
+it("believes the phone more than the browser, and a failing phone not at all", () => {
+  device(desktop, 8);
+  window.VyraAndroidBridge = { getHardwareSpecJson: () => '{"ramGb":12,"cpuCores":0,"model":"Tensor"}' };
+  expect(new DeviceSpecMonitor().getSpec()).toMatchObject({ ramGb: 12, cpuCores: 8, deviceModel: "Tensor", os: "android" });
+  window.VyraAndroidBridge = { getHardwareSpecJson: () => "no JSON" };
+  expect(new DeviceSpecMonitor().getSpec()).toMatchObject({ ramGb: 8, deviceModel: "Android Tablet / Phone" });
+});
+
+describe("the watch over stalls", () => {
+  let drawFrame: (() => void) | null;
+  let now: number;
+
+  beforeEach(() => {
+    device(desktop, 8);
+    drawFrame = null;
+    now = 0;
+    vi.stubGlobal("performance", { now: () => now });
+    vi.stubGlobal("requestAnimationFrame", (callback: () => void) => (drawFrame = callback));
+  });
+
+  function frames(...gaps: number[]): void {
+    for (const gap of gaps) {
+      const draw = drawFrame;
+      drawFrame = null;
+      now += gap;
+      draw?.();
+    }
+  }
+
+  it("switches lite mode on after four stalls, until the owner chooses automatic again", () => {
+    const monitor = new DeviceSpecMonitor();
+    monitor.startFrameStallWatchdog();
+    frames(200, 16, 200, 16, 200, 16, 3000, 200, 200, 200);
+    expect(monitor.isLiteMode()).toBe(false);
+    frames(200);
+    expect(monitor.getSpec()).toMatchObject({ isLiteMode: true, liteReason: "frame_stall_detected", stallCount: 4 });
+    expect(drawFrame).toBeNull();
+    expect(new DeviceSpecMonitor().getSpec().liteReason).toBe("frame_stall_detected");
+
+    monitor.setModeOverride("auto");
+    expect(monitor.getSpec()).toMatchObject({ isLiteMode: false, liteReason: "full_desktop", stallCount: 0 });
+  });
+
+  it("leaves the owner's choice alone", () => {
+    const monitor = new DeviceSpecMonitor();
+    const told = vi.fn();
+    monitor.subscribe(told);
+    monitor.setModeOverride("full");
+    monitor.startFrameStallWatchdog();
+    frames(200, 200, 200, 200, 200);
+    expect(monitor.getSpec()).toMatchObject({ isLiteMode: false, liteReason: "user_override" });
+    expect(told).toHaveBeenCalledOnce();
+  });
+});

@@ -1,0 +1,232 @@
+import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/gpu-query.ts";
+import type { HardwareProfile, HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import { isPersistentGpuStreamActive, registerThermalStreamConsumer } from "#platform/heartbeat.ts";
+import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable, type Listener, type MutableObservable, type Observable } from "#platform/state/observable.ts";
+import { deviceSpecMonitor } from "./device-spec-monitor.ts";
+import { withGpuFigures, withHeartbeat, type RamFigures, type ThermalSample } from "./gpu-telemetry.ts";
+import {
+  firstHostProfile, keptFieldsOf, storedHost, type LlmMode, type LocalHostProfile, type RolePins, type WorkflowRole,
+} from "./host-profile.ts";
+import { defaultRolePins, tierOfMeasuredHost } from "./host-tiers.ts";
+import { makeModelOperations } from "./model-operations.ts";
+import { bestInstalledModel, contextSizeFor, detectedVramGb, modelForRole } from "./model-selection.ts";
+import { makeModelSetup } from "./model-setup.ts";
+import { listOllamaModels, ollamaAddressOf } from "./ollama-server.ts";
+import { makeOllamaStep } from "./ollama-step.ts";
+
+const firstLookMs = 1500;
+const thermalPollMs = 30_000;
+const probeMs = 1200;
+
+export type HostConfigPatch = Partial<Omit<LocalHostProfile, "rolePins">> & { rolePins?: Partial<RolePins> };
+
+/** Knows this machine as a host for local models, and keeps the owner's choices about them. */
+export class LocalHost implements Observable<LocalHostProfile> {
+  #state: MutableObservable<LocalHostProfile> | undefined;
+  /** Unknown until the graphics processor was asked, or a heartbeat told of it. */
+  #hasGpu: boolean | undefined;
+
+  start(): () => void {
+    const look = () => void this.pollThermalTelemetry();
+    const firstLook = setTimeout(() => {
+      void this.probeOllamaAndHardware();
+      look();
+    }, firstLookMs);
+    const poll = setInterval(look, thermalPollMs);
+    const endFollowing = storedHost.subscribe((stored) => {
+      const { thermal: _, ...kept } = stored;
+      this.change(kept);
+    });
+    return () => {
+      clearTimeout(firstLook);
+      clearInterval(poll);
+      endFollowing();
+    };
+  }
+
+  getState(): LocalHostProfile {
+    return this.#profile.getState();
+  }
+
+  getProfile(): LocalHostProfile {
+    return this.getState();
+  }
+
+  /** The listener also gets the current profile at once. */
+  subscribe(listener: Listener<LocalHostProfile>): () => void {
+    const end = this.#profile.subscribe(listener);
+    listener(this.getState());
+    return end;
+  }
+
+  /** Stores the change as well. */
+  updateConfig(patch: HostConfigPatch): LocalHostProfile {
+    this.change({ ...patch, rolePins: { ...this.getState().rolePins, ...patch.rolePins } });
+    this.persist();
+    return this.getState();
+  }
+
+  /** Tells subscribers, and stores nothing. */
+  change(patch: Partial<LocalHostProfile>): LocalHostProfile {
+    const isNew = (Object.keys(patch) as (keyof LocalHostProfile)[]).some((name) => patch[name] !== this.getState()[name]);
+    if (isNew) this.#profile.update((profile) => ({ ...profile, ...patch }));
+    return this.getState();
+  }
+
+  persist(): void {
+    const { vramTotalMb } = this.getState().thermal;
+    const thermal = this.#hasGpu ? { vramTotalMb } : storedHost.getState().thermal;
+    const record = { ...keptFieldsOf(this.getState()), thermal };
+    storedHost.update(() => record);
+  }
+
+  buildInitialProfile(): LocalHostProfile {
+    return firstHostProfile({
+      device: deviceSpecMonitor.getSpec(),
+      hasWebGpu: "gpu" in navigator,
+      isWebEmbed: "VYRA_BOT_EMBED_CONFIG" in window || new URLSearchParams(location.search).get("role") === "visitor",
+      stored: storedHost.getState(),
+      now: Date.now(),
+    });
+  }
+
+  /** Looks at the machine, then asks the server at this address, else at the known one, for its models. */
+  async probeOllamaAndHardware(address?: string): Promise<LocalHostProfile> {
+    await this.#measureTier();
+    const { tierNumber, ollamaEndpoint: known } = this.getState();
+    if (tierNumber === 0) return this.getState();
+
+    const ollamaEndpoint = ollamaAddressOf(address || known);
+    const installed = await listOllamaModels(ollamaEndpoint, "/api/tags", { signal: AbortSignal.timeout(probeMs) });
+    const lastProbedAt = Date.now();
+    if (!installed) return this.change({ ollamaOnline: false, ollamaEndpoint, setupProgressPct: 25, lastProbedAt });
+
+    const { activeOllamaModel, recommendedOllamaModel, lastTestVerification } = this.getState();
+    this.change({
+      ollamaOnline: true,
+      ollamaEndpoint,
+      installedOllamaModels: installed,
+      activeOllamaModel: installed.includes(activeOllamaModel)
+        ? activeOllamaModel
+        : (bestInstalledModel(installed) ?? recommendedOllamaModel),
+      setupProgressPct: lastTestVerification?.ok ? 100 : installed.length > 0 ? 75 : 50,
+      lastProbedAt,
+    });
+    this.persist();
+    return this.getState();
+  }
+
+  /** Costs nothing while the shell's heartbeat tells of the graphics processor. */
+  async pollThermalTelemetry(): Promise<ThermalSample> {
+    registerThermalStreamConsumer(this.ingestPersistentSystemSample);
+    const run = getShellBridge()?.coderRunScript;
+    if (run && !isPersistentGpuStreamActive()) {
+      const ram = await this.#ramFigures();
+      const gpu = this.#hasGpu === false ? null : await askGpu(run);
+      this.#hasGpu = gpu !== null;
+      this.#takeGpuFigures(gpu, ram);
+    }
+    return this.getState().thermal;
+  }
+
+  readonly ingestPersistentSystemSample = (sample: HeartbeatSample): void => {
+    this.#hasGpu = sample.gpuAvailable ?? false;
+    const thermal = withHeartbeat(this.getState().thermal, sample, Date.now());
+    this.change({ thermal, ...(this.#hasGpu && measuredVram(thermal)) });
+  };
+
+  getDetectedVramGb(): number {
+    return detectedVramGb(this.getState());
+  }
+
+  resolveSessionResidentModel(role: WorkflowRole = "daily_multimodal"): string {
+    return modelForRole(this.getState(), role);
+  }
+
+  resolveOptimalLocalNumCtx(modelId: string, changes: Partial<LocalHostProfile> = {}): number {
+    return contextSizeFor(modelId, { ...this.getState(), ...changes });
+  }
+
+  buildDefaultRolePins(tierNumber: number, ramGb: number, vramGb = 8): RolePins {
+    return defaultRolePins(tierNumber, ramGb, vramGb);
+  }
+
+  /** Browsers tell of at most 8 GB, so the shell's figures decide where there are any. */
+  async #measureTier(): Promise<void> {
+    const hardware = await readHardware();
+    if (!hardware?.totalMemoryGb) return;
+    const profile = this.getState();
+    const ramGb = Math.round(hardware.totalMemoryGb);
+    const cpuThreads = hardware.cpuCores || profile.cpuThreads || 8;
+    const tier = tierOfMeasuredHost(ramGb, cpuThreads) ?? profile;
+    const recommendedOllamaModel = profile.userOverrideModel || tier.recommendedOllamaModel;
+    const isOutgrown = profile.activeOllamaModel === "qwen2.5-coder:1.5b" && ramGb >= 16;
+    this.change({
+      ramGb,
+      cpuThreads,
+      tierId: tier.tierId,
+      tierNumber: tier.tierNumber,
+      label: tier.label,
+      shortBadge: tier.shortBadge,
+      estimatedVramGb: this.#hasGpu ? profile.estimatedVramGb : tier.estimatedVramGb,
+      recommendedOllamaModel,
+      activeOllamaModel: profile.userOverrideModel || (isOutgrown ? recommendedOllamaModel : profile.activeOllamaModel),
+    });
+  }
+
+  async #ramFigures(): Promise<RamFigures> {
+    const { ramGb, thermal } = this.getState();
+    const hardware = await readHardware();
+    if (!hardware?.totalMemoryGb) return { sysRamTotalGb: ramGb || 31, sysRamUsedGb: thermal.sysRamUsedGb || 12 };
+    const sysRamTotalGb = toOneDecimal(hardware.totalMemoryGb);
+    return { sysRamTotalGb, sysRamUsedGb: toOneDecimal(Math.max(1, sysRamTotalGb - (hardware.freeMemoryGb ?? 12))) };
+  }
+
+  #takeGpuFigures(gpu: GpuFigures | null, ram: RamFigures): void {
+    const { thermal: last, autoCoolProtectionEnabled } = this.getState();
+    const now = Date.now();
+    if (!gpu) return void this.change({ thermal: { ...last, ...ram, updatedAt: now } });
+    const thermal = withGpuFigures(last, gpu, ram, autoCoolProtectionEnabled, now);
+    this.change({ thermal, ...measuredVram(thermal) });
+  }
+
+  /** Made with the first use, so that importing the service reads nothing. */
+  get #profile(): MutableObservable<LocalHostProfile> {
+    return (this.#state ??= observable(this.buildInitialProfile()));
+  }
+}
+
+function measuredVram({ vramTotalMb }: ThermalSample): Pick<LocalHostProfile, "estimatedVramGb"> {
+  return { estimatedVramGb: Math.max(4, Math.round(vramTotalMb / 1024)) };
+}
+
+async function readHardware(): Promise<HardwareProfile | null> {
+  return (await getShellBridge()?.getVoiceHardwareProfile?.().catch(() => null)) ?? null;
+}
+
+async function askGpu(run: NonNullable<ShellBridge["coderRunScript"]>): Promise<GpuFigures | null> {
+  const answer = await run({ command: [gpuQuery.program, ...gpuQuery.arguments].join(" ") }).catch(() => null);
+  return answer?.ok ? readGpuAnswer(answer.stdout) : null;
+}
+
+function toOneDecimal(value: number): number {
+  return Math.round(value * 10) / 10;
+}
+
+export function makeLocalModelHost() {
+  const host = new LocalHost();
+  const operations = makeModelOperations(host);
+  return Object.assign(host, operations, makeModelSetup(host), makeOllamaStep(host, operations));
+}
+
+export type LocalModelHost = ReturnType<typeof makeLocalModelHost>;
+export const localModelHost = makeLocalModelHost();
+
+export function getLlmMode(): LlmMode {
+  return localModelHost.getProfile().llmMode;
+}
+
+export function setLlmMode(llmMode: LlmMode): LlmMode {
+  return localModelHost.updateConfig({ llmMode }).llmMode;
+}

@@ -1,0 +1,125 @@
+import { z } from "zod";
+import type { OllamaDaemonMode } from "#common/operations/local-model-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { LocalHostProfile, LocalModelVerification } from "./host-profile.ts";
+import type { LocalHost } from "./local-model-host.ts";
+import { callOllama, isOnThisMachine, jsonOf, listOllamaModels, ollamaAddressOf, type SendRequest } from "./ollama-server.ts";
+
+const defaultIdleMs = 5 * 60_000;
+const shortestIdleMs = 1000;
+
+const chatAnswerSchema = z.object({ message: z.object({ content: z.string() }) });
+
+const testMessages = [
+  { role: "system", content: "Reply in 1 short sentence confirming your local model name is online." },
+  { role: "user", content: "Status check: confirm local engine online." },
+];
+
+/** Tests, starts and stops what runs on the owner's local model server. */
+export function makeModelOperations(host: LocalHost) {
+  const recentlyUsed = new Set<string>();
+  let idleTimer: ReturnType<typeof setTimeout> | undefined;
+
+  async function testActiveLocalModel(modelId?: string): Promise<LocalModelVerification> {
+    await host.probeOllamaAndHardware();
+    const { activeOllamaModel, recommendedOllamaModel, ollamaEndpoint } = host.getProfile();
+    const model = (modelId || activeOllamaModel || recommendedOllamaModel || "qwen2.5-coder:1.5b").trim();
+    const startedAt = Date.now();
+    const result = await callOllama(ollamaEndpoint, "/api/chat", {
+      body: { model, stream: false, options: { num_predict: 32, temperature: 0.1 }, messages: testMessages },
+    });
+    const tested = { model, durationMs: Date.now() - startedAt, testedAt: Date.now() };
+    if (!result.ok) {
+      const replyText = result.reason === "status"
+        ? `HTTP ${result.response.status} — Model "${model}" is not downloaded yet. Click Install / Pull first.`
+        : result.error;
+      const lastTestVerification = { ...tested, ok: false, replyText };
+      host.change({ lastTestVerification });
+      return lastTestVerification;
+    }
+    const answer = chatAnswerSchema.safeParse(await jsonOf(result.response)).data?.message.content.trim();
+    const lastTestVerification = { ...tested, ok: true, replyText: answer || "Local Qwen 2.5 Coder online and ready." };
+    host.change({ activeOllamaModel: model, recommendedOllamaModel: model, setupProgressPct: 100, lastTestVerification });
+    host.persist();
+    void host.pollThermalTelemetry();
+    return lastTestVerification;
+  }
+
+  async function setDaemonConsoleMode(
+    mode: OllamaDaemonMode,
+  ): Promise<{ ok: boolean; message: string; profile: LocalHostProfile }> {
+    const setMode = getShellBridge()?.ollamaSetDaemonMode;
+    if (!setMode) return done(false, "Desktop shell bridge required to change daemon window mode.");
+    const answer = await shellOutcome(setMode(mode));
+    if (!answer.ok) {
+      await host.probeOllamaAndHardware();
+      return done(false, `⚠️ ${answer.error}`);
+    }
+    if (mode === "stop_daemon") {
+      host.change({ ollamaOnline: false, setupProgressPct: 25 });
+      return done(true, "⏹️ Local Ollama daemon stopped and all GPU VRAM / RAM unloaded (0 MB used).");
+    }
+    const isSilent = mode === "silent_background";
+    host.updateConfig({ hideOllamaConsoleWindow: isSilent });
+    const { ollamaOnline } = await host.probeOllamaAndHardware();
+    return done(ollamaOnline, isSilent
+      ? "🔇 Switched to Silent Background Mode — Console window closed & Ollama is running 100% invisibly in the background!"
+      : "🖥️ Opened Live GPU Console window for real-time CUDA & VRAM logs.");
+  }
+
+  function done(ok: boolean, message: string) {
+    return { ok, message, profile: host.getProfile() };
+  }
+
+  function markLocalOllamaModelActive(modelId: string): void {
+    cancelIdleOllamaVramUnload();
+    const model = modelId.trim();
+    if (model && !/^gemini/i.test(model)) recentlyUsed.add(model);
+  }
+
+  function scheduleIdleOllamaVramUnload(delayMs = defaultIdleMs): void {
+    cancelIdleOllamaVramUnload();
+    const delay = Number.isFinite(delayMs) ? Math.max(shortestIdleMs, delayMs) : defaultIdleMs;
+    idleTimer = setTimeout(() => void unloadIdleOllamaModelsNow(), delay);
+  }
+
+  function cancelIdleOllamaVramUnload(): void {
+    clearTimeout(idleTimer);
+    idleTimer = undefined;
+  }
+
+  /** Only on this machine: others may be using a server elsewhere. */
+  async function unloadIdleOllamaModelsNow(send?: SendRequest): Promise<{ unloadedModels: string[] }> {
+    cancelIdleOllamaVramUnload();
+    const endpoint = ollamaAddressOf(host.getProfile().ollamaEndpoint);
+    if (!isOnThisMachine(endpoint)) return { unloadedModels: [] };
+    const loaded = await listOllamaModels(endpoint, "/api/ps", { send });
+    const models = new Set([...recentlyUsed, ...(loaded ?? [])]);
+    recentlyUsed.clear();
+    const unloadedModels: string[] = [];
+    for (const model of models) {
+      const { ok } = await callOllama(endpoint, "/api/generate", { body: { model, keep_alive: 0 }, send });
+      if (ok) unloadedModels.push(model);
+    }
+    return { unloadedModels };
+  }
+
+  return {
+    testActiveLocalModel,
+    setDaemonConsoleMode,
+    markLocalOllamaModelActive,
+    scheduleIdleOllamaVramUnload,
+    cancelIdleOllamaVramUnload,
+    unloadIdleOllamaModelsNow,
+  };
+}
+
+/** What a shell's step came to, also where the shell fails or has no such step. */
+export async function shellOutcome(step: Promise<Outcome> | undefined): Promise<Outcome> {
+  try {
+    return (await step) ?? { ok: false, error: "" };
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+  }
+}

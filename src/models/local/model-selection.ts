@@ -1,0 +1,87 @@
+import type { LocalHostProfile, RolePins, WorkflowRole } from "./host-profile.ts";
+import { inGb } from "./host-profile.ts";
+import { isMultimodalModel, isSparseMoeModel, type LocalModelCatalogEntry } from "./local-model-catalogue.ts";
+
+const pinOfRole: Record<WorkflowRole, keyof RolePins> = {
+  daily_multimodal: "dailyResidentModel",
+  vision_video: "visionVideoModel",
+  repo_coding: "codingRepoModel",
+  sparse_moe_seeder: "sparseMoeSeederModel",
+};
+
+/** The installed model of this name; without a tag the name finds any. */
+export function findInstalled(installed: readonly string[], wanted: string): string | undefined {
+  const name = wanted.trim().toLowerCase();
+  return name ? installed.find((model) => model.trim().toLowerCase().startsWith(name)) : undefined;
+}
+
+export function detectedVramGb({ thermal, estimatedVramGb }: LocalHostProfile): number {
+  return thermal.vramTotalMb > 0 ? inGb(thermal.vramTotalMb) : estimatedVramGb || 8;
+}
+
+export function modelForRole(profile: LocalHostProfile, role: WorkflowRole): string {
+  const { installedOllamaModels, activeOllamaModel, recommendedOllamaModel, rolePins } = profile;
+  const installed = (model: string) => findInstalled(installedOllamaModels, model);
+  const active = installed(activeOllamaModel);
+  const multimodalActive = active && isMultimodalModel(active) ? active : undefined;
+  const anyModel = active ?? installedOllamaModels[0] ?? (activeOllamaModel || recommendedOllamaModel);
+  if (!profile.autoRouteBySessionRole) return anyModel;
+
+  const wantsLargeModel = role === "repo_coding" || (role === "sparse_moe_seeder" && !isSparseMoeModel(activeOllamaModel));
+  if (wantsLargeModel && detectedVramGb(profile) < 16) {
+    // Loading a second model would push the one in use out of memory.
+    const resident = multimodalActive ?? installed(rolePins.dailyResidentModel) ?? active;
+    if (resident) return resident;
+  }
+  const pinned = installed(rolePins[pinOfRole[role]]);
+  if (pinned) return pinned;
+  const needsPictures = role === "daily_multimodal" || role === "vision_video";
+  const multimodal = needsPictures ? (multimodalActive ?? installedOllamaModels.find(isMultimodalModel)) : undefined;
+  return multimodal ?? anyModel;
+}
+
+/** How many tokens of context the model gets, so that both fit the memory. */
+export function contextSizeFor(
+  modelId: string, { ramGb, thermal, estimatedVramGb }: Pick<LocalHostProfile, "ramGb" | "thermal" | "estimatedVramGb">,
+): number {
+  if (/30b|27b|32b|70b/i.test(modelId) && ramGb <= 36) return 4096;
+  const vramGb = thermal.vramTotalMb > 0 ? thermal.vramTotalMb / 1024 : estimatedVramGb;
+  if (vramGb > 0 && vramGb <= 8.6) return 8192;
+  return vramGb > 8.6 && vramGb <= 16.5 ? 16_384 : 24_576;
+}
+
+export interface ModelFitRating {
+  status: "recommended_exact" | "runs_great" | "tight_fit" | "too_heavy";
+  badgeText: string;
+}
+
+export function rateModelFit(
+  { id, minRamGb, isSparseMoe }: Pick<LocalModelCatalogEntry, "id" | "minRamGb" | "isSparseMoe">,
+  profile?: Pick<LocalHostProfile, "ramGb" | "recommendedOllamaModel"> | null,
+): ModelFitRating {
+  const ramGb = profile?.ramGb || 16;
+  const recommended = profile?.recommendedOllamaModel || "gemma4:e4b-it-qat";
+  if (id.toLowerCase() === recommended.toLowerCase()) {
+    return { status: "recommended_exact", badgeText: "★ Auto-Matched for Your Hardware" };
+  }
+  if (isSparseMoe && ramGb >= 24) return { status: "runs_great", badgeText: "⚡ Sparse MoE · Streams Fast in 32GB RAM" };
+  if (ramGb >= minRamGb + 4) return { status: "runs_great", badgeText: "🟢 Runs Fast on Your Device" };
+  if (ramGb >= minRamGb) return { status: "tight_fit", badgeText: "🟡 Fits Your RAM (Balanced)" };
+  return { status: "too_heavy", badgeText: `⚠️ Needs ${minRamGb}GB+ RAM (Heavy for ${ramGb}GB)` };
+}
+
+const preferredModels = [
+  /gemma4:e4b-it-qat|gemma4:e4b|qwen3\.5:9b|qwen3-vl:8b/i,
+  /gemma4|qwen3\.5|qwen3-vl/i,
+  /qwen2\.5-coder/i,
+  /coder|deepseek|llama3|gemma/i,
+];
+
+/** The best of the installed models, where the one in use is gone. */
+export function bestInstalledModel(installed: readonly string[]): string | undefined {
+  for (const pattern of preferredModels) {
+    const model = installed.find((name) => pattern.test(name));
+    if (model) return model;
+  }
+  return installed[0];
+}

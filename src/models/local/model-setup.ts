@@ -1,0 +1,143 @@
+import { z } from "zod";
+import { followModelPull } from "#common/model-pull.ts";
+import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import { readJsonLines } from "#platform/http/line-reader.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { LocalHostProfile } from "./host-profile.ts";
+import type { LocalHost } from "./local-model-host.ts";
+import { shellOutcome } from "./model-operations.ts";
+import { findInstalled } from "./model-selection.ts";
+import { callOllama, isOnThisMachine, jsonOf } from "./ollama-server.ts";
+
+export interface ModelSetupResult {
+  ok: boolean;
+  modelId: string;
+  /** For the owner. */
+  message: string;
+  profile: LocalHostProfile;
+}
+
+export interface ModelSwitchRequest {
+  targetModelId: string;
+  /** "" when there is none. */
+  previousModelId: string;
+  previousAction: "keep_on_disk" | "delete_from_disk";
+  onProgress?: ProgressListener;
+}
+
+type ProgressListener = (progress: ModelSetupProgress) => void;
+
+const refusalSchema = z.object({ error: z.string() });
+
+/** Brings a model onto the owner's local model server and into use. */
+export function makeModelSetup(host: LocalHost) {
+  async function migrateToModel(request: ModelSwitchRequest): Promise<ModelSetupResult> {
+    const { previousAction, onProgress = () => {} } = request;
+    const target = request.targetModelId.trim();
+    const previous = request.previousModelId.trim();
+    const report = reporter(target, onProgress);
+    let isDeleted = false;
+
+    if (previous && previous.toLowerCase() !== target.toLowerCase()) {
+      const { ollamaEndpoint } = host.getProfile();
+      report("unloading_previous", 10, `Unloading ${previous} from GPU VRAM / RAM...`);
+      await callOllama(ollamaEndpoint, "/api/generate", { body: { model: previous, keep_alive: 0 } });
+      if (previousAction === "delete_from_disk") {
+        report("deleting_previous", 20, `Removing ${previous} weights from SSD to free disk space...`);
+        isDeleted = (await callOllama(ollamaEndpoint, "/api/delete", { method: "DELETE", body: { name: previous } })).ok;
+      }
+    }
+
+    // The list outlasts the server, so it alone doesn't tell that the model is there.
+    const { ollamaOnline, installedOllamaModels } = await host.probeOllamaAndHardware();
+    if (!ollamaOnline || !findInstalled(installedOllamaModels, target)) return autoSetupAndPullModel(target, request.onProgress);
+    activate(target);
+    host.change({ setupProgressPct: 100 });
+    const disk = isDeleted
+      ? `${previous} removed from disk`
+      : `${previous || "other models"} kept saved on disk for 1-click swapping`;
+    report("completed", 100, `✅ Instant Swap complete! Active Local Brain is now ${target} (${disk}).`);
+    await host.pollThermalTelemetry();
+    const note = isDeleted
+      ? `Freed disk space from ${previous}`
+      : `Kept ${previous || "larger models"} saved on SSD for 1-click swapping; 0 MB RAM used while inactive`;
+    return result(true, target, `✅ Switched active Local Brain to ${target}! (${note})`);
+  }
+
+  async function autoSetupAndPullModel(modelId?: string, onProgress: ProgressListener = () => {}): Promise<ModelSetupResult> {
+    const { recommendedOllamaModel: recommended } = host.getProfile();
+    const model = (modelId || (recommended === "none" ? "" : recommended) || "qwen2.5-coder:7b").trim();
+    const endShellProgress = getShellBridge()?.onOllamaSetupProgress?.(onProgress);
+    try {
+      return await setUp(model, reporter(model, onProgress), onProgress);
+    } finally {
+      endShellProgress?.();
+    }
+  }
+
+  async function setUp(model: string, report: ReturnType<typeof reporter>, onProgress: ProgressListener): Promise<ModelSetupResult> {
+    report("checking", 8, "Checking local Ollama daemon on 127.0.0.1:11434...");
+    await host.probeOllamaAndHardware();
+    let hint = "";
+    if (!host.getProfile().ollamaOnline && isOnThisMachine(host.getProfile().ollamaEndpoint)) {
+      const setup = await shellOutcome(getShellBridge()?.ollamaAutoSetup?.({ modelId: model }));
+      if (setup.ok && (await isListed(model))) {
+        activate(model);
+        return result(true, model, `✅ Installed & activated ${model} on 127.0.0.1:11434 (95% Cloud Offload Active).`);
+      }
+      if (!setup.ok) hint = setup.error;
+      const setMode = getShellBridge()?.ollamaSetDaemonMode;
+      if (setMode) {
+        report("installing_runtime", 16, "Starting local Ollama daemon on port 11434...");
+        await shellOutcome(setMode("silent_background"));
+        await host.probeOllamaAndHardware();
+      }
+    }
+
+    report("pulling_model", 15, `Connected to Ollama on 127.0.0.1:11434! Pulling ${model} weights...`);
+    const pull = await pullModel(model, onProgress);
+    if (await isListed(model)) {
+      activate(model);
+      report("completed", 100, `✅ ${model} installed & active on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
+      return result(true, model, `✅ Installed & activated ${model} on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
+    }
+    if (host.getProfile().ollamaOnline) {
+      const reason = pull.ok ? "the server doesn't list it" : pull.error;
+      return result(false, model, `⚠️ ${model} was not installed: ${reason}`);
+    }
+    const unreachable = "⚠️ Could not reach local Ollama daemon on 127.0.0.1:11434. Click Rescan Hardware or Retry.";
+    return result(false, model, `${unreachable} ${hint}`.trim());
+  }
+
+  async function pullModel(model: string, onProgress: ProgressListener): Promise<Outcome> {
+    const answer = await callOllama(host.getProfile().ollamaEndpoint, "/api/pull", { body: { name: model, stream: true } });
+    if (answer.ok && answer.response.body) return followModelPull(model, readJsonLines(answer.response.body), onProgress);
+    if (answer.ok) return { ok: false, error: "The server's answer is empty." };
+    const refusal = answer.reason === "status" ? refusalSchema.safeParse(await jsonOf(answer.response)).data : undefined;
+    return { ok: false, error: refusal?.error ?? answer.error };
+  }
+
+  /** Whether the server has exactly this model: another tag of the same name is another model. */
+  async function isListed(model: string): Promise<boolean> {
+    const { ollamaOnline, installedOllamaModels } = await host.probeOllamaAndHardware();
+    const name = (model.includes(":") ? model : `${model}:latest`).toLowerCase();
+    return ollamaOnline && installedOllamaModels.some((installed) => installed.toLowerCase() === name);
+  }
+
+  function activate(model: string): void {
+    host.updateConfig({
+      activeOllamaModel: model, recommendedOllamaModel: model, userOverrideModel: model, splitBrainWorkerLocal: true,
+    });
+  }
+
+  function result(ok: boolean, modelId: string, message: string): ModelSetupResult {
+    return { ok, modelId, message, profile: host.getProfile() };
+  }
+
+  return { migrateToModel, autoSetupAndPullModel };
+}
+
+function reporter(modelId: string, onProgress: ProgressListener) {
+  return (step: ModelSetupProgress["step"], percent: number, detail: string) => onProgress({ modelId, step, percent, detail });
+}

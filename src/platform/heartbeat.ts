@@ -1,0 +1,25 @@
+import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import { getShellBridge } from "./shell/shell-bridge.ts";
+
+type Consumer = (sample: HeartbeatSample) => void;
+
+const consumers = new Set<Consumer>();
+let hasGpuFigures = false;
+let isListening = false;
+
+/** The consumer gets every sample that the shell sends from now on; registered again, it still gets each once. */
+export function registerThermalStreamConsumer(consumer: Consumer): void {
+  consumers.add(consumer);
+  const listen = getShellBridge()?.onSystemHeartbeat;
+  if (isListening || !listen) return;
+  isListening = true;
+  listen(({ sample }) => {
+    hasGpuFigures = sample.gpuAvailable ?? false;
+    for (const take of [...consumers]) take(sample);
+  });
+}
+
+/** Whether the samples tell of the graphics processor, so that nobody else needs to ask it. */
+export function isPersistentGpuStreamActive(): boolean {
+  return hasGpuFigures;
+}
