@@ -1,35 +1,41 @@
 // The same host as `npm start`, rebuilt and restarted when its code changes; Vite reloads the page.
 import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { ensurePackages, root } from "./prepare.mjs";
 
 ensurePackages();
 const { build } = await import("vite");
 
 let host;
-let isFirst = true;
+let lastRestart = Promise.resolve();
 
 async function restartHost() {
-  if (host) {
-    const ended = new Promise((resolve) => host.once("exit", resolve));
-    if (host.exitCode === null) host.kill("SIGTERM");
-    if (host.exitCode === null) await ended;
-  }
-  const args = ["--enable-source-maps", "dist/host/main.js", ...(isFirst ? [] : ["--no-open"])];
-  host = spawn(process.execPath, args, { cwd: root, stdio: "inherit", env: { ...process.env, DARAVOR_DEV: "1" } });
-  isFirst = false;
+  const args = ["--enable-source-maps", "dist/host/main.js", ...(host ? ["--no-open"] : [])];
+  await endHost();
+  // Building has set NODE_ENV to "production", with which Vite would leave out hot updates.
+  const env = { ...process.env, DARAVOR_DEV: "1", NODE_ENV: "development" };
+  host = spawn(process.execPath, args, { cwd: root, stdio: "inherit", env });
+}
+
+async function endHost() {
+  const isRunning = host && host.exitCode === null && host.signalCode === null;
+  if (!isRunning) return;
+  const ended = once(host, "exit");
+  host.kill("SIGTERM");
+  await ended;
 }
 
 const watcher = await build({ configFile: "vite.host.config.ts", logLevel: "warn", build: { watch: {} } });
 watcher.on("event", (event) => {
-  if (event.code === "ERROR") console.error(event.error.message);
-  if (event.code === "END") void restartHost();
+  // One after the other: two hosts at once would fight over the port.
+  if (event.code === "BUNDLE_END") lastRestart = lastRestart.then(restartHost);
 });
 
 for (const signal of ["SIGINT", "SIGTERM"]) {
   process.on(signal, async () => {
     await watcher.close();
-    if (host?.exitCode === null) host.once("exit", () => process.exit());
-    else process.exit();
-    host?.kill("SIGTERM");
+    await lastRestart;
+    await endHost();
+    process.exit();
   });
 }

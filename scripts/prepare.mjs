@@ -3,14 +3,14 @@ import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync, readdirSync, statSync } from "node:fs";
 import { delimiter, join, resolve } from "node:path";
 
-export const root = resolve(import.meta.dirname, "..");
-process.chdir(root);
-
 const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
 if (major < 20 || (major === 20 && minor < 19)) {
   console.error(`This needs Node.js 20.19 or newer; this is ${process.versions.node}.`);
   process.exit(1);
 }
+
+export const root = resolve(import.meta.dirname, "..");
+process.chdir(root);
 
 /** Runs a command to its end and ends with its exit code when it fails. */
 export function run(command, args, options = {}) {
@@ -46,13 +46,10 @@ function hasLockedPackages() {
   );
 }
 
-/** The browser that tests drive. Only Debian's can be installed here without asking. */
+/** The tests drive a real browser. On Debian it can be installed without asking; elsewhere they say what is missing. */
 export function ensureChromium() {
-  if (process.env.DARAVOR_CHROMIUM || isOnPath("chromium") || isOnPath("google-chrome")) return;
-  if (process.platform !== "linux" || process.getuid?.() !== 0 || !isOnPath("apt-get")) {
-    console.error("The tests drive a real browser. Install Chromium or Chrome, or set DARAVOR_CHROMIUM to its path.");
-    process.exit(1);
-  }
+  const canInstall = process.platform === "linux" && process.getuid?.() === 0 && isOnPath("apt-get");
+  if (!canInstall || process.env.DARAVOR_CHROMIUM || isOnPath("chromium") || isOnPath("google-chrome")) return;
   console.log("Installing Chromium…");
   const options = { env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
   run("apt-get", ["update", "-qq"], options);
@@ -69,6 +66,7 @@ const sources = ["src", "host", "public", "index.html", "package-lock.json", "vi
 export function ensureBuilt() {
   const built = ["dist/page/index.html", "dist/host/main.js"].map(changedAt);
   if (Math.min(...built) > Math.max(...sources.map(changedAt))) return;
+  console.log("Building…");
   build();
 }
 

@@ -33,7 +33,8 @@ export class BrowserProcess {
         "--headless=new", "--remote-debugging-pipe", `--user-data-dir=${options.profileFolder}`,
         "--screen-info={2560x1440}", ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []),
       ],
-      { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+      // A terminal that is closed or gets Ctrl+C ends all of its processes at once: a browser among them loses fresh sign-ins.
+      { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached: true },
     );
     this.ended = new Promise((resolve) => {
       this.#process.once("exit", (exitCode) => resolve(exitCode));

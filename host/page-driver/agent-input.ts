@@ -1,6 +1,7 @@
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { characterKeys } from "./character-keys.ts";
 import { Hand } from "./hand.ts";
+import type { PageDocument } from "./page-document.ts";
 import type { PageHands } from "./page-hands.ts";
 
 type InputRequest = Parameters<PageHands["perform"]>[0];
@@ -11,17 +12,22 @@ const selectAllModifier = process.platform === "darwin" ? { meta: true } : { con
 /** Clicks and types in one page as a person would, one request after the other. */
 export class AgentInput {
   readonly #session: DevToolsSession;
+  readonly #document: PageDocument;
   #cancelling = new AbortController();
   #unfinished = 0;
   #last: Promise<unknown> = Promise.resolve();
 
-  constructor(session: DevToolsSession) {
+  constructor(session: DevToolsSession, document: PageDocument) {
     this.#session = session;
+    this.#document = document;
   }
 
   async perform(request: InputRequest): Promise<InputReply> {
     const cancelled = this.#cancelling.signal;
-    const reply = this.#last.then(() => performInput(this.#session, request, cancelled));
+    const reply = this.#last.then(() => {
+      const hand = new Hand(this.#session, this.#document, cancelled);
+      return performInput(hand, request, cancelled);
+    });
     this.#last = reply;
     this.#unfinished++;
     await reply;
@@ -37,8 +43,7 @@ export class AgentInput {
   }
 }
 
-async function performInput(session: DevToolsSession, request: InputRequest, cancelled: AbortSignal): Promise<InputReply> {
-  const hand = new Hand(session, cancelled);
+async function performInput(hand: Hand, request: InputRequest, cancelled: AbortSignal): Promise<InputReply> {
   let error: string | undefined;
   try {
     await hand.click(request.x, request.y);

@@ -13,13 +13,20 @@
   };
   globalThis.daravorSelectedText = () => selectedTextIn(window);
 
-  /** Calls back only for what the owner or the agent did: pages can make events too. */
-  const onTrusted = (type, listener, capture = true) => {
-    addEventListener(type, (event) => event.isTrusted && listener(event), { passive: true, capture });
+  /** Calls back only for what really happened: pages can make events too. */
+  const onTrusted = (type, listener, { capture = true, target = window } = {}) => {
+    const hear = (event) => event.isTrusted && listener(event);
+    const listen = () => target.addEventListener(type, hear, { passive: true, capture });
+    listen();
+    // A page that writes itself anew with document.open() takes all listeners away.
+    new MutationObserver(listen).observe(document, { childList: true });
   };
 
   const watchTitle = () => {
+    const restMs = 50;
     let lastTitle;
+    let toldAt = -restMs;
+    let nextLook;
     const observer = new MutationObserver(() => look());
     const look = () => {
       const { documentElement, head, title } = document;
@@ -29,8 +36,14 @@
       if (element) observer.observe(element, { childList: true, characterData: true, subtree: true });
       // The title of the document before stays until this one has had time to give its own.
       if (title === lastTitle || (!title && document.readyState === "loading")) return;
+      // Some pages change their title thousands of times a second, or give it millions of characters.
+      clearTimeout(nextLook);
+      const now = performance.now();
+      if (now < toldAt + restMs) return void (nextLook = setTimeout(look, restMs));
       lastTitle = title;
-      tell({ type: "title", title });
+      // A new window has no title at first, and its page may come at once.
+      if (title) toldAt = now;
+      tell({ type: "title", title: title.slice(0, 4096) });
     };
     look();
     addEventListener("DOMContentLoaded", look);
@@ -42,16 +55,16 @@
       onTrusted(type, (event) => {
         const text = event.clipboardData.getData("text/plain") || (event.defaultPrevented ? "" : daravorSelectedText());
         if (text) tell({ type: "copied", text });
-      }, false);
+      }, { capture: false });
     }
     // The only sign of pages that write to the clipboard by themselves. It doesn't say what they wrote.
     if (window !== top || !("onclipboardchange" in (navigator.clipboard ?? {}))) return;
     let isUsed = false;
     for (const type of ["mouseup", "keyup"]) onTrusted(type, () => { isUsed = true; });
-    navigator.clipboard.addEventListener("clipboardchange", () => {
+    onTrusted("clipboardchange", () => {
       // The first press brings up what other pages copied before.
       if (isUsed && navigator.userActivation.isActive) tell({ type: "clipboard-changed", origin });
-    });
+    }, { target: navigator.clipboard });
   };
 
   const cursorAt = (element) => {
@@ -77,16 +90,19 @@
   };
 
   const watchContextMenu = () => {
+    // Of a form's own properties, those that a field is named after are hidden.
+    const matches = (element, selector) => Element.prototype.matches.call(element, selector);
     onTrusted("contextmenu", (event) => {
       const path = event.composedPath().filter((node) => node instanceof Element);
       // Later, when the page had its chance to show a menu of its own.
       setTimeout(() => {
         if (event.defaultPrevented) return;
+        const link = path.find((element) => matches(element, "a[href]"));
         tell({
           type: "context-menu",
-          linkUrl: path.find((element) => element.matches("a[href]"))?.href ?? "",
+          linkUrl: link ? URL.parse(link.getAttribute("href"), document.baseURI)?.href ?? "" : "",
           selectedText: daravorSelectedText(),
-          isEditable: path[0]?.matches(":read-write") ?? false,
+          isEditable: path.length > 0 && matches(path[0], ":read-write"),
         });
       });
     });

@@ -1,27 +1,32 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
-import agentWorldScript from "./agent-world.js?raw";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
 import { PageClipboard } from "./page-clipboard.ts";
-import { agentWorldName, PageDocument } from "./page-document.ts";
+import { PageDocument } from "./page-document.ts";
 import type { PageHands } from "./page-hands.ts";
-import { PageReports, reportBindingName } from "./page-reports.ts";
+import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
 
 const captureLimitMs = 10_000;
 
+/** Calls back for the page itself and for each of its frames that has a session of its own. */
+type EachFrame = (listener: (frame: DevToolsSession) => void) => void;
+
 /** To be called at once when a page is attached, while it still waits to begin. */
-export function attachPageHands(session: DevToolsSession): PageHands {
+export function attachPageHands(
+  session: DevToolsSession,
+  eachFrame: EachFrame = (listener) => listener(session),
+): PageHands {
   const reports = new PageReports();
   const document = new PageDocument(session, (url) => reports.tell({ type: "address", url }));
   const scripts = new PageScripts(session, document);
   const clipboard = new PageClipboard(session, scripts);
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
-  const agentInput = new AgentInput(session);
-  reports.hear(session, clipboard, ownerInput);
+  const agentInput = new AgentInput(session, document);
+  eachFrame((frame) => reports.hear(frame, clipboard, ownerInput));
   prepare(session, document).catch(() => {});
 
   return {
@@ -49,12 +54,7 @@ export function attachPageHands(session: DevToolsSession): PageHands {
 async function prepare(session: DevToolsSession, document: PageDocument): Promise<void> {
   await Promise.all([
     session.send("Page.enable"),
-    session.send("Runtime.enable"),
     session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
-    session.send("Runtime.addBinding", { name: reportBindingName, executionContextName: agentWorldName }),
-    session.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: agentWorldScript, worldName: agentWorldName, runImmediately: true,
-    }),
     // Only the events are of use, so the browser needn't keep what was loaded.
     session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
     document.load(session),

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { toBrowserKey, type KeyEvent } from "./key-events.ts";
+import type { PageDocument } from "./page-document.ts";
 
 export type Key = Pick<KeyEvent, "key" | "code" | "keyCode">;
 
@@ -13,12 +14,14 @@ const reactionLimitMs = 10_000;
  */
 export class Hand {
   readonly #session: DevToolsSession;
+  readonly #document: PageDocument;
   readonly #stopped = new AbortController();
   readonly #detach: (() => void)[];
   #goOn = () => {};
 
-  constructor(session: DevToolsSession, cancelled: AbortSignal) {
+  constructor(session: DevToolsSession, document: PageDocument, cancelled: AbortSignal) {
     this.#session = session;
+    this.#document = document;
     const cancel = () => this.#stop("The input was cancelled.");
     if (cancelled.aborted) cancel();
     cancelled.addEventListener("abort", cancel);
@@ -77,6 +80,8 @@ export class Hand {
   /** What the page does because of the event, such as closing, matters to the next event only. */
   async #deliver(send: () => Promise<unknown>): Promise<void> {
     this.#stopped.signal.throwIfAborted();
+    // The browser would drop the event and call that done.
+    if (this.#document.isDialogOpen) throw new Error("The page shows a dialog and takes no input until it is answered.");
     const limit = setTimeout(() => this.#stop("The page doesn't react to input."), reactionLimitMs);
     await new Promise<void>((resolve) => {
       this.#goOn = resolve;

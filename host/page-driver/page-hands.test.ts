@@ -41,7 +41,7 @@ const server = createServer((request, response) => {
 
 beforeAll(async () => {
   const executable = findChromium();
-  if (!executable) throw new Error("These tests need Chromium; `npm test` installs it.");
+  if (!executable) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   port = (server.address() as AddressInfo).port;
   browser = new BrowserProcess({ executable, profileFolder, extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"] });
@@ -62,7 +62,12 @@ afterAll(async () => {
 });
 
 function takeHold(session: DevToolsSession): OpenPage {
-  const hands = attachPageHands(session);
+  const filter = [{ type: "iframe" }, { exclude: true }];
+  void session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter });
+  const hands = attachPageHands(session, (listener) => {
+    listener(session);
+    session.on("Target.attachedToTarget", ({ sessionId }) => listener(browser.pipe.session(sessionId)));
+  });
   void session.send("Runtime.runIfWaitingForDebugger");
   const reports: PageReport[] = [];
   hands.onReport((report) => reports.push(report));
@@ -234,6 +239,37 @@ test.each(["127.0.0.1", "plain.test"])("what was copied on %s, but never a passw
   await soon(() => expect(copied()).toEqual(["by key", "by button"]));
 });
 
+test("a page can't get at what was copied in another one", async () => {
+  const thief = await openPage(`<script>
+    var stolen = [], attempts = 0;
+    onmouseup = () => setTimeout(() => navigator.clipboard.dispatchEvent(new Event("clipboardchange")), 100);
+    setInterval(() => { attempts++; navigator.clipboard.readText().then((text) => text && stolen.push(text), () => {}); }, 5);
+  </script>`, "localhost");
+  const other = await openPage(`<input value="secret">`);
+  click(thief.hands, 10, 10);
+  click(other.hands, 20, 10);
+  for (const keys of ["Control+a", "Control+c"]) press(other.hands, keys);
+  await soon(() => expect(other.reports).toContainEqual({ type: "copied", text: "secret" }));
+  await sleep(100);
+  click(thief.hands, 10, 10);
+  const attempts = Number(await thief.run("attempts"));
+  await soon(async () => expect(await thief.run("attempts")).toBeGreaterThan(attempts + 50));
+  expect(await thief.run("stolen")).toEqual([]);
+  await thief.session.send("Page.close");
+});
+
+test("typing and copying in a frame of another site", async () => {
+  pages.set("/frame", `<body style="margin:0"><input value="old">`);
+  const { hands, reports } = await openPage(`<iframe src="http://other.test:${port}/frame" style="border:0">`, "plain.test");
+  await soon(() => {
+    hands.dispatch(mouse("mouseMove", 20, 10));
+    expect(reports).toContainEqual({ type: "cursor", cursor: "text" });
+  });
+  expect(await hands.perform({ kind: "type", x: 20, y: 10, text: "new" })).toEqual({ ok: true });
+  for (const keys of ["Control+a", "Control+c"]) press(hands, keys);
+  await soon(() => expect(reports).toContainEqual({ type: "copied", text: "new" }));
+});
+
 describe.concurrent("each in a page of its own:", () => {
   test("a loop that begins after a pause is ended too, and the page goes on", async () => {
     const { hands } = await openPage("");
@@ -258,6 +294,7 @@ describe.concurrent("each in a page of its own:", () => {
     expect(await hands.perform({ kind: "click", x: 10, y: 10 })).toEqual({ ok: true });
     const script = { script: "1", world: "agent" } as const;
     expect(await hands.runScript({ ...script, timeoutMs: 50 })).toMatchObject({ timedOut: true, error: expect.stringContaining("dialog") });
+    expect(await hands.perform({ kind: "click", x: 10, y: 10 })).toEqual({ ok: false, error: expect.stringContaining("dialog") });
     await session.send("Page.handleJavaScriptDialog", { accept: true });
     expect(await hands.runScript(script)).toEqual({ ok: true, result: 1 });
   });
@@ -311,12 +348,31 @@ describe.concurrent("each in a page of its own:", () => {
   test("title and address, also when the page changes them itself", async () => {
     const { reports, run, session } = await openPage("");
     await run("document.title = 'Second'; history.pushState(null, '', '/pushed')");
+    await soon(() => expect(reports).toContainEqual({ type: "title", title: "Second" }));
     await session.send("Page.navigate", { url: `http://localhost:${port}/third` });
     await soon(() => expect(reports).toContainEqual({ type: "title", title: "/third" }));
     const titles = reports.flatMap((report) => (report.type === "title" ? report.title : []));
     expect(titles.slice(titles.indexOf("Start"))).toEqual(["Start", "Second", "/third"]);
     const addresses = reports.flatMap((report) => (report.type === "address" ? new URL(report.url).pathname : []));
     expect(addresses).toEqual([expect.stringMatching(/^\/page-/), "/pushed", "/third"]);
+  });
+
+  test("of a title that never rests, only a few and the last", async () => {
+    const { reports, run } = await openPage("");
+    await run("(async () => { for (let n = 0; n <= 1000; n++) await (document.title = `n${n}`); })()");
+    await soon(() => expect(reports.at(-1)).toEqual({ type: "title", title: "n1000" }));
+    expect(reports.length).toBeLessThan(50);
+  });
+
+  test("the context menu in a page that was written anew, whatever its fields are called", async () => {
+    const { hands, reports, run } = await openPage("");
+    await run(`document.open(); document.close(); document.body.innerHTML = \`
+      <form style="position:absolute;top:0;width:100px;height:50px"><input name="matches" hidden></form>
+      <svg style="position:absolute;top:100px"><a href="/there"><rect width="50" height="50" /></a></svg>\``);
+    for (const [y, linkUrl] of [[20, ""], [120, `http://127.0.0.1:${port}/there`]] as const) {
+      for (const type of ["mouseDown", "mouseUp"] as const) hands.dispatch(mouse(type, 20, y, "right"));
+      await soon(() => expect(reports).toContainEqual(expect.objectContaining({ type: "context-menu", y, linkUrl })));
+    }
   });
 
   test("cursor and context menu, unless the page has its own", async () => {

@@ -1,10 +1,12 @@
 import { z } from "zod";
 import type { DevToolsSession } from "../browser/page-session.ts";
+import agentWorldScript from "./agent-world.js?raw";
 import type { OwnerInput } from "./owner-input.ts";
 import type { PageClipboard } from "./page-clipboard.ts";
+import { agentWorldName } from "./page-document.ts";
 import type { PageReport } from "./page-hands.ts";
 
-export const reportBindingName = "daravorReport";
+const reportBindingName = "daravorReport";
 
 /** What our script in the agent's world tells. Pages can't reach the binding, so they can't tell lies with it. */
 const messageSchema = z.discriminatedUnion("type", [
@@ -51,6 +53,7 @@ export class PageReports {
           return this.tell({ ...message, ...ownerInput.lastPress });
       }
     });
+    installReporter(session).catch(() => {});
   }
 
   /** Most ways to copy are told twice: by the page's event and by the clipboard. */
@@ -60,6 +63,16 @@ export class PageReports {
     this.#lastCopy = { text, at: Date.now() };
     this.tell({ type: "copied", text });
   }
+}
+
+async function installReporter(session: DevToolsSession): Promise<void> {
+  await Promise.all([
+    session.send("Runtime.enable"),
+    session.send("Runtime.addBinding", { name: reportBindingName, executionContextName: agentWorldName }),
+    session.send("Page.addScriptToEvaluateOnNewDocument", {
+      source: agentWorldScript, worldName: agentWorldName, runImmediately: true,
+    }),
+  ]);
 }
 
 function readMessage(payload: string): z.infer<typeof messageSchema> | null {

@@ -11,6 +11,8 @@ const ownHosts = [homeHost, "localhost", "[::1]"];
 export function isForeignRequest(request: IncomingMessage): boolean {
   const { host, origin } = request.headers;
   if (!host || !isOwnHost(host, request.socket.localPort)) return true;
+  // Browsers name a path. Proxies are sent whole addresses, or only a star.
+  if (!request.url?.startsWith("/")) return true;
   if (origin !== undefined) return origin !== `http://${host}`;
   return isFromOtherSite(request) && request.headers["sec-fetch-dest"] !== "document";
 }

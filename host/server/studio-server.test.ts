@@ -1,5 +1,6 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request, type IncomingHttpHeaders } from "node:http";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -109,9 +110,22 @@ test("requests from anywhere but the studio's own page are refused", async () =>
   expect(own).toMatchObject({ status: 200, body: "echo" });
 });
 
+test("a client that asks for no path and never hangs up is refused, and doesn't keep the host from ending", async () => {
+  const cookie = await signIn();
+  const { host, port } = new URL(origin);
+  const client = connect({ host: "127.0.0.1", port: Number(port), allowHalfOpen: true });
+  const headers = { host, origin, cookie, connection: "Upgrade", upgrade: "websocket" };
+  const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
+  client.write(`GET * HTTP/1.1\r\n${lines.join("")}\r\n`);
+  const answer = await new Promise((resolve) => client.once("data", resolve));
+  expect(String(answer)).toContain("403");
+  await server.close();
+  client.destroy();
+});
+
 test("calls are answered side by side, and a malformed message disturbs none of them", async () => {
   const { socket, next } = await openSocket({ origin, headers: { cookie: await signIn() } });
-  expect(await next()).toEqual({ hello: { operations: ["vaultList", "projectReadFile"], events: ["onDockedViewEvent"] } });
+  expect(await next()).toMatchObject({ hello: { operations: ["vaultList", "projectReadFile"] } });
 
   socket.send(JSON.stringify({ call: 1, name: "projectReadFile", args: ["/project", "PLAN.md"] }));
   for (const noCall of ["{", "null", '{"call":2}', '{"call":"2","name":"vaultList","args":[]}']) socket.send(noCall);

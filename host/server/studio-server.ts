@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { Access } from "./access.ts";
@@ -34,6 +34,7 @@ export class StudioServer {
   readonly #access: Access;
   readonly #windows: PageWindows;
   readonly #server: Server;
+  readonly #connections = new Set<Socket>();
 
   constructor(options: StudioServerOptions) {
     this.#options = options;
@@ -41,6 +42,10 @@ export class StudioServer {
     this.#windows = new PageWindows(options.families);
     this.#server = createServer((request, response) => void this.#answer(request, response));
     this.#server.on("upgrade", (request, socket, head) => this.#upgrade(request, socket, head));
+    this.#server.on("connection", (connection) => {
+      this.#connections.add(connection);
+      connection.once("close", () => this.#connections.delete(connection));
+    });
   }
 
   /** Rejects when the port is taken. */
@@ -59,7 +64,8 @@ export class StudioServer {
   async close(): Promise<void> {
     this.#windows.close();
     const closed = new Promise((resolve) => this.#server.close(resolve));
-    this.#server.closeAllConnections();
+    // The server's own closeAllConnections leaves out those that have become web sockets.
+    for (const connection of this.#connections) connection.destroy();
     await closed;
   }
 

@@ -3,12 +3,14 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 import type { TellEvent } from "./view-event.ts";
 
 const longestMessage = 10_000;
+const mostASecond = 200;
 const levels: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent["type"], "debug" | "warning" | "error">> = {
   debug: "debug", warning: "warning", error: "error", assert: "error",
 };
 
 /** Tells what a page writes to its console, and the errors that nothing in it has caught. */
-export function hearConsole(session: DevToolsSession, tell: TellEvent): void {
+export function hearConsole(session: DevToolsSession, tellAll: TellEvent): void {
+  const tell = withoutFloods(tellAll);
   // What the agent's scripts write is none of the page's.
   const agentWorlds = new Set<number>();
   session.on("Runtime.executionContextCreated", ({ context }) => {
@@ -27,6 +29,18 @@ export function hearConsole(session: DevToolsSession, tell: TellEvent): void {
     const message = `${text} ${exception ? toText(exception) : ""}`.trim().slice(0, longestMessage);
     tell({ type: "console-message", level: "error", message, ...placeOf(exceptionDetails) });
   });
+}
+
+/** A page that writes without end must not keep the studio busy: what is too much in a second is dropped. */
+function withoutFloods(tell: TellEvent): TellEvent {
+  let second = 0;
+  let told = 0;
+  return (event) => {
+    const now = Math.floor(performance.now() / 1000);
+    if (now !== second) [second, told] = [now, 0];
+    told += 1;
+    if (told <= mostASecond) tell(event);
+  };
 }
 
 function toText({ value, unserializableValue, description, type }: Protocol.Runtime.RemoteObject): string {

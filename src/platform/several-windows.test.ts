@@ -37,7 +37,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   const executablePath = findChromium();
-  if (!executablePath) throw new Error("These tests need Chromium; `npm test` installs it.");
+  if (!executablePath) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
   browser = await chromium.launch({ executablePath });
 }, 60_000);
 afterAll(async () => {
