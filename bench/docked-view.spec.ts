@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import type { DockedWebviewElement } from "../src/platform/docked-webview/docked-webview-element.ts";
 import { test } from "../tests/flows/studio.ts";
 import { median, report } from "./figures.ts";
 
@@ -29,14 +30,7 @@ test("a docked page at 1280x800", async ({ page, studio }) => {
   for (let press = 0; press < 40; press += 1) waits.push(await pressAndWait(page));
   report("Click to changed picture", median(waits), "ms", { atMost: 70 });
 
-  const before = await page.evaluate(() => window.pictures.length);
-  const start = performance.now();
-  while (performance.now() - start < 4000) {
-    await page.mouse.wheel(0, 40);
-    await page.waitForTimeout(8);
-  }
-  const drawn = (await page.evaluate(() => window.pictures.length)) - before;
-  report("Pictures while scrolling", drawn / ((performance.now() - start) / 1000), "a second", { atLeast: 30 });
+  report("Pictures while scrolling", await page.evaluate(scrollAndCount), "a second", { atLeast: 30 });
 });
 
 async function pressAndWait(page: Page): Promise<number> {
@@ -49,6 +43,16 @@ async function pressAndWait(page: Page): Promise<number> {
   }, before);
   await page.waitForTimeout(60);
   return Number(await changed.jsonValue());
+}
+
+/** Scrolls from inside the studio's page: Playwright's wheel gives no more than 25 turns a second. */
+async function scrollAndCount(): Promise<number> {
+  const view = document.querySelector("docked-webview") as DockedWebviewElement;
+  const scrolling = setInterval(() => view.sendInputEvent({ type: "mouseWheel", x: 640, y: 400, deltaX: 0, deltaY: 20 }), 8);
+  const [before, start] = [window.pictures.length, performance.now()];
+  await new Promise((resolve) => setTimeout(resolve, 4000));
+  clearInterval(scrolling);
+  return (window.pictures.length - before) / ((performance.now() - start) / 1000);
 }
 
 /** Runs in the studio's page before its own scripts. */

@@ -5,7 +5,7 @@ import type { DevToolsSession } from "./page-session.ts";
 
 const quietFlags = [
   "--no-startup-window", "--no-first-run", "--no-default-browser-check", "--disable-background-networking",
-  "--disable-component-update", "--disable-sync", "--disable-quic", "--disable-gpu", "--password-store=basic",
+  "--disable-component-update", "--disable-sync", "--disable-renderer-backgrounding", "--disable-backgrounding-occluded-windows", "--disable-background-timer-throttling", "--disable-quic", "--password-store=basic",
   "--use-mock-keychain", "--disable-features=BackForwardCache,Translate,MediaRouter",
 ];
 
