@@ -1,5 +1,5 @@
-import { accessSync, constants } from "node:fs";
-import { delimiter, join } from "node:path";
+import { join } from "node:path";
+import { findProgram } from "../find-program.ts";
 
 const commandNames = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 
@@ -15,19 +15,8 @@ const installedPaths: Partial<Record<NodeJS.Platform, string[]>> = {
 };
 
 /** The browser that shows the docked views: `DARAVOR_CHROMIUM`, else one on the path or in its usual place. */
-export function findChromium(environment: NodeJS.ProcessEnv = process.env): string | null {
-  const chosen = environment["DARAVOR_CHROMIUM"];
-  if (chosen) return isExecutable(chosen) ? chosen : null;
-  const folders = (environment["PATH"] ?? "").split(delimiter).filter(Boolean);
-  const onPath = commandNames.flatMap((name) => folders.map((folder) => join(folder, name)));
-  return [...onPath, ...(installedPaths[process.platform] ?? [])].find(isExecutable) ?? null;
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
+export function findChromium(): string | null {
+  const chosen = process.env["DARAVOR_CHROMIUM"];
+  if (chosen) return findProgram([], [chosen]);
+  return findProgram(commandNames, installedPaths[process.platform] ?? []);
 }
