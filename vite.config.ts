@@ -17,6 +17,8 @@ export default defineConfig({
     // Files that need a page say so themselves: // @vitest-environment happy-dom
     environment: "node",
     include: ["src/**/*.test.{ts,tsx}", "host/**/*.test.ts"],
-    testTimeout: 20_000,
+    testTimeout: 30_000,
+    // Several test files drive browsers of their own, each with a handful of processes.
+    maxWorkers: "50%",
   },
 });

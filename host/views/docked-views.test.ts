@@ -117,6 +117,7 @@ test("a pop-up talks to its opener and outlives it in another window", async () 
   const popup = await window.event("popup");
   expect(popup).toMatchObject({ webContentsId, url: `${site}/popup`, partition: "" });
   await window.event("state", ({ state }) => state.title === "heard hello");
+  await window.event("state", (event) => event.webContentsId === popup.popupId && event.state.title === "Pop-up");
 
   const other = openWindow();
   const adopted = await other.operations.dockedViewAdopt({ webContentsId: popup.popupId });
