@@ -120,6 +120,7 @@ it("has one main window at a time, never a pop-out, and the next takes over", as
       addEventListener("click", runInMainWindow(() => start("Main")));
       runInMainWindow(() => start("Cancelled"))();
     });
+    if (page === main) await expect.poll(() => main.title()).toBe("Main");
   }
   const titles = () => Promise.all([popout, main, next].map((page) => (page.isClosed() ? "Closed" : page.title())));
   await expect.poll(titles).toEqual(["Window", "Main", "Window"]);
