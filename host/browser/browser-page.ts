@@ -1,4 +1,5 @@
 import type { DownloadProgress } from "#common/operations/docked-view-operations.ts";
+import type { ClipboardReader } from "./clipboard-reader.ts";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
@@ -6,6 +7,13 @@ import type { DevToolsSession } from "./page-session.ts";
 export interface PageSize {
   width: number;
   height: number;
+}
+
+/** What all pages of one browser share. */
+export interface SharedInBrowser {
+  pipe: DevToolsPipe;
+  downloads: Downloads;
+  clipboard: ClipboardReader;
 }
 
 /** One page of a browser. It waits until `begin`, so that nothing it does goes unheard. */
@@ -16,12 +24,14 @@ export class BrowserPage {
   readonly #pipe: DevToolsPipe;
   readonly #browser: DevToolsSession;
   readonly #downloads: Downloads;
+  readonly #clipboard: ClipboardReader;
   readonly #frames = new Map<string, DevToolsSession>();
   readonly #frameListeners: ((session: DevToolsSession) => void)[] = [];
   #settleEnded: () => void = () => {};
 
-  constructor(pipe: DevToolsPipe, downloads: Downloads, targetId: string, sessionId: string) {
+  constructor({ pipe, downloads, clipboard }: SharedInBrowser, targetId: string, sessionId: string) {
     this.targetId = targetId;
+    this.#clipboard = clipboard;
     this.#pipe = pipe;
     this.#browser = pipe.session();
     this.#downloads = downloads;
@@ -41,6 +51,10 @@ export class BrowserPage {
 
   begin(): void {
     this.session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+  }
+
+  readClipboard(): Promise<string> {
+    return this.#clipboard.read();
   }
 
   /** Afterwards the page's contents have exactly this size. */

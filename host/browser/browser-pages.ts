@@ -1,5 +1,6 @@
 import type { Protocol } from "devtools-protocol";
-import { BrowserPage } from "./browser-page.ts";
+import { BrowserPage, type SharedInBrowser } from "./browser-page.ts";
+import { ClipboardReader } from "./clipboard-reader.ts";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
@@ -14,9 +15,8 @@ export interface Popup {
 
 /** All pages that are open in one browser, whoever opened them. */
 export class BrowserPages {
-  readonly #pipe: DevToolsPipe;
   readonly #browser: DevToolsSession;
-  readonly #downloads: Downloads;
+  readonly #shared: SharedInBrowser;
   readonly #onPopup: (popup: Popup) => void;
   readonly #open = new Map<string, BrowserPage>();
   readonly #unclaimed = new Set<BrowserPage>();
@@ -24,9 +24,8 @@ export class BrowserPages {
   #lastRequest = { openerTargetId: "", url: "" };
 
   constructor(pipe: DevToolsPipe, downloads: Downloads, onPopup: (popup: Popup) => void) {
-    this.#pipe = pipe;
     this.#browser = pipe.session();
-    this.#downloads = downloads;
+    this.#shared = { pipe, downloads, clipboard: new ClipboardReader(pipe) };
     this.#onPopup = onPopup;
     this.#browser.on("Target.attachedToTarget", (target) => void this.#receive(target));
     this.#browser.on("Target.detachedFromTarget", ({ targetId }) => this.#forget(targetId));
@@ -60,7 +59,7 @@ export class BrowserPages {
 
   async #receive({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
     const { targetId, openerId } = targetInfo;
-    const page = new BrowserPage(this.#pipe, this.#downloads, targetId, sessionId);
+    const page = new BrowserPage(this.#shared, targetId, sessionId);
     this.#open.set(targetId, page);
     this.#hearRequests(page);
     if (!openerId) {

@@ -63,7 +63,7 @@
     for (const type of ["mouseup", "keyup"]) onTrusted(type, () => { isUsed = true; });
     onTrusted("clipboardchange", () => {
       // The first press brings up what other pages copied before.
-      if (isUsed && navigator.userActivation.isActive) tell({ type: "clipboard-changed", origin });
+      if (isUsed && navigator.userActivation.isActive) tell({ type: "clipboard-changed" });
     }, { target: navigator.clipboard });
   };
 

@@ -3,7 +3,6 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
-import { PageClipboard } from "./page-clipboard.ts";
 import { PageDocument } from "./page-document.ts";
 import type { PageHands } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
@@ -17,28 +16,22 @@ type EachFrame = (listener: (frame: DevToolsSession) => void) => void;
 /** To be called at once when a page is attached, while it still waits to begin. */
 export function attachPageHands(
   session: DevToolsSession,
-  eachFrame: EachFrame = (listener) => listener(session),
+  eachFrame: EachFrame,
+  readClipboard: () => Promise<string>,
 ): PageHands {
   const reports = new PageReports();
   const document = new PageDocument(session, (url) => reports.tell({ type: "address", url }));
   const scripts = new PageScripts(session, document);
-  const clipboard = new PageClipboard(session, scripts);
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
-  eachFrame((frame) => reports.hear(frame, clipboard, ownerInput));
+  eachFrame((frame) => reports.hear(frame, readClipboard, ownerInput));
   prepare(session, document).catch(() => {});
 
   return {
     runScript: (request) => scripts.run(request),
-    dispatch: (event) => {
-      if (event.type !== "mouseMove") clipboard.notePageUsed();
-      ownerInput.dispatch(event);
-    },
-    perform: (input) => {
-      clipboard.notePageUsed();
-      return agentInput.perform(input);
-    },
+    dispatch: (event) => ownerInput.dispatch(event),
+    perform: (input) => agentInput.perform(input),
     cancelInput: () => agentInput.cancel(),
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     capture: () => capture(session),

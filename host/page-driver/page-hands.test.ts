@@ -7,6 +7,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import { BrowserProcess } from "../browser/browser-process.ts";
+import { ClipboardReader } from "../browser/clipboard-reader.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { attachPageHands } from "./attach-page-hands.ts";
@@ -25,6 +26,7 @@ const pages = new Map<string, string>();
 const attachedPages = new Map<string, OpenPage>();
 const openAnswers = new Set<ServerResponse>();
 let browser: BrowserProcess;
+let clipboard: ClipboardReader;
 let port = 0;
 
 const server = createServer((request, response) => {
@@ -45,6 +47,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   port = (server.address() as AddressInfo).port;
   browser = new BrowserProcess({ executable, profileFolder, extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"] });
+  clipboard = new ClipboardReader(browser.pipe);
   browser.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId)));
   });
@@ -67,7 +70,7 @@ function takeHold(session: DevToolsSession): OpenPage {
   const hands = attachPageHands(session, (listener) => {
     listener(session);
     session.on("Target.attachedToTarget", ({ sessionId }) => listener(browser.pipe.session(sessionId)));
-  });
+  }, () => clipboard.read());
   void session.send("Runtime.runIfWaitingForDebugger");
   const reports: PageReport[] = [];
   hands.onReport((report) => reports.push(report));

@@ -2,7 +2,6 @@ import { z } from "zod";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import agentWorldScript from "./agent-world.js?raw";
 import type { OwnerInput } from "./owner-input.ts";
-import type { PageClipboard } from "./page-clipboard.ts";
 import { agentWorldName } from "./page-document.ts";
 import type { PageReport } from "./page-hands.ts";
 
@@ -12,7 +11,7 @@ const reportBindingName = "daravorReport";
 const messageSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("title"), title: z.string() }),
   z.object({ type: z.literal("copied"), text: z.string() }),
-  z.object({ type: z.literal("clipboard-changed"), origin: z.string() }),
+  z.object({ type: z.literal("clipboard-changed") }),
   z.object({ type: z.literal("cursor"), cursor: z.string().regex(/^[a-z-]+$/) }),
   z.object({ type: z.literal("context-menu"), linkUrl: z.string(), selectedText: z.string(), isEditable: z.boolean() }),
 ]);
@@ -32,7 +31,7 @@ export class PageReports {
     for (const listener of [...this.#listeners]) listener(report);
   }
 
-  hear(session: DevToolsSession, clipboard: PageClipboard, ownerInput: OwnerInput): void {
+  hear(session: DevToolsSession, readClipboard: () => Promise<string>, ownerInput: OwnerInput): void {
     session.on("Runtime.bindingCalled", async ({ name, payload }) => {
       if (name !== reportBindingName) return;
       const message = readMessage(payload);
@@ -47,7 +46,7 @@ export class PageReports {
           this.#lastCursor = message.cursor;
           return;
         case "clipboard-changed":
-          return this.#tellCopied(await clipboard.read(message.origin));
+          return this.#tellCopied(await readClipboard());
         case "context-menu":
           // Frames know only where it is within themselves.
           return this.tell({ ...message, ...ownerInput.lastPress });

@@ -48,7 +48,7 @@ export class DockedView {
     this.#page = page;
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
-    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener));
+    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard());
     this.navigation = new PageNavigation(session, this.hands, targetId, origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
