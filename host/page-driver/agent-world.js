@@ -1,9 +1,8 @@
 // Runs in every document, in a world of its own: the page can neither see nor change what stands here.
-{
-  // The agent's own scripts run in this world too, but reports are none of their business.
-  const report = globalThis.daravorReport;
-  delete globalThis.daravorReport;
-  const tell = (message) => report(JSON.stringify(message));
+// The browser may run it twice in one document, and a new window may hand its world on to its next document.
+if (globalThis.daravorWatchedDocument !== document) {
+  globalThis.daravorWatchedDocument = document;
+  const tell = (message) => daravorReport(JSON.stringify(message));
 
   const selectedTextIn = (view) => {
     let active = view.document.activeElement;

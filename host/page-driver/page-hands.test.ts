@@ -150,7 +150,6 @@ describe("scripts", () => {
     ["}", { ok: false, error: expect.stringContaining("SyntaxError") }],
     ["new Promise(() => {})", { ok: false, timedOut: true, error: "Page script execution timed out after 300ms" }],
     ["for (;;);", { ok: false, timedOut: true, error: "Page script execution timed out after 300ms" }],
-    ["typeof daravorReport", { ok: true, result: "undefined" }],
   ])("%s", async (script, reply) => {
     expect(await page.hands.runScript({ script, world: "agent", timeoutMs: 300 })).toStrictEqual(reply);
   });

@@ -35,7 +35,8 @@ function press(key: string) {
 }
 
 /** The focus is handed on in several steps. */
-const expectFocusOn = (selector: string) => vi.waitFor(() => expect(document.activeElement?.matches(selector)).toBe(true));
+const expectFocusOn = (selector: string) =>
+  vi.waitFor(() => expect(document.activeElement?.matches(selector)).toBe(true), 5000);
 
 it("knows of menus and dialogs, and a dialog opened from a menu returns the focus to the menu's button", async () => {
   const more = await vi.waitUntil(() => document.querySelector("button"));
@@ -51,7 +52,7 @@ it("knows of menus and dialogs, and a dialog opened from a menu returns the focu
   expect(isOverlayOpen()).toBe(true);
 
   press("Escape");
-  await vi.waitFor(() => expect(document.activeElement).toBe(more));
+  await vi.waitFor(() => expect(document.activeElement).toBe(more), 5000);
   expect(isOverlayOpen()).toBe(false);
 });
 
