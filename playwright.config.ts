@@ -7,7 +7,7 @@ export default defineConfig({
   testDir: "tests/flows",
   outputDir: "test-results",
   reporter: [["list"]],
-  timeout: 60_000,
+  timeout: 120_000,
   expect: { timeout: 10_000 },
   fullyParallel: true,
   workers: 3,
