@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { outsideFetchPath } from "#common/net/outside-call.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { openDataFolder } from "./data/data-folder.ts";
 import { recallFamily } from "./data/recall-store.ts";
@@ -47,7 +48,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     pageDriverFamily(views),
     localModelFamily(ollama),
   ];
-  const routes: HostRoute[] = [{ method: "POST", path: "/api/outside-fetch", handle: handleOutsideFetch }];
+  const routes: HostRoute[] = [{ method: "POST", path: outsideFetchPath, handle: handleOutsideFetch }];
   const server = new StudioServer({ port, sessionsFile: join(data.path, "browser-sessions"), page, families, routes });
 
   const close = async () => {

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { z } from "zod";
-import { followModelPull } from "#common/model-pull.ts";
+import { followModelPull } from "#common/local-models/model-pull.ts";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { findProgram } from "../find-program.ts";

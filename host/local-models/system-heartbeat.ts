@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { cpus, freemem, totalmem } from "node:os";
 import { promisify } from "node:util";
-import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/gpu-query.ts";
+import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/local-models/gpu-query.ts";
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 

@@ -1,6 +1,7 @@
 import { operationArguments } from "#common/operations/operation-arguments.ts";
 import type { CallMessage, HostMessage, HostOffer } from "#common/operations/operation-types.ts";
 import type { ShellEvents } from "#common/operations/shell-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { OperationFamily, PageWindow } from "./operation-family.ts";
 
 type AnyOperation = (...args: unknown[]) => Promise<unknown>;
@@ -34,7 +35,7 @@ export class OperationTable {
     try {
       return JSON.stringify({ reply: call.call, value: await this.#run(call) } satisfies HostMessage);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = reasonOf(error);
       return JSON.stringify({ reply: call.call, error: reason } satisfies HostMessage);
     }
   }

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { ScriptReply } from "#common/operations/docked-view-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageDocument } from "./page-document.ts";
 import type { PageHands } from "./page-hands.ts";
@@ -64,7 +65,7 @@ export class PageScripts {
         return await this.#readAnswer(answer, objectGroup);
       } catch (error) {
         if (Date.now() >= deadline) return undefined;
-        const reason = error instanceof Error ? error.message : String(error);
+        const reason = reasonOf(error);
         // The document was replaced before the script began: it can still run in the new one.
         if (reason !== "uniqueContextId not found") return { ok: false, error: explainFailure(reason) };
       }

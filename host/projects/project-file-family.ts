@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import type { ProjectFileOperations } from "#common/operations/project-file-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { makeProject } from "./new-project.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
@@ -34,8 +35,4 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
     },
   };
   return () => operations;
-}
-
-function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

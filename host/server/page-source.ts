@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
+import { hostSocketMetaName } from "#common/operations/host-socket.ts";
 
 /** Where the page comes from: the built files, or Vite while somebody works on it. */
 export interface PageSource {
@@ -12,7 +13,7 @@ export interface PageSource {
 
 /** Tells the page that there is a host. The same page runs without one where this is missing. */
 export function withHostSocket(html: string): string {
-  return html.replace("</head>", `<meta name="daravor-host-socket" content="${socketPath}" /></head>`);
+  return html.replace("</head>", `<meta name="${hostSocketMetaName}" content="${socketPath}" /></head>`);
 }
 
 export const socketPath = "/socket";

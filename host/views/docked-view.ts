@@ -1,5 +1,6 @@
 import type { DockedViewEvent, ShowDockedView } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
@@ -105,7 +106,7 @@ export class DockedView {
         await this.#page.resize(this.#size);
       }
     } catch (error) {
-      return { ok: false, error: (error as Error).message };
+      return { ok: false, error: reasonOf(error) };
     }
     // Another call may have overtaken this one.
     this.pictures.show(this.#isVisible);

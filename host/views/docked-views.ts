@@ -3,6 +3,7 @@ import {
   persistentPartitionPattern, type DockedViewState, type OpenDockedView,
 } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { BrowserProfile } from "../browser/browser-profile.ts";
 import type { Popup } from "../browser/browser-pages.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
@@ -69,7 +70,7 @@ export class DockedViews {
       await view.show({ visible: false, width, height });
       return { ok: true, webContentsId: view.id };
     } catch (error) {
-      return { ok: false, error: (error as Error).message };
+      return { ok: false, error: reasonOf(error) };
     }
   }
 

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ChosenFiles } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { safeFileName } from "../browser/safe-file-name.ts";
@@ -36,7 +37,7 @@ export class PageFileChooser {
       await request.session.send("DOM.setFileInputFiles", { backendNodeId: request.backendNodeId, files: paths });
       return { ok: true };
     } catch (error) {
-      return { ok: false, error: `The files could not be given to the page: ${(error as Error).message}` };
+      return { ok: false, error: `The files could not be given to the page: ${reasonOf(error)}` };
     }
   }
 

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import { explainFailure, readPageAddress } from "./page-address.ts";
@@ -88,7 +89,7 @@ export class PageNavigation {
       }
       return { ok: true };
     } catch (error) {
-      return { ok: false, error: (error as Error).message };
+      return { ok: false, error: reasonOf(error) };
     }
   }
 
@@ -100,7 +101,7 @@ export class PageNavigation {
       // Without a new document only the part behind "#" has changed.
       return loaderId ? await this.#outcomeOf(loaderId) : { ok: true };
     } catch (error) {
-      return { ok: false, error: (error as Error).message };
+      return { ok: false, error: reasonOf(error) };
     }
   }
 

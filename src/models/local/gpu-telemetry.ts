@@ -1,4 +1,4 @@
-import type { GpuFigures } from "#common/gpu-query.ts";
+import type { GpuFigures } from "#common/local-models/gpu-query.ts";
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import { inGb } from "./host-profile.ts";
 

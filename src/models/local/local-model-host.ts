@@ -1,4 +1,4 @@
-import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/gpu-query.ts";
+import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/local-models/gpu-query.ts";
 import type { HardwareProfile, HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import { isPersistentGpuStreamActive, registerThermalStreamConsumer } from "#platform/heartbeat.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { OllamaDaemonMode } from "#common/operations/local-model-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { LocalHostProfile, LocalModelVerification } from "./host-profile.ts";
 import type { LocalHost } from "./local-model-host.ts";
@@ -120,6 +121,6 @@ export async function shellOutcome(step: Promise<Outcome> | undefined): Promise<
   try {
     return (await step) ?? { ok: false, error: "" };
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: reasonOf(error) };
   }
 }

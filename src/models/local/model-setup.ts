@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { followModelPull } from "#common/model-pull.ts";
+import { followModelPull } from "#common/local-models/model-pull.ts";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";

@@ -99,12 +99,10 @@ export class TokenUsageMeter implements Observable<MeterState> {
     const pricing = getModelPricing(provider, model, settings);
     return this.#add({
       id: createId("tok", 4),
-      timestamp: Date.now(),
       provider,
       model,
       inputTokens,
       outputTokens,
-      totalTokens: inputTokens + outputTokens,
       costUsd: calculateCostUsd(inputTokens, outputTokens, pricing, stream.cachedInputTokens),
       durationMs,
       tokensPerSecond: speed(outputTokens, durationMs),
@@ -123,12 +121,10 @@ export class TokenUsageMeter implements Observable<MeterState> {
     const calculatedCost = calculateCostUsd(inputTokens, outputTokens, getModelPricing(provider, model));
     return this.#add({
       id: createId("tok_aux", 4),
-      timestamp: Date.now(),
       provider,
       model,
       inputTokens,
       outputTokens,
-      totalTokens: inputTokens + outputTokens,
       costUsd: fixedCostUsd > 0 ? fixedCostUsd : calculatedCost,
       durationMs: 500,
       tokensPerSecond: outputTokens * 2,
@@ -155,7 +151,8 @@ export class TokenUsageMeter implements Observable<MeterState> {
     return summarizeBurn(this.getState(), provider, model, settings, Date.now());
   }
 
-  #add(record: TokenUsageRecord, liveStream = this.getState().liveStream): TokenUsageRecord {
+  #add(usage: Omit<TokenUsageRecord, "timestamp" | "totalTokens">, liveStream = this.getState().liveStream): TokenUsageRecord {
+    const record = { ...usage, timestamp: Date.now(), totalTokens: usage.inputTokens + usage.outputTokens };
     this.#change({ sessionRecords: [...this.getState().sessionRecords, record], liveStream });
     this.#records.update((records) => [...records, record].slice(-storedRecordCount));
     this.#spend.update((spend) => ({ ...spend, [record.provider]: spendWith(record, spend[record.provider]) }));

@@ -4,6 +4,7 @@ import {
   type DockedViewOperations,
   type DockedViewState,
 } from "#common/operations/docked-view-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge, getShellConnection } from "../shell/shell-bridge.ts";
 import type { ShellStatus } from "../shell/shell-connection.ts";
 
@@ -105,7 +106,7 @@ export class HostedView {
       if (known === null) await this.#open(host);
       else await this.#adopt(host, known);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = reasonOf(error);
       this.#owner.onNotice(reason);
       // A lost connection comes back, and with it the next attempt.
       if (getShellConnection()?.status.getState() !== "lost") this.#finish(reason);

@@ -4,11 +4,6 @@ import {
 
 const statusesWithoutBody = new Set([204, 205, 304]);
 
-/** Whether a host serves this page. */
-export function hasHost(): boolean {
-  return document.querySelector('meta[name="daravor-host-socket"]') !== null;
-}
-
 /** `fetch`, made by the host: for services that refuse calls from pages, and for the local network. */
 export async function fetchThroughHost(address: string, init: RequestInit, isOwnersAddress: boolean): Promise<Response> {
   const call = {

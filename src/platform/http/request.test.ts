@@ -58,7 +58,7 @@ describe.each(["page", "host"] as const)("a call made by the %s", (via) => {
   const owners = { via, isOwnersAddress: true };
 
   beforeEach(() => {
-    vi.stubGlobal("document", { querySelector: () => (via === "host" ? {} : null) });
+    vi.stubGlobal("document", { querySelector: () => (via === "host" ? { content: "/socket" } : null) });
   });
 
   it("brings method, headers and body there and the answer back", async () => {
@@ -122,7 +122,7 @@ it.each([
   ["is gone", () => "http://127.0.0.1:1", "host does not answer"],
   ["no longer knows this browser", () => `${service}/turned-away`, "host refused the call (status 403)"],
 ])("blames the host, not the service, when the host %s", async (_case, host, reason) => {
-  vi.stubGlobal("document", { querySelector: () => ({}) });
+  vi.stubGlobal("document", { querySelector: () => ({ content: "/socket" }) });
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", (_address: string, init: RequestInit) => fetch(host(), init));
   expect(await request("https://shop.test/", { via: "host" })).toMatchObject({ ok: false, error: expect.stringContaining(reason) });

@@ -1,4 +1,5 @@
-import { fetchThroughHost, hasHost, HostRefusal } from "./host-fetch.ts";
+import { findHostSocketPath } from "../shell/host-socket.ts";
+import { fetchThroughHost, HostRefusal } from "./host-fetch.ts";
 
 export interface RequestOptions {
   method?: string;
@@ -36,7 +37,7 @@ export async function request(address: string, options: RequestOptions = {}): Pr
   const { signal, firstByteMs, silenceMs, via, isOwnersAddress = false, ...init } = options;
   const call = new WatchedCall(address, signal);
   try {
-    const fetching = via === "host" && hasHost()
+    const fetching = via === "host" && findHostSocketPath() !== undefined
       ? fetchThroughHost(address, { ...init, signal: call.signal }, isOwnersAddress)
       : fetch(address, { ...init, signal: call.signal });
     const answer = await call.within(firstByteMs, fetching);

@@ -1,5 +1,6 @@
 import type { HostOffer } from "#common/operations/operation-types.ts";
 import type { ShellChannels, ShellEvents, ShellOperations } from "#common/operations/shell-operations.ts";
+import { findHostSocketPath } from "./host-socket.ts";
 import { ShellConnection } from "./shell-connection.ts";
 
 type Subscriptions = {
@@ -33,7 +34,7 @@ export function getShellConnection(): ShellConnection | null {
 
 /** Finishes once the shell has said what it offers, or at once where there is none. */
 export async function connectShell(): Promise<void> {
-  const path = document.querySelector<HTMLMetaElement>('meta[name="daravor-host-socket"]')?.content;
+  const path = findHostSocketPath();
   if (!path || connection) return;
   const address = new URL(path, location.href);
   address.protocol = address.protocol === "https:" ? "wss:" : "ws:";

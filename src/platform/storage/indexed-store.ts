@@ -1,5 +1,6 @@
 import { openDB, type DBSchema, type IDBPDatabase, type OpenDBCallbacks } from "idb";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 
 export interface IndexedStore<Schema extends DBSchema> {
   /**
@@ -46,9 +47,4 @@ export function indexedStore<Schema extends DBSchema>({
     database.catch(forget);
     return database;
   }
-}
-
-function reasonOf(error: unknown): string {
-  if (!(error instanceof Error)) return String(error);
-  return error.message || error.name;
 }

@@ -1,6 +1,7 @@
 import { z } from "zod";
-import type { ModelSetupProgress } from "./operations/local-model-operations.ts";
-import type { Outcome } from "./operations/operation-types.ts";
+import { reasonOf } from "../text/reason-of.ts";
+import type { ModelSetupProgress } from "../operations/local-model-operations.ts";
+import type { Outcome } from "../operations/operation-types.ts";
 
 const pullLineSchema = z.object({
   status: z.string().optional(),
@@ -30,7 +31,7 @@ export async function followModelPull(
     }
     return { ok: false, error: "The download broke off. Try again: it goes on from where it was." };
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: reasonOf(error) };
   }
 
   function report(percent: number, detail: string): void {
