@@ -1,0 +1,185 @@
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import type { Listener } from "#platform/state/observable.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+
+/**
+ * Everything the browser agent can do, group by group. Groups are made by `make…Methods(agent)` and
+ * reach each other through the agent, never by import; `docked-browser-agent.ts` joins them.
+ */
+export interface DockedBrowserAgent
+  extends AgentFields,
+    StateMethods,
+    ControlMethods,
+    ActionMethods,
+    TabMethods,
+    PageMethods,
+    IdentityMethods {}
+
+export type ViewMode = "closed" | "compact" | "expanded" | "fullscreen" | "inline_chat" | "popout" | "chrome";
+export type ControlMode = "agent" | "user";
+
+/** One tab of the docked browser. */
+export interface AgentTab {
+  id: string;
+  url: string;
+  title: string;
+  /** Its cookie partition; "" is the active company's own. */
+  partition: string;
+  companyEntityId?: string;
+  companyName?: string;
+  /** The account that the tab is meant to be signed in to. */
+  expectedAccount?: string;
+  /** The account that its page shows. */
+  signedInAccount?: string;
+  profileLabel?: string;
+  /** The owner has taken this tab over: the agent leaves it alone. */
+  userProtected?: boolean;
+  /** The page exists already: another one opened it. */
+  adopt?: number;
+}
+
+export interface PendingApproval {
+  id: string;
+  action: AgentAction;
+  description: string;
+  /** True approves. */
+  resolve: (isApproved: boolean) => void;
+}
+
+export interface ActivityLogEntry {
+  id: string;
+  timestamp: number;
+  /** The tool, or the kind of event. */
+  actionType: string;
+  summary: string;
+  url: string;
+  details?: string;
+  status: "completed" | "blocked" | "failed" | "denied";
+}
+
+/** The company whose accounts the browser works with. */
+export interface ProjectIdentityLock {
+  companyName: string;
+  companyEntityId?: string;
+  projectName?: string;
+  projectPath?: string;
+  primaryAccountEmail?: string;
+  expectedAccountNames?: string[];
+}
+
+/** The agent's state. Methods change it and then call `emit`. */
+export interface AgentFields {
+  viewMode: ViewMode;
+  lastDockedViewMode: ViewMode;
+  tabs: readonly AgentTab[];
+  activeTabId: string;
+  /** Of the active tab. */
+  currentUrl: string;
+  currentTitle: string;
+  isLoading: boolean;
+  tabWebviews: Map<string, DockedWebviewElement>;
+
+  /** The number of the newest action: an older one that ends late changes nothing. */
+  activeExecutionToken: number;
+  activeActionAbortController: AbortController | null;
+  isAgentActing: boolean;
+  agentStatusText: string;
+  pendingApproval: PendingApproval | null;
+
+  controlMode: ControlMode;
+  /** Click, type and login need the owner's approval. */
+  safeMode: boolean;
+  autonomyGear: AppSettings["autonomyGear"];
+  activityLog: readonly ActivityLogEntry[];
+  lastUserPromptText: string;
+  identityLock: ProjectIdentityLock | null;
+  activeProjectPath: string;
+  recentConsoleErrors: readonly string[];
+}
+
+/** What screens and other services see of the agent: the same object until the next change. */
+export type AgentStateSnapshot = Readonly<
+  Pick<
+    AgentFields,
+    | "viewMode" | "lastDockedViewMode" | "tabs" | "activeTabId" | "currentUrl" | "currentTitle" | "isLoading"
+    | "isAgentActing" | "agentStatusText" | "pendingApproval" | "controlMode" | "safeMode" | "autonomyGear"
+    | "activityLog" | "activeProjectPath" | "recentConsoleErrors"
+  >
+> & {
+  activeCompanyEntityId: string;
+  activePartition: string;
+};
+
+export interface StateMethods {
+  getState(): AgentStateSnapshot;
+  subscribe(listener: Listener<AgentStateSnapshot>): () => void;
+  emit(): void;
+  /** Takes over gear and launch mode; called at the start and after every change of the settings. */
+  applySettings(settings: AppSettings): void;
+  logActivity(
+    actionType: string,
+    summary: string,
+    more?: { url?: string; details?: string; status?: ActivityLogEntry["status"] },
+  ): void;
+  setActiveProjectPath(path: string): void;
+  clearConsoleErrors(): void;
+}
+
+export interface ControlMethods {
+  /** "user": the agent's steps wait until the owner hands the browser back. */
+  setControlMode(mode: ControlMode): void;
+  /** Ends early when the signal does. */
+  waitIfUserInControl(signal: AbortSignal): Promise<void>;
+  setViewMode(mode: ViewMode): void;
+  /** Opens the dock where the browser is hidden. */
+  ensureScreenVisible(): Promise<void>;
+}
+
+export interface ActionMethods {
+  /** The one door for every action. Never throws; the answer is what the model reads. */
+  executeAction(action: AgentAction, options?: { signal?: AbortSignal; timeoutMs?: number }): Promise<string>;
+  forceAbortActiveAction(reason: string): void;
+  /** Asks the owner; false also when the signal ends the step. */
+  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal): Promise<boolean>;
+}
+
+export interface TabMethods {
+  /** The new tab becomes the active one. */
+  addTab(start?: Partial<Omit<AgentTab, "id">>): AgentTab;
+  /** Takes a tab's id, "#2", or words of its title or address. */
+  findTabByQueryOrId(query: string): AgentTab | null;
+  switchTab(idOrQuery: string): void;
+  closeTab(idOrQuery: string): void;
+  updateTabUrlAndTitle(tabId: string, url?: string, title?: string, isLoading?: boolean): void;
+  registerTabWebview(tabId: string, element: DockedWebviewElement | null): void;
+  getActiveWebview(): DockedWebviewElement | null;
+}
+
+export interface NavigateOptions {
+  forceCurrentTab?: boolean;
+  openInNewTab?: boolean;
+  expectedAccount?: string;
+  profileLabel?: string;
+  explicitBrowser?: "docked" | "chrome";
+  signal?: AbortSignal;
+}
+
+export interface PageMethods {
+  /** Ends when the page has loaded and settled, or its time is up. */
+  navigateToUrl(url: string, options?: NavigateOptions): Promise<{ ok: boolean; error?: string }>;
+  /** The page as the model reads it: address, title, text and numbered elements. */
+  readPageSnapshot(): Promise<string>;
+  execScriptInPage(script: string, options?: { timeoutMs?: number }): Promise<unknown>;
+  /** A page that wants to see a human. */
+  isWebviewChallengeScreen(): boolean;
+  /** What the model is told of the browser before every step. */
+  getDynamicBrowserStateContext(hint: string, isContinuation: boolean, directorQaEnabled: boolean): string;
+}
+
+export interface IdentityMethods {
+  setProjectIdentityLock(lock: ProjectIdentityLock | null): void;
+  getActiveProjectIdentityLock(): ProjectIdentityLock | null;
+  /** The cookie partition that all tabs of the active company share. */
+  getWorkspacePartitionForActiveCompany(): { partition: string; companyName: string; companyEntityId: string };
+}

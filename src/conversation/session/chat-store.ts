@@ -1,0 +1,72 @@
+import { observable } from "#platform/state/observable.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import type { ChatMessage, ChatSession } from "./chat-types.ts";
+
+export interface ChatState {
+  /** The chat that was written in last comes first. */
+  sessions: readonly ChatSession[];
+  /** "" before there is a chat. */
+  activeSessionId: string;
+  /** The chat in which a turn runs, null while none does. */
+  busySessionId: string | null;
+}
+
+const activeSessionKey = "vyra_bot_active_session_id";
+
+const state = observable<ChatState>({ sessions: [], activeSessionId: "", busySessionId: null });
+
+/** The chats of this window. They are changed as they stand at that moment, never from a copy taken before an `await`. */
+export const chatStore = {
+  getState: state.getState,
+  subscribe: state.subscribe,
+
+  updateSessions(change: (sessions: readonly ChatSession[]) => readonly ChatSession[]): void {
+    state.update((current) => {
+      const sessions = change(current.sessions);
+      return sessions === current.sessions ? current : { ...current, sessions };
+    });
+  },
+
+  updateSession(sessionId: string, change: (session: ChatSession) => ChatSession): void {
+    chatStore.updateSessions((sessions) => {
+      const index = sessions.findIndex(({ id }) => id === sessionId);
+      const session = sessions[index];
+      return session ? sessions.with(index, change(session)) : sessions;
+    });
+  },
+
+  appendMessages(sessionId: string, ...messages: ChatMessage[]): void {
+    chatStore.updateSession(sessionId, (session) => ({
+      ...session,
+      messages: [...session.messages, ...messages],
+      updatedAt: Date.now(),
+    }));
+  },
+
+  /** A field set to undefined is removed from the message. */
+  patchMessage(sessionId: string, messageId: string, patch: Partial<ChatMessage>): void {
+    chatStore.updateSession(sessionId, (session) => {
+      const index = session.messages.findLastIndex(({ id }) => id === messageId);
+      const message = session.messages[index];
+      return message ? { ...session, messages: session.messages.with(index, { ...message, ...patch }) } : session;
+    });
+  },
+
+  setActiveSession(activeSessionId: string): void {
+    state.update((current) => (current.activeSessionId === activeSessionId ? current : { ...current, activeSessionId }));
+    keyValueStore.write(activeSessionKey, activeSessionId);
+  },
+
+  setBusy(busySessionId: string | null): void {
+    state.update((current) => (current.busySessionId === busySessionId ? current : { ...current, busySessionId }));
+  },
+};
+
+export function findSession(sessionId: string): ChatSession | undefined {
+  return chatStore.getState().sessions.find(({ id }) => id === sessionId);
+}
+
+/** The chat on screen; "" when there is none. */
+export function getCurrentChatSessionId(): string {
+  return chatStore.getState().activeSessionId || (keyValueStore.read(activeSessionKey) ?? "");
+}

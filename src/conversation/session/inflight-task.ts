@@ -1,0 +1,21 @@
+import { z } from "zod";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+const inflightTaskSchema = z.object({
+  sessionId: z.string(),
+  completedSteps: z.number(),
+  originalPrompt: z.string(),
+  /** One line on the last step that was done. */
+  lastActionSummary: z.string().optional(),
+  currentUrl: z.string().optional(),
+});
+
+/** The trace of a running task, from which it can go on after a crash. */
+export type InflightTaskRecord = z.infer<typeof inflightTaskSchema>;
+
+/** Null while no task runs. */
+export const inflightTask = storedRecord<InflightTaskRecord | null>({
+  key: "daravor_inflight_task_v1",
+  schema: inflightTaskSchema.nullable(),
+  initial: null,
+});

@@ -1,0 +1,4 @@
+// Not built yet.
+export async function runChatTurn(_text: string): Promise<string> {
+  return "";
+}
