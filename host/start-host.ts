@@ -1,6 +1,10 @@
 import { join } from "node:path";
+import { botAssetPath } from "#common/net/bot-files.ts";
 import { outsideFetchPath } from "#common/net/outside-call.ts";
+import { botFamily } from "./bots/bot-family.ts";
+import { BotFiles } from "./bots/bot-files.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
+import { coldArchiveFamily } from "./data/cold-archive.ts";
 import { openDataFolder } from "./data/data-folder.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
@@ -39,16 +43,22 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     extraFlags: chromiumFlags,
   });
   const ollama = new OllamaDaemon();
+  const botFiles = new BotFiles(join(data.path, "bots"));
   const families = [
     chatArchiveFamily(data.database),
+    coldArchiveFamily(data.database),
     recallFamily(data.database),
     await vaultFamily(data),
     projectFileFamily(data),
     dockedViewFamily(views),
     pageDriverFamily(views),
     localModelFamily(ollama),
+    botFamily(data.path, botFiles),
   ];
-  const routes: HostRoute[] = [{ method: "POST", path: outsideFetchPath, handle: handleOutsideFetch }];
+  const routes: HostRoute[] = [
+    { method: "POST", path: outsideFetchPath, handle: handleOutsideFetch },
+    { method: "GET", path: botAssetPath, handle: botFiles.sendImage },
+  ];
   const server = new StudioServer({ port, sessionsFile: join(data.path, "browser-sessions"), page, families, routes });
 
   const close = async () => {

@@ -1,33 +1,62 @@
 import type { Database } from "node-sqlite3-wasm";
-import type { ArchivedSession, ChatArchiveOperations } from "#common/operations/chat-archive-operations.ts";
+import type { ArchivedChatChange, ArchivedSession, SavedChatOperations } from "#common/operations/chat-archive-operations.ts";
 import { inTransaction } from "./database.ts";
 
-// A window saves its whole list after each change: only what differs is written, and never a state older than the one
-// that another window has saved. A stored time in the future comes from a clock that was wrong, and protects nothing.
 const saveChat = `
   INSERT INTO chats (id, updated_at, chat) VALUES (?1, ?2, ?3)
-  ON CONFLICT (id) DO UPDATE SET updated_at = excluded.updated_at, chat = excluded.chat
-  WHERE chat <> excluded.chat AND (excluded.updated_at >= updated_at OR updated_at > ?4)
+  ON CONFLICT (id) DO UPDATE SET updated_at = excluded.updated_at, chat = excluded.chat WHERE chat <> excluded.chat
 `;
+const saveMessage = `
+  INSERT INTO chat_messages (chat_id, message_id, position, is_cold, message)
+  VALUES (?1, ?2, (SELECT coalesce(max(number), 0) + 1 FROM chat_messages), 0, ?3)
+  ON CONFLICT (chat_id, message_id) DO UPDATE SET message = excluded.message WHERE message <> excluded.message
+`;
+const removeMessage = "DELETE FROM chat_messages WHERE chat_id = ? AND message_id = ? AND is_cold = 0";
+const placesOfChat = "SELECT message_id, position FROM chat_messages WHERE chat_id = ? AND is_cold = 0 ORDER BY position";
+const placeMessage = "UPDATE chat_messages SET position = ? WHERE chat_id = ? AND message_id = ?";
+const loadMessages = "SELECT chat_id, message FROM chat_messages WHERE is_cold = 0 ORDER BY chat_id, position, number";
 
-export function chatArchiveFamily(database: Database): () => ChatArchiveOperations {
-  const operations: ChatArchiveOperations = {
+export function chatArchiveFamily(database: Database): () => SavedChatOperations {
+  const operations: SavedChatOperations = {
     chatArchiveLoadSessions: async () => {
-      const rows = database.all("SELECT chat FROM chats ORDER BY updated_at DESC") as { chat: string }[];
-      return rows.map(({ chat }) => JSON.parse(chat) as ArchivedSession);
+      const chats = database.all("SELECT chat FROM chats ORDER BY updated_at DESC") as { chat: string }[];
+      const sessions = chats.map(({ chat }) => ({ ...JSON.parse(chat), messages: [] }) as ArchivedSession);
+      const byId = new Map(sessions.map((session) => [session.id, session]));
+      for (const { chat_id, message } of database.all(loadMessages) as { chat_id: string; message: string }[]) {
+        byId.get(chat_id)?.messages.push(JSON.parse(message));
+      }
+      return sessions;
     },
-    chatArchiveSaveSessions: async (sessions) => {
-      inTransaction(database, () => {
-        const statement = database.prepare(saveChat);
-        try {
-          for (const session of sessions) {
-            statement.run([session.id, session.updatedAt ?? 0, JSON.stringify(session), Date.now()]);
-          }
-        } finally {
-          statement.finalize();
-        }
-      });
+    chatArchiveSaveSessions: async (changes) => {
+      inTransaction(database, () => changes.forEach((change) => saveChange(database, change)));
     },
   };
   return () => operations;
+}
+
+function saveChange(database: Database, change: ArchivedChatChange): void {
+  const { messages = [], removedMessageIds = [], messageOrder, isRemoved, ...fields } = change;
+  const { id } = fields;
+  if (isRemoved) {
+    for (const [table, column] of [["chats", "id"], ["chat_messages", "chat_id"], ["cold_capsules", "chat_id"]]) {
+      database.run(`DELETE FROM ${table} WHERE ${column} = ?`, [id]);
+    }
+    return;
+  }
+  const stored = database.get("SELECT chat FROM chats WHERE id = ?", [id]) as { chat: string } | null;
+  if (!stored && fields.createdAt === undefined) return;
+  const all = Object.entries({ ...(stored && JSON.parse(stored.chat)), ...fields });
+  const chat = Object.fromEntries(all.filter(([, value]) => value !== null));
+  database.run(saveChat, [id, Number(chat["updatedAt"] ?? 0), JSON.stringify(chat)]);
+  for (const message of messages) database.run(saveMessage, [id, message.id, JSON.stringify(message)]);
+  for (const messageId of removedMessageIds) database.run(removeMessage, [id, messageId]);
+  if (messageOrder) orderMessages(database, id, messageOrder);
+}
+
+/** Deals the places of the chat's messages out anew; those that another window has added come last. */
+function orderMessages(database: Database, chatId: string, messageOrder: readonly string[]): void {
+  const rows = database.all(placesOfChat, [chatId]) as { message_id: string; position: number }[];
+  const present = new Set(rows.map((row) => row.message_id));
+  const ids = new Set([...messageOrder.filter((id) => present.has(id)), ...present]);
+  [...ids].forEach((messageId, index) => database.run(placeMessage, [rows[index]?.position ?? 0, chatId, messageId]));
 }

@@ -7,6 +7,7 @@ import { createInterface } from "node:readline";
 import { build } from "vite";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { chatArchiveFamily } from "./chat-archive.ts";
+import { coldArchiveFamily } from "./cold-archive.ts";
 import { openDataFolder } from "./data-folder.ts";
 import { recallFamily } from "./recall-store.ts";
 
@@ -51,7 +52,7 @@ test("a host killed while it saves loses nothing it had answered, and leaves not
       const save = chatArchiveFamily(openDataFolder(folder).database)().chatArchiveSaveSessions;
       const textOf = ${textOf};
       for (let round = 1; ; round += 1) {
-        await save(Array.from({ length: 60 }, (_, chat) => ({ id: "chat " + chat, updatedAt: round, text: textOf(round) })));
+        await save(Array.from({ length: 60 }, (_, chat) => ({ id: "chat " + chat, createdAt: 1, updatedAt: round, text: textOf(round) })));
         console.log(round);
       }
     `);
@@ -112,25 +113,31 @@ test.each([
   writeFileSync(file, damaged);
   const data = openDataFolder(folder);
   const chats = chatArchiveFamily(data.database)();
-  await chats.chatArchiveSaveSessions([{ id: "new" }]);
-  expect(await chats.chatArchiveLoadSessions()).toEqual([{ id: "new" }]);
+  await chats.chatArchiveSaveSessions([{ id: "new", createdAt: 1 }]);
+  expect(await chats.chatArchiveLoadSessions()).toEqual([{ id: "new", createdAt: 1, messages: [] }]);
   data.close();
   const setAside = readdirSync(folder).find((name) => name.startsWith("studio.db.damaged-")) ?? "";
   expect(readFileSync(join(folder, setAside))).toEqual(damaged);
   expect(data.notices).toEqual([expect.stringContaining(setAside)]);
 });
 
-test("a damaged search index is made anew, and costs nothing else", async () => {
+test("damaged search indexes are made anew, and cost nothing else", async () => {
   const before = openDataFolder(folder);
-  await chatArchiveFamily(before.database)().chatArchiveSaveSessions([{ id: "kept" }]);
+  await chatArchiveFamily(before.database)().chatArchiveSaveSessions([{ id: "kept", createdAt: 1 }]);
   await recallFamily(before.database)()["recall:fts5-upsert"]({ docId: "1", scope: "notes", title: "Tea", body: "green" });
-  before.database.exec("UPDATE recall_index_data SET block = x'ffffffffffffffff'");
+  const messages = [{ id: "m1", role: "user", content: "Green tea", timestamp: 1 }];
+  await coldArchiveFamily(before.database)().chatColdAppend({ sessionId: "kept", messages, capsules: [] });
+  for (const index of ["recall_index", "cold_index"]) {
+    before.database.exec(`UPDATE ${index}_data SET block = x'ffffffffffffffff'`);
+  }
   before.close();
   const data = openDataFolder(folder);
   expect(data.notices).toEqual([]);
-  expect(await chatArchiveFamily(data.database)().chatArchiveLoadSessions()).toEqual([{ id: "kept" }]);
+  expect(await chatArchiveFamily(data.database)().chatArchiveLoadSessions()).toEqual([{ id: "kept", createdAt: 1, messages: [] }]);
   const found = await recallFamily(data.database)()["recall:fts5-search"]({ query: "green", scopeFilter: "notes" });
   expect(found.hits).toHaveLength(1);
+  const cold = await coldArchiveFamily(data.database)().chatColdSearch({ sessionId: "kept", query: "green" });
+  expect(cold.hits).toHaveLength(1);
   data.close();
 });
 

@@ -40,9 +40,10 @@ function openSound(path: string): Database {
     // sound, and needs the exclusive mode because the build has no shared memory.
     database.exec("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
     let fault = findFault(database);
-    if (fault?.includes("recall_index")) {
-      // The search index is made from the documents beside it. Its damage is no reason to set aside all else.
-      database.exec("INSERT INTO recall_index (recall_index) VALUES ('rebuild')");
+    // The search indexes are made from the texts beside them. Their damage is no reason to set aside all else.
+    for (const index of ["recall_index", "cold_index"]) {
+      if (!fault?.includes(index)) continue;
+      database.exec(`INSERT INTO ${index} (${index}) VALUES ('rebuild')`);
       fault = findFault(database);
     }
     if (fault) throw new Error(`malformed: ${fault}`);

@@ -3,26 +3,25 @@ import { chatArchiveFamily } from "./chat-archive.ts";
 import { openDatabase } from "./database.ts";
 import { recallFamily } from "./recall-store.ts";
 
-test("a window that was left open doesn't bring back an old state of a chat", async () => {
+test("windows change one chat without undoing each other's work", async () => {
   const chats = chatArchiveFamily(openDatabase(":memory:").database)();
-  const now = Date.now();
-  const wrongClock = { id: "wrong clock", updatedAt: now + 3_600_000 };
-  await chats.chatArchiveSaveSessions([{ id: "chat", updatedAt: now, title: "new" }, wrongClock]);
-  await chats.chatArchiveSaveSessions([{ id: "chat", updatedAt: now - 1, title: "old" }, { id: "wrong clock", updatedAt: now }]);
+  const save = chats.chatArchiveSaveSessions;
+  await save([{ id: "old", createdAt: 1, updatedAt: 1 }, { id: "chat", createdAt: 1, updatedAt: 2, title: "é\0\ud800", messages: [{ id: "b" }, { id: "c" }] }]);
+  await save([{ id: "chat", updatedAt: 3, messages: [{ id: "d", text: "from one window" }, { id: "a" }], messageOrder: ["a", "b", "c", "d"] }]);
+  await save([{ id: "chat", title: "From another", botId: "b1", removedMessageIds: ["c"] }]);
+  await save([{ id: "chat", botId: null, messages: [{ id: "b", text: "changed" }] }]);
+  await expect(save([{ id: "old", updatedAt: 8 }, { id: "broken", createdAt: 9, self: 1n }])).rejects.toThrow();
   expect(await chats.chatArchiveLoadSessions()).toEqual([
-    { id: "chat", updatedAt: now, title: "new" }, { id: "wrong clock", updatedAt: now },
+    {
+      id: "chat", createdAt: 1, updatedAt: 3, title: "From another",
+      messages: [{ id: "a" }, { id: "b", text: "changed" }, { id: "d", text: "from one window" }],
+    },
+    { id: "old", createdAt: 1, updatedAt: 1, messages: [] },
   ]);
-});
 
-test("a save replaces the given chats, leaves the others and never stores half of a list", async () => {
-  const chats = chatArchiveFamily(openDatabase(":memory:").database)();
-  await chats.chatArchiveSaveSessions([{ id: "old", updatedAt: 1 }, { id: "changed", updatedAt: 2, title: "é\0\ud800" }]);
-  await chats.chatArchiveSaveSessions([{ id: "changed", updatedAt: 4, messages: [{ id: "m" }] }, { id: "new", updatedAt: 3 }]);
-  const unstorable = { id: "broken", updatedAt: 9, self: 1n };
-  await expect(chats.chatArchiveSaveSessions([{ id: "old", updatedAt: 8 }, unstorable])).rejects.toThrow();
-  expect(await chats.chatArchiveLoadSessions()).toEqual([
-    { id: "changed", updatedAt: 4, messages: [{ id: "m" }] }, { id: "new", updatedAt: 3 }, { id: "old", updatedAt: 1 },
-  ]);
+  await save([{ id: "chat", isRemoved: true }]);
+  await save([{ id: "chat", updatedAt: 4, messages: [{ id: "e" }] }]);
+  expect((await chats.chatArchiveLoadSessions()).map(({ id }) => id)).toEqual(["old"]);
 });
 
 test("recall finds by words, whatever the owner types", async () => {

@@ -1,4 +1,3 @@
-import { join } from "node:path";
 import type { ProjectFileOperations } from "#common/operations/project-file-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
@@ -7,18 +6,25 @@ import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.
 import { ProjectRegistry } from "./project-registry.ts";
 
 export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => ProjectFileOperations {
-  const registry = new ProjectRegistry(database);
+  const registry = new ProjectRegistry(database, path);
 
   const operations: ProjectFileOperations = {
     projectsGetHub: async () => registry.hub(),
     async projectsCreate(input) {
       try {
         const knownPaths = registry.hub().projects.map((known) => known.path);
-        const project = makeProject(join(path, "projects"), input, knownPaths);
+        const project = makeProject(path, input, knownPaths);
         registry.add(project);
         return { ok: true, hub: registry.hub(), project };
       } catch (error) {
         return { ok: false, error: `The project could not be created: ${reasonOf(error)}` };
+      }
+    },
+    async projectsSaveHub(hub) {
+      try {
+        return { ok: true, paths: registry.save(hub) };
+      } catch (error) {
+        return { ok: false, error: `The projects could not be saved: ${reasonOf(error)}` };
       }
     },
     async projectReadFile(projectPath, relativePath) {

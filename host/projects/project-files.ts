@@ -1,13 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { planFileNames } from "#common/projects/new-project-record.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
 import { pathInFolder } from "./path-in-folder.ts";
 
-const planFiles = ["MASTER_PLAN.md", "ARCHITECTURE.md", "TRUTH_PLAN.md", "NOTES.md", "RESEARCH.md", "STATE.md"];
-
 /** The names of the plan files that a project folder holds. */
 export function planFilesIn(folder: string): string[] {
-  return planFiles.filter((name) => existsSync(join(folder, name)));
+  return planFileNames.filter((name) => existsSync(join(folder, name)));
 }
 
 /** Null when there is no such file. */

@@ -1,14 +1,17 @@
 import type { Database } from "node-sqlite3-wasm";
-import type { StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
+import type { SavedProjectHub, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { inTransaction } from "../data/database.ts";
 import { realPathOf } from "./path-in-folder.ts";
+import { makeNewFolder, openableFolder } from "./project-folder.ts";
 
 /** The projects this host knows: only their folders are read and written. */
 export class ProjectRegistry {
   readonly #database: Database;
+  readonly #dataFolder: string;
 
-  constructor(database: Database) {
+  constructor(database: Database, dataFolder: string) {
     this.#database = database;
+    this.#dataFolder = dataFolder;
   }
 
   hub(): StoredProjectHub {
@@ -31,11 +34,43 @@ export class ProjectRegistry {
     });
   }
 
+  /** Gives back the folder of each project by its id. */
+  save({ projects, activeProjectId }: SavedProjectHub): Record<string, string> {
+    const paths: Record<string, string> = {};
+    inTransaction(this.#database, () => {
+      // The newest stands first in the list and has the highest number.
+      for (const project of projects.toReversed()) paths[project.id] = this.#saveProject(project);
+      if (activeProjectId) this.#database.run("UPDATE projects SET is_active = (id = ?)", [activeProjectId]);
+    });
+    return paths;
+  }
+
+  #saveProject(project: SavedProjectHub["projects"][number]): string {
+    const row = this.#database.get("SELECT record FROM projects WHERE id = ?", [project.id]) as { record: string } | null;
+    const known = row && (JSON.parse(row.record) as StoredProject);
+    if (known && Number(known["updatedAt"]) > project.updatedAt) return known.path;
+    const path = project.path === known?.path ? known.path : this.#folderFor(project, known?.path);
+    const record = JSON.stringify({ ...project, path });
+    if (known) this.#database.run("UPDATE projects SET path = ?, record = ? WHERE id = ?", [path, record, project.id]);
+    else this.#database.run("INSERT INTO projects (id, path, record, is_active) VALUES (?, ?, ?, 0)", [project.id, path, record]);
+    return path;
+  }
+
+  #folderFor({ path, name }: StoredProject, knownPath: string | undefined): string {
+    const takenPaths = this.#paths();
+    const folder = openableFolder(path, this.#dataFolder);
+    if (folder && !takenPaths.includes(folder)) return folder;
+    return knownPath ?? makeNewFolder(this.#dataFolder, name, takenPaths);
+  }
+
+  #paths(): string[] {
+    return (this.#database.all("SELECT path FROM projects") as { path: string }[]).map(({ path }) => path);
+  }
+
   /** The real path of a registered project's folder, however the caller writes it. Throws for any other folder. */
   folderOf(projectPath: string): string {
     const folder = realPathOf(projectPath);
-    const rows = this.#database.all("SELECT path FROM projects") as { path: string }[];
-    if (folder && rows.some(({ path }) => realPathOf(path) === folder)) return folder;
+    if (folder && this.#paths().some((path) => realPathOf(path) === folder)) return folder;
     throw new Error(`${projectPath} is not the folder of a project in this studio.`);
   }
 }

@@ -1,9 +1,9 @@
 import {
   chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, statSync, symlinkSync, writeFileSync,
 } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { homedir, tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openDatabase } from "../data/database.ts";
 import { projectFileFamily } from "./project-file-family.ts";
 
@@ -37,6 +37,7 @@ test("a new project gets a folder of its own with its plan files, and becomes ac
   const draft = await createProject({ name: "東京", status: "draft" });
   expect(draft.hub).toEqual({ projects: [draft.project, first.project], activeProjectId: first.project.id });
   const next = await createProject({});
+  expect(next.project.id).toMatch(/^proj_new-project_/);
   expect(await projects.projectsGetHub()).toEqual(next.hub);
   expect(next.hub.activeProjectId).toBe(next.project.id);
 
@@ -89,4 +90,37 @@ test("no path leads out of a registered folder", async () => {
   for (const projectPath of [outside, path, join(project.path, ".."), join(project.path, "linked-folder"), ""]) {
     await expect(projects.projectReadFile(projectPath, "secret.txt"), projectPath).rejects.toThrow("is not the folder of a project");
   }
+});
+
+test("saved projects open the folder they name, but none that holds secrets, and the newer copy of a project stays", async () => {
+  const site = join(path, "..", `site-${basename(path)}`);
+  mkdirSync(site);
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    rmSync(site, { recursive: true, force: true });
+  });
+  writeFileSync(join(site, "index.html"), "tea");
+  const save = async (...changed: { id: string; path: string; updatedAt: number }[]) => {
+    const answer = await projects.projectsSaveHub({
+      projects: changed.map((project) => ({ name: "Tea Shop", ...project })),
+      activeProjectId: changed[0]?.id ?? null,
+    });
+    return answer.ok ? answer.paths : answer.error;
+  };
+  const own = join(path, "projects", "tea-shop");
+  expect(await save({ id: "lost", path: "C:\\Projects\\tea", updatedAt: 2 }, { id: "site", path: `${site}/`, updatedAt: 2 }))
+    .toEqual({ lost: own, site: realpathSync(site) });
+  expect(await projects.projectReadFile(site, "index.html")).toBe("tea");
+  expect(await projects.projectsGetHub()).toMatchObject({ projects: [{ id: "lost", path: own }, { id: "site" }], activeProjectId: "lost" });
+
+  mkdirSync(join(path, "profiles"));
+  for (const [number, secret] of ["/", homedir(), dirname(path), path, join(path, "profiles"), site, "projects", ""].entries()) {
+    expect(await save({ id: "lost", path: secret, updatedAt: 3 + number }), secret).toEqual({ lost: own });
+  }
+  vi.stubEnv("HOME", site);
+  for (const folder of [".ssh", "code"]) mkdirSync(join(site, folder));
+  expect(await save({ id: "lost", path: join(site, ".ssh"), updatedAt: 20 })).toEqual({ lost: own });
+  const moved = { lost: join(realpathSync(site), "code") };
+  expect(await save({ id: "lost", path: join(site, "code"), updatedAt: 21 })).toEqual(moved);
+  expect(await save({ id: "lost", path: own, updatedAt: 1 })).toEqual(moved);
 });

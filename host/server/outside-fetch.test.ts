@@ -50,8 +50,8 @@ afterAll(() => {
   for (const server of servers) server.close().closeAllConnections();
 });
 
-async function callOutside(address: string, isOwnersAddress: boolean) {
-  const call = { address, method: "POST", headers: { "X-Api-Key": "key" }, isOwnersAddress };
+async function callOutside(address: string, isOwnersAddress: boolean, method = "POST") {
+  const call = { address, method, headers: { "X-Api-Key": "key" }, isOwnersAddress };
   const reply = await fetch(studio, { method: "POST", headers: { [outsideHeader]: writeOutsideHeader(call) }, body: "prompt" });
   return { headers: reply.headers, head: readOutsideHeader(reply.headers.get(outsideHeader)), body: await reply.text() };
 }
@@ -71,7 +71,9 @@ it("reaches the local network only for the owner's addresses, and never the stud
   for (const [address, isOwners, reason] of refused) {
     expect(await callOutside(address, isOwners), address).toMatchObject({ head: null, body: expect.stringContaining(reason) });
   }
-  expect((await callOutside(`http://localhost:${port}/`, true)).body).toContain('"method":"POST"');
+  for (const method of ["POST", "DELETE"]) {
+    expect(JSON.parse((await callOutside(`http://localhost:${port}/`, true, method)).body)).toMatchObject({ method, body: "prompt" });
+  }
 });
 
 it("follows redirects as a browser does, and takes keys to no other origin", async () => {

@@ -103,6 +103,8 @@ function send({ address, method, headers, body, isOwners }: Call, signal: AbortS
     outgoing.on("error", reject);
     // An answer that would switch to another protocol ends the connection without an error.
     outgoing.on("close", () => reject(new Error("closed")));
+    // Node tells the length by itself, but not of what a DELETE sends.
+    if (body.length) outgoing.setHeader("content-length", body.length);
     outgoing.end(body.length ? body : undefined);
   });
 }

@@ -1,38 +1,51 @@
-import { BrandConfig } from "#settings/brand-config.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { deleteChatSession, renameChatSession } from "#turn/sessions/manage-chats.ts";
+import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
+import { stopAllActivity } from "#turn/stop-all-activity.ts";
+import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
+import { ConversationList } from "#ui/chat/sidebar/ConversationList.tsx";
 import { BrowserPanel } from "#ui/docks/browser/BrowserPanel.tsx";
 import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
 import { Dock } from "#ui/frame/Dock.tsx";
-import { frameLayout } from "#ui/frame/frame-layout.ts";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
 import { Sidebar, SidebarRail } from "#ui/frame/Sidebar.tsx";
-import { Button } from "#ui/kit/controls/Button.tsx";
-import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
+import { QuestionCards, TaskNotices } from "./ChatNotices.tsx";
+import { KeyboardShortcuts } from "./KeyboardShortcuts.tsx";
+import { OfflineResilienceBanner } from "./OfflineResilienceBanner.tsx";
 
 export function AppRoot() {
   return (
-    <MainFrame
-      sidebar={<Sidebar />}
-      sidebarRail={<SidebarRail />}
-      header={<ChatHeader />}
-      chat={<NoChatYet />}
-      dock={
-        <Dock>
-          <BrowserPanel />
-        </Dock>
-      }
-    />
-  );
-}
-
-function NoChatYet() {
-  const isDockClosed = useServiceState(frameLayout, (layout) => layout.dockMode === "closed");
-  return (
-    <div className="m-auto flex flex-col items-center p-6 text-center">
-      <img src="/icon.svg" alt="" className="mb-4 size-12 rounded-dialog border border-line" />
-      <p className="mb-4 text-heading font-semibold tracking-tight">{BrandConfig.assistantName} can't chat yet</p>
-      <Button kind="primary" inert={!isDockClosed} className="inert:invisible" onClick={frameLayout.openDock}>
-        Open the browser
-      </Button>
+    <div className="flex h-dvh flex-col">
+      <OfflineResilienceBanner />
+      <MainFrame
+        sidebar={
+          <Sidebar>
+            <ConversationList
+              onNewChat={() => startNewChatSession()}
+              onOpen={chatStore.setActiveSession}
+              onRename={renameChatSession}
+              onDelete={deleteChatSession}
+            />
+          </Sidebar>
+        }
+        sidebarRail={<SidebarRail />}
+        header={<ChatHeader />}
+        chat={
+          <>
+            <TaskNotices />
+            <ChatPanel onSend={(text, attachments) => void sendChatMessage(text, attachments)} onStop={stopAllActivity}>
+              <QuestionCards />
+            </ChatPanel>
+          </>
+        }
+        dock={
+          <Dock>
+            <BrowserPanel />
+          </Dock>
+        }
+      />
+      <KeyboardShortcuts />
     </div>
   );
 }

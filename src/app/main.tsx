@@ -6,6 +6,10 @@ import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
 import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
+import { PopoutPanelHost } from "./PopoutPanelHost.tsx";
+import { RootErrorBoundary } from "./RootErrorBoundary.tsx";
+import { startServices } from "./start-services.ts";
+import { wirePorts } from "./wire-ports.ts";
 
 const element = document.getElementById("root");
 if (!element) throw new Error("The page has no root element.");
@@ -20,11 +24,16 @@ const patience = setTimeout(() => {
 }, 2000);
 await connectShell();
 clearTimeout(patience);
+wirePorts();
+const popout = new URLSearchParams(location.search).get("popout");
+if (!popout) await startServices();
 
 root.render(
   <StrictMode>
     <KitRoot>
-      <AppRoot />
+      <RootErrorBoundary>
+        {popout ? <PopoutPanelHost panel={popout} /> : <AppRoot />}
+      </RootErrorBoundary>
     </KitRoot>
   </StrictMode>,
 );

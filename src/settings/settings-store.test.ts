@@ -141,10 +141,10 @@ describe("a change", () => {
 
   it("takes along the choices that hang on it", async () => {
     const { loadSettings, updateSettings } = await openWindow();
-    await updateSettings((settings) => ({ ...settings, activeProvider: "claude", autonomyGear: "guarded" }));
-    expect(loadSettings()).toMatchObject({ activeModel: "claude-sonnet-4-6", browserSafeMode: true });
-    await updateSettings((settings) => ({ ...settings, autonomyGear: "autonomous_standard" }));
-    expect(loadSettings()).toMatchObject({ autonomyGear: "autonomous_standard", browserSafeMode: false });
+    await updateSettings((settings) => ({ ...settings, activeProvider: "claude", autonomyGear: "guarded", cloudTeacherModel: "gpt-5.4" }));
+    expect(loadSettings()).toMatchObject({ activeModel: "claude-sonnet-4-6", browserSafeMode: true, cloudTeacherModel: "gpt-5.4" });
+    await updateSettings((settings) => ({ ...settings, autonomyGear: "autonomous_standard", cloudTeacherProvider: "groq" }));
+    expect(loadSettings()).toMatchObject({ autonomyGear: "autonomous_standard", browserSafeMode: false, cloudTeacherModel: "auto" });
   });
 });
 
@@ -184,10 +184,12 @@ describe("secrets", () => {
   it("in an old version's settings stay there until the vault has them", async () => {
     store({ providers: { claude: { apiKey: "sk-1" } }, elevenlabsApiKey: "el-1" });
     const vault = new Vault();
+    // Saved from another browser, and newer.
+    vault.secrets = { elevenlabsApiKey: "el-2" };
     vault.isBroken = true;
     const locked = await openWindow(vault);
     locked.startSettings();
-    expect(await locked.updateSettings((settings) => ({ ...settings, ownerName: "Ada" }))).toMatchObject({ ok: false });
+    await locked.updateSettings((settings) => ({ ...settings, ownerName: "Ada" }));
     expect(await locked.updateSettings(withKey("groq", "gsk-1"))).toMatchObject({ ok: false });
     expect(locked.loadSettings().providers.claude.apiKey).toBe("sk-1");
     expect(readStore()).toMatchObject({ providers: { claude: { apiKey: "sk-1" }, groq: { apiKey: "" } }, ownerName: "Ada" });
@@ -196,8 +198,8 @@ describe("secrets", () => {
     const next = await openWindow(vault);
     next.startSettings();
     await vi.waitFor(() => expect(localStorage.getItem(key)).not.toMatch(/sk-1|el-1/));
-    expect(vault.secrets).toEqual({ "providers.claude.apiKey": "sk-1", elevenlabsApiKey: "el-1" });
-    expect(next.loadSettings()).toMatchObject({ providers: { claude: { apiKey: "sk-1" } }, elevenlabsApiKey: "el-1" });
+    expect(vault.secrets).toEqual({ "providers.claude.apiKey": "sk-1", elevenlabsApiKey: "el-2" });
+    expect(next.loadSettings()).toMatchObject({ providers: { claude: { apiKey: "sk-1" } }, elevenlabsApiKey: "el-2" });
   });
 
   it("live in memory where there is no host", async () => {

@@ -75,7 +75,7 @@ export function saveSettings(settings: AppSettings): Promise<Outcome> {
 /** Fetches the secrets from the vault, and goes on following it. */
 export function startSettings(): () => void {
   loadSettings();
-  void moveStoredSecrets().then(fetchSecrets);
+  void fetchSecrets().then(moveStoredSecrets);
   return secrets.onVaultChange(fetchSecrets);
 }
 
@@ -84,11 +84,11 @@ async function fetchSecrets(): Promise<void> {
   show();
 }
 
-/** Older versions stored keys in the clear. */
+/** Older versions stored keys in the clear. Those that the vault has as well are newer there. */
 async function moveStoredSecrets(): Promise<void> {
   const found = secretsIn(stored.getState());
-  if (Object.keys(found).length === 0) return;
-  secrets.change(found);
+  if (!secrets.hasArrived || Object.keys(found).length === 0) return;
+  secrets.change(changedSecrets(secrets.known, { ...found, ...secrets.known }));
   const { ok } = await secrets.save();
   if (ok) stored.update(withoutSecrets);
 }
@@ -122,6 +122,9 @@ function withConsequences(before: AppSettings, after: AppSettings): AppSettings 
   const settled = { ...after };
   if (after.activeProvider !== before.activeProvider && after.activeModel === before.activeModel) {
     settled.activeModel = after.providers[after.activeProvider].defaultModel;
+  }
+  if (after.cloudTeacherProvider !== before.cloudTeacherProvider && after.cloudTeacherModel === before.cloudTeacherModel) {
+    settled.cloudTeacherModel = "auto";
   }
   if (after.autonomyGear !== before.autonomyGear) {
     settled.browserSafeMode = after.autonomyGear === "guarded";

@@ -45,7 +45,7 @@ test("a page that refuses made-up events takes the owner's click and typing, and
 });
 
 async function openDockedPage(page: Page, address: string): Promise<Locator> {
-  await page.getByRole("button", { name: "Open the browser" }).click();
+  await page.getByRole("button", { name: "Open the dock" }).click();
   await page.getByLabel("Address or search").fill(address);
   await page.keyboard.press("Enter");
   return page.locator("docked-webview");

@@ -6,7 +6,7 @@ test("the dock changes place without losing its page, the panes keep their sizes
   await studio.open(page);
   const dock = page.getByRole("complementary", { name: "Dock" });
   const frame = page.locator("[data-dock]");
-  await page.getByRole("button", { name: "Open the browser" }).click();
+  await page.getByRole("button", { name: "Open the dock" }).click();
   await dock.getByLabel("Address or search").fill("http://shop.test/");
   await page.keyboard.press("Enter");
   const webview = dock.locator("docked-webview");

@@ -9,15 +9,17 @@ export interface HostProcess {
 }
 
 interface HostProcessOptions {
+  /** The folder of the built program. */
+  program?: string;
   home: string;
   port?: number;
   chromiumFlags: string[];
 }
 
 /** The built program, as `npm start` runs it. */
-export async function startHostProcess({ home, port, chromiumFlags }: HostProcessOptions): Promise<HostProcess> {
+export async function startHostProcess({ program = "dist", home, port, chromiumFlags }: HostProcessOptions): Promise<HostProcess> {
   const ownPort = port ?? (await findFreePort());
-  const host = spawn(process.execPath, [resolve("dist/host/main.js"), "--no-open"], {
+  const host = spawn(process.execPath, [resolve(program, "host/main.js"), "--no-open"], {
     env: {
       ...process.env,
       DARAVOR_HOME: home,

@@ -13,12 +13,12 @@ export interface Studio {
 }
 
 /** A flow gets a host of its own with an empty data folder, and the sites of the test world. */
-export const test = base.extend<{ studio: Studio }>({
-  // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
-  studio: async ({}, provide) => {
+export const test = base.extend<{ studio: Studio }, { program: string }>({
+  program: ["dist", { scope: "worker", option: true }],
+  studio: async ({ program }, provide) => {
     const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
     const sites = await startSites();
-    const start = (port?: number) => startHostProcess({ home, port, chromiumFlags: [sites.chromiumFlag] });
+    const start = (port?: number) => startHostProcess({ program, home, port, chromiumFlags: [sites.chromiumFlag] });
     let host: HostProcess = await start();
     await provide({
       open: async (page) => void (await page.goto(host.openingAddress)),

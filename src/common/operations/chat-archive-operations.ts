@@ -1,18 +1,124 @@
 import { z } from "zod";
 import type { ArgumentSchemas } from "./operation-types.ts";
 
-/** A chat as the archive sees it: whole as the page gave it, keyed by its id. */
-const archivedSessionSchema = z.looseObject({ id: z.string().min(1), updatedAt: z.number().optional() });
-export type ArchivedSession = z.infer<typeof archivedSessionSchema>;
+const messageSchema = z.looseObject({ id: z.string().min(1) });
 
-export interface ChatArchiveOperations {
-  /** All archived chats, newest first. */
-  chatArchiveLoadSessions(): Promise<ArchivedSession[]>;
-  /** Adds or replaces the given chats; the others stay, and so does a chat that is stored in a newer state. */
-  chatArchiveSaveSessions(sessions: ArchivedSession[]): Promise<void>;
+export const chatChangeSchema = z.looseObject({
+  id: z.string().min(1),
+  /** Only a change that names it begins a chat; any other one to an unknown chat comes too late, after its removal. */
+  createdAt: z.number().optional(),
+  updatedAt: z.number().optional(),
+  /** The messages that are new or have changed. */
+  messages: z.array(messageSchema).optional(),
+  removedMessageIds: z.array(z.string()).optional(),
+  /** The ids of all messages as they stand, when one came anywhere but at the end. */
+  messageOrder: z.array(z.string()).optional(),
+  isRemoved: z.boolean().optional(),
+});
+/**
+ * What changed of a chat, so that windows never undo each other's changes: what isn't named stays
+ * as it is, a field that is null goes. A whole chat is a change too.
+ */
+export type ArchivedChatChange = z.infer<typeof chatChangeSchema>;
+
+/** A chat as the archive gives it back. */
+export interface ArchivedSession {
+  [field: string]: unknown;
+  id: string;
+  updatedAt?: number;
+  messages: { [field: string]: unknown; id: string }[];
 }
+
+/** An old message, as far as the archive reads it. */
+const coldMessageSchema = z.looseObject({
+  id: z.string().min(1),
+  role: z.string(),
+  content: z.string(),
+  timestamp: z.number(),
+  missionDomainScope: z.string().optional(),
+  companyEntityId: z.string().optional(),
+});
+export type ColdMessage = z.infer<typeof coldMessageSchema>;
+
+/** What is left in view of a task whose messages were archived. */
+const taskCapsuleSchema = z.object({
+  missionId: z.string(),
+  sessionId: z.string(),
+  goalSummary: z.string(),
+  /** "" for a task about no site in particular. */
+  domainScope: z.string(),
+  artifactPaths: z.array(z.string()),
+  keyFacts: z.array(z.string()),
+  finalSummarySnippet: z.string(),
+  messageCount: z.number(),
+  archivedAt: z.number(),
+});
+export type TaskCapsule = z.infer<typeof taskCapsuleSchema>;
+
+const coldAppendSchema = z.object({
+  sessionId: z.string(),
+  messages: z.array(coldMessageSchema),
+  capsules: z.array(taskCapsuleSchema),
+});
+const coldPageSchema = z.object({
+  sessionId: z.string(),
+  /** How many of the newest to leave out. */
+  offset: z.number().int().nonnegative(),
+  limit: z.number().int().positive(),
+});
+const coldSearchSchema = z.object({
+  sessionId: z.string(),
+  /** Leaves out what belongs to another company. */
+  companyEntityId: z.string().optional(),
+  query: z.string(),
+  excludedDomains: z.array(z.string()).optional(),
+  targetDomainHint: z.string().optional(),
+  limit: z.number().optional(),
+});
+const coldCapsulesSchema = z.object({ sessionId: z.string(), companyEntityId: z.string().optional() });
+
+export type ColdAppendRequest = z.infer<typeof coldAppendSchema>;
+export type ColdPageRequest = z.infer<typeof coldPageSchema>;
+export type ColdSearchRequest = z.infer<typeof coldSearchSchema>;
+export type ColdCapsulesRequest = z.infer<typeof coldCapsulesSchema>;
+
+export interface ColdPage {
+  /** Oldest first. */
+  messages: ColdMessage[];
+  hasMore: boolean;
+  totalColdCount: number;
+}
+export interface ColdSearchAnswer {
+  /** Best first. */
+  hits: { message: ColdMessage; score: number }[];
+  /** Those that the query is about, oldest first. */
+  capsules: TaskCapsule[];
+  totalColdCount: number;
+}
+
+export interface SavedChatOperations {
+  /** All chats with their messages, newest first. */
+  chatArchiveLoadSessions(): Promise<ArchivedSession[]>;
+  chatArchiveSaveSessions(changes: ArchivedChatChange[]): Promise<void>;
+}
+
+/** The cold archive: messages that have left their chat's list, and what can be found among them. */
+export interface ColdArchiveOperations {
+  /** Moves messages there for good. */
+  chatColdAppend(request: ColdAppendRequest): Promise<{ appendedCount: number; totalColdCount: number }>;
+  chatColdLoadPage(request: ColdPageRequest): Promise<ColdPage>;
+  chatColdSearch(request: ColdSearchRequest): Promise<ColdSearchAnswer>;
+  /** Oldest first. */
+  chatColdGetCapsules(request: ColdCapsulesRequest): Promise<{ capsules: TaskCapsule[]; totalColdCount: number }>;
+}
+
+export interface ChatArchiveOperations extends SavedChatOperations, ColdArchiveOperations {}
 
 export const chatArchiveArguments: ArgumentSchemas<ChatArchiveOperations> = {
   chatArchiveLoadSessions: z.tuple([]),
-  chatArchiveSaveSessions: z.tuple([z.array(archivedSessionSchema)]),
+  chatArchiveSaveSessions: z.tuple([z.array(chatChangeSchema)]),
+  chatColdAppend: z.tuple([coldAppendSchema]),
+  chatColdLoadPage: z.tuple([coldPageSchema]),
+  chatColdSearch: z.tuple([coldSearchSchema]),
+  chatColdGetCapsules: z.tuple([coldCapsulesSchema]),
 };

@@ -1,4 +1,5 @@
 import type { z } from "zod";
+import { botArguments } from "./bot-operations.ts";
 import { chatArchiveArguments } from "./chat-archive-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
@@ -9,6 +10,7 @@ import { projectFileArguments } from "./project-file-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
+import { visionArguments } from "./vision-operations.ts";
 
 /** The schema of every operation's arguments. Only the host checks with them; the page needs the types. */
 const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
@@ -20,6 +22,8 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...pageDriverArguments,
   ...localModelArguments,
   ...coderArguments,
+  ...botArguments,
+  ...visionArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

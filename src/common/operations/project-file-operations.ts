@@ -14,9 +14,14 @@ const newProjectSchema = z.object({
   notesPlanContent: z.string().optional(),
   researchPlanContent: z.string().optional(),
 });
+const savedHubSchema = z.object({
+  projects: z.array(z.looseObject({ id: z.string().min(1), name: z.string(), path: z.string(), updatedAt: z.number() })),
+  activeProjectId: z.string().nullable(),
+});
 
 export type ProjectFileWrite = z.infer<typeof writeSchema>;
 export type NewProject = z.infer<typeof newProjectSchema>;
+export type SavedProjectHub = z.infer<typeof savedHubSchema>;
 
 /** A project's whole record; the shell itself reads only these fields. */
 export interface StoredProject {
@@ -38,6 +43,11 @@ export interface ProjectFileOperations {
   projectsGetHub(): Promise<StoredProjectHub>;
   /** Makes a folder with the plan files. The project becomes active, unless it is a draft beside an active one. */
   projectsCreate(project: NewProject): Promise<Outcome<{ hub: StoredProjectHub; project: StoredProject }>>;
+  /**
+   * Keeps new and changed projects, of two copies the newer one; the others stay. A new project's `path` opens the
+   * folder it names; where it can't, the project gets a folder of its own. `paths` are the folders by project id.
+   */
+  projectsSaveHub(hub: SavedProjectHub): Promise<Outcome<{ paths: Record<string, string> }>>;
   /** The text; for a missing file a text that begins with "File not found:". */
   projectReadFile(projectPath: string, relativePath: string): Promise<string>;
   /** `files` are the names of the plan files that the folder then holds. */
@@ -47,6 +57,7 @@ export interface ProjectFileOperations {
 export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsGetHub: z.tuple([]),
   projectsCreate: z.tuple([newProjectSchema]),
+  projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
   projectsWriteFile: z.tuple([writeSchema]),
 };

@@ -1,3 +1,4 @@
+import type { BotOperations } from "./bot-operations.ts";
 import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
@@ -6,11 +7,12 @@ import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
+import type { VisionOperations } from "./vision-operations.ts";
 
 /** Everything the shell can do, called as members of the bridge. */
 export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
-    LocalModelOperations, CoderOperations {}
+    LocalModelOperations, CoderOperations, BotOperations, VisionOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & LocalModelChannels;

@@ -35,7 +35,7 @@ export function needsMissionChecklist(prompt: string, currentUrl = ""): boolean 
 }
 
 /** The dates that the years in a text span; nothing for years that no harvest is asked for. */
-export function yearDateWindow(text: string): { start?: string; end?: string } {
+function yearDateWindow(text: string): { start?: string; end?: string } {
   const has = (year: string) => phrasePattern(year).test(text);
   if (has("2025 and 2025") || (has("2025") && has("2026"))) return { start: "2025-01-01", end: "2026-12-31" };
   if (has("2024") && has("2026")) return { start: "2024-01-01", end: "2026-12-31" };

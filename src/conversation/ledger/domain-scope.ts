@@ -49,15 +49,18 @@ const calledOffService = [
   new RegExp(`${complaint}[\\s\\S]{0,65}?${serviceWord}`, "gi"),
   new RegExp(`${goingBack}[\\s\\S]{0,45}?${serviceWord}`, "gi"),
 ];
-/** "Don't forget the Jobber export" wants the export. */
-const doubleNegation = new RegExp(
-  phrasePattern("(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)").source,
-  "gi",
-);
+/** "Don't forget the Jobber export", "She is not in Jobber yet", "Leave a note in Jobber". */
+const noCallOff = phrasePattern(
+  "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
+  "(?:is|are|was|were) not in", "(?:leave|drop) an?",
+).source;
+/** "Cancel the visit in Jobber": something there, not the work there. */
+const cancelThing = phrasePattern("cancel (?:an?|the|my|our|this|that|\\w+'s) [^.!?;\\r\\n]{1,60}? in").source;
+const stillWanted = new RegExp(`${noCallOff}|${cancelThing}(?=\\s+${serviceWord})`, "gi");
 
 /** The scopes that the owner calls off, or complains about, in a prompt. */
 export function extractCancelledDomains(prompt: string): string[] {
-  const text = readableText(prompt).replace(doubleNegation, " ");
+  const text = readableText(prompt).replace(stillWanted, " ");
   const words = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)].map((match) => match[1] ?? ""));
   return [...new Set(words.map(domainScopeOf))];
 }
@@ -94,5 +97,5 @@ function webHostIn(text: string): string {
 
 /** Who a message goes to says nothing about the site it is about. */
 function readableText(prompt: string): string {
-  return promptUserText(prompt).replace(/[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, " ");
+  return promptUserText(prompt).replace(/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, " ");
 }

@@ -1,5 +1,6 @@
 import { middleCut } from "#common/text/middle-cut.ts";
 import type { ChatMessage } from "../session/chat-types.ts";
+import { newMessageId } from "../session/message-id.ts";
 import { buildPinnedLedgerBlock } from "./ledger-prompt.ts";
 import { changeMissionLedger } from "./mission-ledger.ts";
 
@@ -10,12 +11,11 @@ export function compactWithLedger(
 ): { compactedMessages: ChatMessage[]; summaryBanner: string } {
   const ledger = changeMissionLedger(sessionId, (current) => ({ ...current, compactCount: current.compactCount + 1 }));
   const { compactCount, hardConstraints, watchedVideos } = ledger;
-  const now = Date.now();
   const restoration: ChatMessage = {
-    id: `msg_${now}_compact_ledger`,
+    id: newMessageId("compact_ledger"),
     role: "user",
     content: `[🗜️ POST-COMPACT STATE RESTORATION (Compact #${compactCount})]\n${buildPinnedLedgerBlock(sessionId)}`,
-    timestamp: now,
+    timestamp: Date.now(),
   };
   const kept = messages.slice(-4).map(({ attachments: _dropped, ...message }) => ({
     ...message,

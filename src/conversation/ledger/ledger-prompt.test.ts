@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
-import { needsMissionChecklist, seedMissionChecklist, yearDateWindow } from "./checklist-seeds.ts";
+import { needsMissionChecklist, seedMissionChecklist } from "./checklist-seeds.ts";
 import { compactWithLedger } from "./ledger-compaction.ts";
 import { buildPinnedLedgerBlock } from "./ledger-prompt.ts";
 import { markHarvestVerified, setMissionChecklist } from "./mission-checklist.ts";
@@ -74,7 +74,9 @@ it.each([
   ["from 2024 to 2026", "2024-01-01", "2026-12-31"],
   ["2025 and 2025", "2025-01-01", "2026-12-31"],
   ["2024", undefined, undefined],
-])("reads the dates of %j", (text, start, end) => expect(yearDateWindow(text)).toEqual(start ? { start, end } : {}));
+])("reads the dates of %j", (years, dateRangeStart, dateRangeEnd) =>
+  expect(seedMissionChecklist(`export the invoices of ${years}`)).toMatchObject([{ dateRangeStart, dateRangeEnd }]),
+);
 
 it("puts the ledger and the last messages in place of a long history", () => {
   const message = (id: number) => ({ id: `${id}`, role: "user" as const, content: `${id}`.repeat(1801), timestamp: id, attachments: [] });

@@ -96,7 +96,7 @@ export interface MissionSummary {
   steps: number;
 }
 
-export function summarizeMissionLedger(ledger: MissionLedger): MissionSummary {
+function summarizeMissionLedger(ledger: MissionLedger): MissionSummary {
   const checklist = ledger.missionChecklist ?? [];
   return {
     missionId: missionIdOf(ledger),

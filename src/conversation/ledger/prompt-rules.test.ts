@@ -34,9 +34,19 @@ it.each([
   ["and now logging back into Stripe again", ["stripe"]],
   ["log back into Stripe", []],
   ["don't forget the Jobber export", []],
+  ["Ann is not in Jobber yet: add her, and leave a note in Messenger", []],
+  ["cancel Ann's visit in Jobber", []],
+  ["cancel the Jobber backup in the morning", ["jobber"]],
   ["don't write to jason@gmail.com", []],
   [`open Stripe${attached("do not use Jobber")}`, []],
 ])("hears what %j calls off", (prompt, scopes) => expect(extractCancelledDomains(prompt)).toEqual(scopes));
+
+it("reads a prompt with a pasted file at once", () => {
+  const start = performance.now();
+  expect(extractCancelledDomains(`forget Stripe ${"QUJD".repeat(50_000)}`)).toEqual(["stripe"]);
+  // Some 10 ms; a pattern that begins anew at each letter takes half a minute.
+  expect(performance.now() - start).toBeLessThan(2000);
+});
 
 it.each([
   ["check http://LocalHost:3020/login", "", "localhost:3020"],

@@ -110,7 +110,7 @@ function lineAfter(labels: string, text: string): string {
 
 /** What the report quotes of the video's words, else its beginning. */
 function topicOf(report: string): string {
-  const spoken = /\b(?:TRANSCRIPT|CAPTIONS|SUBTITLES)\b[^:\n]*:\s*(.+(?:\n.*){0,3})/i.exec(report)?.[1];
+  const spoken = /\b(?:TRANSCRIPT|CAPTIONS|SUBTITLES)\b[^:\n]{0,80}:\s*(.+(?:\n.*){0,3})/i.exec(report)?.[1];
   return oneLine(spoken ?? report, 200);
 }
 

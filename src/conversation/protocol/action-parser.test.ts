@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { isActionCutOff, extractAgentActions, parseActionJson } from "./action-parser.ts";
+import { extractAgentActions, isActionCutOff } from "./action-parser.ts";
 import { normalizeAgentAction } from "./agent-action.ts";
 
 const inTag = (json: string) => `<vyra_action>${json}</vyra_action>`;
@@ -58,7 +58,6 @@ describe("actions of a reply", () => {
       { tool: "run_local_script", cwd: "C:\\Users\\Jo", content: "a,\n]\tb" },
       { tool: "wait" },
     ]);
-    expect(parseActionJson(faulty)).toEqual([]);
   });
 
   it("keeps all of many actions in order", () => {
@@ -70,6 +69,7 @@ describe("actions of a reply", () => {
 it.each([
   ['<vyra_action>{"tool":"write_code_file","content":"half', true],
   ['{"tool":"write_code_file","content":"half', true],
+  ['<vyra_action>{"tool":"set_task_checklist","steps":[{"title":"One"},{"title":"Tw', true],
   ['<vyra_action>{"tool":"write_code_file","content":"whole"}', false],
   [`${inTag('{"tool":"click"}')}<vyra_action>{"tool":"write_code_file","content":"left out`, false],
   ["Done.", false],

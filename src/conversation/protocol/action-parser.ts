@@ -1,9 +1,7 @@
 import { actionText, normalizeAgentAction, type AgentAction } from "./agent-action.ts";
 import { findFencedActions } from "./fenced-actions.ts";
 import { repairJson } from "./repair-json.ts";
-import {
-  actionTag, findFrom, reasoningTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag,
-} from "./tagged-blocks.ts";
+import { actionTag, takeClosedBlocks, takeOpenBlock, withoutLeadingReasoning } from "./tagged-blocks.ts";
 import { isKnownTool } from "./tool-vocabulary.ts";
 
 type ReadAction = (value: unknown) => AgentAction | null;
@@ -31,18 +29,22 @@ export function extractAgentActions(reply: string, isBareJson = false): AgentAct
 }
 
 /**
- * Whether the reply broke off inside the action that `extractAgentActions` gives for it, so that its last
- * value may be half of what the model meant: harmless for a click, not for a file or a command.
+ * Whether the reply broke off inside its last action. `extractAgentActions` may give that one all the same,
+ * with half of what the model meant in its last value: harmless for a click, not for a file or a command.
  */
 export function isActionCutOff(reply: string): boolean {
   const { rest, contents } = takeClosedBlocks(withoutLeadingReasoning(reply), actionTag);
   if (contents.some((block) => parseActionJson(block).length > 0)) return false;
-  const lastBlock = takeOpenBlock(rest, actionTag).content ?? rest;
-  return parseFinishedJson(unfence(lastBlock), normalizeAgentAction).length === 0 && parseActionJson(lastBlock).length > 0;
+  const openBlock = takeOpenBlock(rest, actionTag).content;
+  const lastBlock = openBlock ?? rest;
+  if (parseFinishedJson(unfence(lastBlock), normalizeAgentAction).length > 0) return false;
+  // Behind a tag that the model only speaks of come words.
+  const isActionBegun = openBlock !== null && /^\s*(?:[{[]|$)/.test(openBlock);
+  return isActionBegun || parseActionJson(lastBlock).length > 0;
 }
 
 /** The actions of one block: an object, a list, or an object with the list `actions`. */
-export function parseActionJson(block: string): AgentAction[] {
+function parseActionJson(block: string): AgentAction[] {
   return parseBlock(block, normalizeAgentAction);
 }
 
@@ -117,15 +119,4 @@ function readGuessedAction(value: unknown): AgentAction | null {
   const action = normalizeAgentAction(value);
   const isOnlyNamed = action && !isKnownTool(action.tool) && actionText(action, "name").trim() === action.tool;
   return isOnlyNamed ? null : action;
-}
-
-/** Models rehearse their actions while they reason: those must not run as well. */
-function withoutLeadingReasoning(reply: string): string {
-  const start = reply.length - reply.trimStart().length;
-  for (const tag of [reasoningTag, thoughtChannelTag]) {
-    const opening = findFrom(tag.opening, reply, start);
-    const closing = opening?.start === start && findFrom(tag.closing, reply, opening.end);
-    if (closing) return reply.slice(closing.end);
-  }
-  return reply;
 }

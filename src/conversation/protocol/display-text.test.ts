@@ -6,7 +6,7 @@ import { cleanDisplayText } from "./display-text.ts";
 
 const action = '<vyra_action>{"tool":"click"}</vyra_action>';
 const say = (text: string, attributes = "") => `<vyra_speak${attributes}>${text}</vyra_speak>`;
-const code = "```python\ndef f():\n    return  1\n```";
+const code = "```jsx\nif (tired)\n    return  <Yawn>\n```";
 
 it.each([
   ["actions and plans", `One ${action}two<vyra_plan title="P"># P</vyra_plan>`, "One two"],
@@ -15,6 +15,9 @@ it.each([
   ["a fenced action with its caption", 'One\n> 🌐 **Virtual Screen Action**: click\n\n```json\n{"tool":"click"}\n```\ntwo', "One\n\ntwo"],
   ["code that has a name", '```json\n{"name":"my-shop"}\n```', '```json\n{"name":"my-shop"}\n```'],
   ["reasoning, closed and open", "<think>a</thought>One <think>b", "One"],
+  ["the answer to reasoning about tags", `<think>A <vyra_action>?</think>${say("Hi.")}`, "Hi."],
+  ["an answer without its thought channel", "<|channel>thought a<channel|>One<|channel>thought b", "One"],
+  ["an answer without its progress", "<vyra_focus>a</vyra_focus>One<vyra_steps>- [x] b</vyra_steps> two<vyra_focus>c", "One two"],
   ["talk about instructions", "Okay, the user is asking me for two.\n\nTwo.", "Two."],
   ["stage tags and gaps", "So  be < / short pause > it\n<sigh> now", "So be it\n now"],
   ["indentation", `- a\n  - b  c\n${code}`, `- a\n  - b c\n${code}`],

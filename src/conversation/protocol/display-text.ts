@@ -1,6 +1,7 @@
 import { findFencedActions } from "./fenced-actions.ts";
 import {
-  actionTag, planTag, reasoningTag, speechTag, takeClosedBlocks, takeOpenBlock, withoutBlocks,
+  actionTag, focusTag, planTag, reasoningTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag,
+  withoutBlocks, withoutLeadingReasoning,
 } from "./tagged-blocks.ts";
 
 const actionOrPlanTag = /<vyra_(?:action|plan)/i;
@@ -37,15 +38,17 @@ const stageTags = new RegExp(
   "gi",
 );
 
-/** A code block, or a gap between two words of a line; the indentation of a line is no gap. */
-const codeOrGap = /```[\s\S]*?(?:```|$)|(?<=\S)[ \t]{2,}/g;
+const codeBlock = /(`{3,}[\s\S]*?(?:`{3,}|$))/;
+/** Between two words: the indentation of a line has a meaning. */
+const gap = /(?<=\S)[ \t]{2,}/g;
 
 /** What the chat shows of a reply, finished or still streaming in. */
 export function cleanDisplayText(reply: string): string {
-  const text = withoutActions(reply).replace(cutOffTag, "");
+  const answer = withoutLeadingReasoning(reply);
+  const text = withoutMarkup(answer).replace(cutOffTag, "");
   const shown = cleanText(withoutBlocks(text, speechTag).replace(leftOverTags, ""));
   // While the agent acts, what it says is heard and not shown.
-  if (actionOrPlanTag.test(reply) || toolKey.test(reply)) return shown;
+  if (actionOrPlanTag.test(answer) || toolKey.test(answer)) return shown;
 
   const spoken = spokenText(text);
   if (!shown) return spoken || cleanText(text.replace(leftOverTags, ""));
@@ -56,12 +59,13 @@ export function cleanDisplayText(reply: string): string {
 
 /** The text without the model's hidden reasoning. */
 export function stripThinkBlocks(text: string): string {
-  return withoutBlocks(text, reasoningTag);
+  return [reasoningTag, thoughtChannelTag].reduce(withoutBlocks, text);
 }
 
-function withoutActions(reply: string): string {
-  const withoutClosed = takeClosedBlocks(withoutBlocks(reply, planTag), actionTag).rest;
-  return takeOpenBlock(withoutFencedActions(withoutClosed), actionTag).rest;
+/** The text without what the program reads for itself: plans, progress and actions. */
+function withoutMarkup(answer: string): string {
+  const text = [planTag, focusTag, stepsTag].reduce(withoutBlocks, answer);
+  return takeOpenBlock(withoutFencedActions(takeClosedBlocks(text, actionTag).rest), actionTag).rest;
 }
 
 function withoutFencedActions(text: string): string {
@@ -88,9 +92,10 @@ function spokenText(text: string): string {
 }
 
 function cleanText(text: string): string {
-  return stripThinkBlocks(text)
-    .replace(metaNarration, "")
-    .replace(stageTags, " ")
-    .replace(codeOrGap, (match) => (match.startsWith("`") ? match : " "))
-    .trim();
+  const parts = stripThinkBlocks(text).split(codeBlock);
+  return parts.map((part) => (part.startsWith("```") ? part : cleanProse(part))).join("").trim();
+}
+
+function cleanProse(text: string): string {
+  return text.replace(metaNarration, "").replace(stageTags, " ").replace(gap, " ");
 }

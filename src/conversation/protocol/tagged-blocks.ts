@@ -56,6 +56,17 @@ export function withoutBlocks(text: string, tag: BlockTag): string {
   return takeOpenBlock(takeClosedBlocks(text, tag).rest, tag).rest;
 }
 
+/** Models begin with their reasoning, in which they rehearse actions and talk about tags: none of that counts. */
+export function withoutLeadingReasoning(reply: string): string {
+  const start = reply.length - reply.trimStart().length;
+  for (const tag of [reasoningTag, thoughtChannelTag]) {
+    const opening = findFrom(tag.opening, reply, start);
+    const closing = opening?.start === start && findFrom(tag.closing, reply, opening.end);
+    if (closing) return reply.slice(closing.end);
+  }
+  return reply;
+}
+
 /** The first match of a global pattern at or behind a position. */
 export function findFrom(pattern: RegExp, text: string, from: number): { start: number; end: number } | null {
   pattern.lastIndex = from;

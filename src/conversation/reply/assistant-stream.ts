@@ -35,7 +35,7 @@ export function parseAssistantStream(reply: string | null | undefined, now = Dat
   const isStillThinking = openThought.content !== null || openChannel.content !== null;
   const focusLabel = firstCharacters(focuses.contents.map((label) => label.trim()).findLast(Boolean) ?? "", 140) || null;
   const steps = stepLists.contents.map(parseStepList).findLast((list) => list.length > 0) ?? [];
-  const toolSummaries = takeClosedBlocks(reply ?? "", actionTag).contents.map(summarizeAction);
+  const toolSummaries = summarizeActions(takeClosedBlocks(reply ?? "", actionTag).contents);
 
   const focus = focusLabel ?? (isStillThinking ? "Thinking..." : null);
   const timelineEntry: ReasoningTimelineEntry = {
@@ -54,6 +54,12 @@ export function parseAssistantStream(reply: string | null | undefined, now = Dat
     reasoningTimeline: thinkingText || focusLabel || toolSummaries.length > 0 ? [timelineEntry] : [],
     liveProgress: steps.length > 0 || focusLabel || isStillThinking ? progressOf(steps, focusLabel, now) : null,
   };
+}
+
+/** A model that is stuck writes one broken action a thousand times, and each failure to read it takes time. */
+function summarizeActions(actions: readonly string[]): string[] {
+  const summaries = new Map([...new Set(actions)].map((json) => [json, summarizeAction(json)]));
+  return actions.map((json) => summaries.get(json) ?? "");
 }
 
 function summarizeAction(json: string): string {

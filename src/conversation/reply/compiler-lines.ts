@@ -1,11 +1,14 @@
 import { makeDiagnostic, type DiagnosticEntry } from "./diagnostics.ts";
 
+/** Where a path ends in the name of a file and a position follows: "Mon 9:30 Q3 review" is no compiler's. */
+const filePosition = /[./\\][a-z][\w-]*[(:]\d/i;
+
 /**
  * "src/a.ts(3,5): error TS2322: …", "src/a.ts:3:5 - error TS2322: …", "README.md:3:1 error MD041/first-line …",
  * "app.py:3:5: F401 …". A line that begins like a list item or a quotation is somebody's prose.
  */
 const compilerLine = new RegExp([
-  /^(?![-*>#|`]|\d+\.\s)(?<path>(?:[a-z]:)?[^:]+?)/,
+  /^(?![-*>#|`]|\d+\.\s)(?<path>(?:[a-z]:)?[^:]*?[./\\][a-z][\w-]*)/,
   /(?:\((?<line>\d+)(?:,(?<column>\d+))?\)|:(?<lineAfterColon>\d+)(?::(?<columnAfterColon>\d+))?)/,
   /\s*(?:[:-]\s*)?(?:(?<severity>error|warning|info|note|hint)\b:?\s+)?/,
   /(?<code>[\w@/-]+)(?<colon>:?)\s+(?<message>\S.*)$/,
@@ -25,6 +28,7 @@ export function parseCompilerLines(text: string): DiagnosticEntry[] {
 
 /** Takes compiler output out of a text: two or more such lines in a row, outside code blocks. */
 export function extractCompilerLines(text: string): { cleanedText: string; extractedEntries: DiagnosticEntry[] } {
+  if (!filePosition.test(text)) return { cleanedText: text, extractedEntries: [] };
   const lines = text.split("\n");
   let isCode = false;
   const entries = lines.map((line) => {

@@ -1,7 +1,7 @@
 import { makeDiagnostic, type DiagnosticEntry } from "./diagnostics.ts";
 
 /** One problem as code editors copy it to the clipboard. */
-export interface EditorMarker {
+interface EditorMarker {
   resource: string;
   message: string;
   startLineNumber?: unknown;
@@ -17,14 +17,14 @@ export interface EditorMarker {
 const maxUnclosedBrackets = 20;
 const resourceKey = '"resource"';
 
-export function isEditorMarker(value: unknown): value is EditorMarker {
+function isEditorMarker(value: unknown): value is EditorMarker {
   if (typeof value !== "object" || value === null || Array.isArray(value)) return false;
   const { resource, message, startLineNumber, endLineNumber, severity, owner }: Partial<EditorMarker> = value;
   const isPlaced = [startLineNumber, endLineNumber, severity].some((field) => typeof field === "number");
   return Boolean(textIn(resource) && textIn(message)) && (isPlaced || typeof owner === "string");
 }
 
-export function normalizeEditorMarker(marker: EditorMarker): DiagnosticEntry {
+function normalizeEditorMarker(marker: EditorMarker): DiagnosticEntry {
   const owner = textIn(marker.owner) || textIn(marker.source) || "diagnostics";
   const code = codeIn(marker.code);
   const severity = typeof marker.severity === "number" ? marker.severity : 8;

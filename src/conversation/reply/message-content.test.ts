@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { normalizeEditorMarker } from "./editor-markers.ts";
+import { readMarkerList } from "./editor-markers.ts";
 import { prepareMessageContent } from "./message-content.ts";
 import { detectPastedDiagnostics } from "./pasted-diagnostics.ts";
 
@@ -16,7 +16,7 @@ it.each([
   [marker("a.ts", { severity: 4, code: { value: "no-var", target: {} } }), { severityLabel: "warning", code: "no-var" }],
   [marker("a.ts", { severity: 2, owner: undefined, source: "eslint" }), { severityLabel: "info", owner: "eslint" }],
 ])("reads the editor marker %j", (value, entry) => {
-  expect(normalizeEditorMarker(value)).toMatchObject(entry);
+  expect(readMarkerList(JSON.stringify(value))).toMatchObject([entry]);
 });
 
 it.each([
@@ -75,7 +75,9 @@ it("takes problems out of a message and keeps the words around them", () => {
   expect(prepareMessageContent(`\`\`\`\n${output}\n\`\`\``).hasDiagnostics).toBe(false);
 });
 
-it("leaves text alone that only speaks of such keys", () => {
-  const text = 'Use {} with "resource" and "message", or {"resource": 1, "message": 2';
+it.each([
+  'Use {} with "resource" and "message", or {"resource": 1, "message": 2',
+  "For src/a.ts:3 we meet:\nMon 9:00 Q3 review\nTue 10:30 B2B call",
+])("leaves %j alone", (text) => {
   expect(prepareMessageContent(text).visibleContent).toBe(text);
 });

@@ -1,4 +1,6 @@
 import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
+import type { PlanSummary } from "#plans/store/plan-types.ts";
+import type { XRayProposal } from "#workbench/xray/xray-proposal.ts";
 import type { LiveProgress, ReasoningTimelineEntry } from "../reply/live-progress.ts";
 import type { ChatAttachment } from "./chat-attachment.ts";
 
@@ -26,6 +28,8 @@ export interface ChatMessage {
   executedActions?: string[];
   tokenUsage?: TokenUsageRecord;
   error?: boolean | string;
+  planArtifacts?: PlanSummary[];
+  xrayScopeProposal?: XRayProposal;
 
   projectId?: string;
   companyName?: string;
@@ -53,6 +57,8 @@ export interface ChatMessage {
 export interface ChatSession {
   id: string;
   title: string;
+  /** The first prompt gives the chat its title. */
+  isUntitled?: boolean;
   botId: string;
   projectId?: string;
   projectName?: string;

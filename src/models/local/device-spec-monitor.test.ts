@@ -77,5 +77,11 @@ describe("the watch over stalls", () => {
     frames(200, 200, 200, 200, 200);
     expect(monitor.getSpec()).toMatchObject({ isLiteMode: false, liteReason: "user_override" });
     expect(told).toHaveBeenCalledOnce();
+
+    monitor.setModeOverride("auto");
+    frames(16);
+    expect(monitor.isLiteMode()).toBe(false);
+    frames(200);
+    expect(monitor.getSpec()).toMatchObject({ isLiteMode: true, stallCount: 5 });
   });
 });

@@ -81,10 +81,13 @@ export class DeviceSpecMonitor implements Observable<DeviceSpec> {
       const gap = now - lastFrame;
       lastFrame = now;
       if (document.visibilityState === "visible") {
-        if (gap > 145 && gap < 2500) stalls += 1;
-        else if (gap < 50) stalls = Math.max(0, stalls - 1);
+        if (gap > 145 && gap < 2500) {
+          stalls += 1;
+          if (stalls >= stallsUntilLite) this.#goLite(stalls);
+        } else if (gap < 50) {
+          stalls = Math.max(0, stalls - 1);
+        }
       }
-      if (stalls >= stallsUntilLite) this.#goLite(stalls);
       if (!this.isLiteMode()) requestAnimationFrame(watch);
     };
     if (!this.isLiteMode()) requestAnimationFrame(watch);

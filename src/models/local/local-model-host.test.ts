@@ -113,8 +113,9 @@ it("switches to an installed model and removes the old one when asked, else pull
 
   const same = await host.migrateToModel({ targetModelId: "qwen3-vl:2b", previousModelId: "QWEN3-VL:2b", previousAction: "delete_from_disk" });
   expect(same.message).toContain("Kept QWEN3-VL:2b saved on SSD");
-  const pulled = await host.migrateToModel({ targetModelId: "gemma4:e2b", previousModelId: "", previousAction: "keep_on_disk" });
-  expect(pulled).toMatchObject({ ok: true, profile: { activeOllamaModel: "gemma4:e2b" } });
+  const pulled = await host.migrateToModel({ targetModelId: "mistral", previousModelId: "", previousAction: "keep_on_disk" });
+  expect(pulled).toMatchObject({ ok: true, modelId: "mistral" });
+  expect((await host.probeOllamaAndHardware()).activeOllamaModel).toBe("mistral:latest");
 });
 
 it("changes how Ollama runs only as far as the shell does", async () => {

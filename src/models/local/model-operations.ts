@@ -1,16 +1,13 @@
-import { z } from "zod";
 import type { OllamaDaemonMode } from "#common/operations/local-model-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { LocalHostProfile, LocalModelVerification } from "./host-profile.ts";
 import type { LocalHost } from "./local-model-host.ts";
-import { callOllama, isOnThisMachine, jsonOf, listOllamaModels, ollamaAddressOf, type SendRequest } from "./ollama-server.ts";
+import { callOllama, chatTextOf, isOnThisMachine, listOllamaModels, ollamaAddressOf, type SendRequest } from "./ollama-server.ts";
 
 const defaultIdleMs = 5 * 60_000;
 const shortestIdleMs = 1000;
-
-const chatAnswerSchema = z.object({ message: z.object({ content: z.string() }) });
 
 const testMessages = [
   { role: "system", content: "Reply in 1 short sentence confirming your local model name is online." },
@@ -39,7 +36,7 @@ export function makeModelOperations(host: LocalHost) {
       host.change({ lastTestVerification });
       return lastTestVerification;
     }
-    const answer = chatAnswerSchema.safeParse(await jsonOf(result.response)).data?.message.content.trim();
+    const answer = await chatTextOf(result.response);
     const lastTestVerification = { ...tested, ok: true, replyText: answer || "Local Qwen 2.5 Coder online and ready." };
     host.change({ activeOllamaModel: model, recommendedOllamaModel: model, setupProgressPct: 100, lastTestVerification });
     host.persist();

@@ -35,6 +35,9 @@ const largeCard = { thermal: { ...profileOf(32, 16).thermal, vramTotalMb: 24_564
 it.each<[string, WorkflowRole, Partial<LocalHostProfile>, string]>([
   ["the pinned model", "daily_multimodal", { installedOllamaModels: ["llama3:latest", "gemma4:e4b-it-qat"] }, "gemma4:e4b-it-qat"],
   ["a name without its tag", "daily_multimodal", { installedOllamaModels: ["llama3:latest"], activeOllamaModel: "llama3" }, "llama3:latest"],
+  ["the very model, not one whose name goes on", "daily_multimodal", {
+    installedOllamaModels: ["gemma4:e4b-it-qat-long", "gemma4:e4b-it-qat"],
+  }, "gemma4:e4b-it-qat"],
   ["any model for pictures", "vision_video", { installedOllamaModels: ["llama3:latest", "llava:7b"], activeOllamaModel: "llama3" }, "llava:7b"],
   ["the model in use on a small card", "repo_coding", {
     installedOllamaModels: ["qwen3.5:9b", "qwen3-vl:2b"], activeOllamaModel: "qwen3-vl:2b",

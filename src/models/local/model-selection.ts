@@ -9,10 +9,18 @@ const pinOfRole: Record<WorkflowRole, keyof RolePins> = {
   sparse_moe_seeder: "sparseMoeSeederModel",
 };
 
-/** The installed model of this name; without a tag the name finds any. */
+/** The installed model of this name, else the first whose name begins with it. */
 export function findInstalled(installed: readonly string[], wanted: string): string | undefined {
   const name = wanted.trim().toLowerCase();
-  return name ? installed.find((model) => model.trim().toLowerCase().startsWith(name)) : undefined;
+  if (!name) return undefined;
+  return findExactly(installed, name) ?? installed.find((model) => model.trim().toLowerCase().startsWith(name));
+}
+
+/** The model that the server runs under this name: without a tag that is the latest, and another tag is another model. */
+export function findExactly(installed: readonly string[], wanted: string): string | undefined {
+  const name = wanted.trim().toLowerCase();
+  const names = [name, `${name}:latest`];
+  return installed.find((model) => names.includes(model.trim().toLowerCase()));
 }
 
 export function detectedVramGb({ thermal, estimatedVramGb }: LocalHostProfile): number {

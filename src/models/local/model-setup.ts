@@ -7,7 +7,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { LocalHostProfile } from "./host-profile.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import { shellOutcome } from "./model-operations.ts";
-import { findInstalled } from "./model-selection.ts";
+import { findExactly, findInstalled } from "./model-selection.ts";
 import { callOllama, isOnThisMachine, jsonOf } from "./ollama-server.ts";
 
 export interface ModelSetupResult {
@@ -51,8 +51,9 @@ export function makeModelSetup(host: LocalHost) {
 
     // The list outlasts the server, so it alone doesn't tell that the model is there.
     const { ollamaOnline, installedOllamaModels } = await host.probeOllamaAndHardware();
-    if (!ollamaOnline || !findInstalled(installedOllamaModels, target)) return autoSetupAndPullModel(target, request.onProgress);
-    activate(target);
+    const installed = ollamaOnline && findInstalled(installedOllamaModels, target);
+    if (!installed) return autoSetupAndPullModel(target, request.onProgress);
+    activate(installed);
     host.change({ setupProgressPct: 100 });
     const disk = isDeleted
       ? `${previous} removed from disk`
@@ -82,8 +83,7 @@ export function makeModelSetup(host: LocalHost) {
     let hint = "";
     if (!host.getProfile().ollamaOnline && isOnThisMachine(host.getProfile().ollamaEndpoint)) {
       const setup = await shellOutcome(getShellBridge()?.ollamaAutoSetup?.({ modelId: model }));
-      if (setup.ok && (await isListed(model))) {
-        activate(model);
+      if (setup.ok && (await activateListed(model))) {
         return result(true, model, `✅ Installed & activated ${model} on 127.0.0.1:11434 (95% Cloud Offload Active).`);
       }
       if (!setup.ok) hint = setup.error;
@@ -97,8 +97,7 @@ export function makeModelSetup(host: LocalHost) {
 
     report("pulling_model", 15, `Connected to Ollama on 127.0.0.1:11434! Pulling ${model} weights...`);
     const pull = await pullModel(model, onProgress);
-    if (await isListed(model)) {
-      activate(model);
+    if (await activateListed(model)) {
       report("completed", 100, `✅ ${model} installed & active on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
       return result(true, model, `✅ Installed & activated ${model} on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
     }
@@ -118,13 +117,15 @@ export function makeModelSetup(host: LocalHost) {
     return { ok: false, error: refusal?.error ?? answer.error };
   }
 
-  /** Whether the server has exactly this model: another tag of the same name is another model. */
-  async function isListed(model: string): Promise<boolean> {
+  /** False when the server doesn't have the model. */
+  async function activateListed(model: string): Promise<boolean> {
     const { ollamaOnline, installedOllamaModels } = await host.probeOllamaAndHardware();
-    const name = (model.includes(":") ? model : `${model}:latest`).toLowerCase();
-    return ollamaOnline && installedOllamaModels.some((installed) => installed.toLowerCase() === name);
+    const installed = ollamaOnline && findExactly(installedOllamaModels, model);
+    if (installed) activate(installed);
+    return Boolean(installed);
   }
 
+  /** Takes the name in the server's list: under any other, the next probe would put another model in its place. */
   function activate(model: string): void {
     host.updateConfig({
       activeOllamaModel: model, recommendedOllamaModel: model, userOverrideModel: model, splitBrainWorkerLocal: true,

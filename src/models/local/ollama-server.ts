@@ -16,6 +16,8 @@ export function isOnThisMachine(address: string): boolean {
   return /^https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?$/i.test(address);
 }
 
+const chatAnswerSchema = z.object({ message: z.object({ content: z.string() }) });
+
 export type SendRequest = (address: string, options: RequestOptions) => Promise<RequestResult>;
 
 interface OllamaCall {
@@ -46,6 +48,11 @@ export async function listOllamaModels(
   const result = await callOllama(address, path, call);
   const list = result.ok ? modelListSchema.safeParse(await jsonOf(result.response)).data : null;
   return list ? (list.models ?? []).map(({ name, model }) => name || model || "").filter(Boolean) : null;
+}
+
+/** What the model says in an answer that isn't streamed; "" when it says nothing. */
+export async function chatTextOf(response: Response): Promise<string> {
+  return chatAnswerSchema.safeParse(await jsonOf(response)).data?.message.content.trim() ?? "";
 }
 
 /** Null for an answer that is no JSON or breaks off. */

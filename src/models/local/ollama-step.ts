@@ -1,8 +1,7 @@
-import { z } from "zod";
 import { GpuSlotError, withGpuSlot, type GpuSlotRequest } from "./gpu-slots.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import type { makeModelOperations } from "./model-operations.ts";
-import { callOllama, jsonOf } from "./ollama-server.ts";
+import { callOllama, chatTextOf } from "./ollama-server.ts";
 
 export interface LocalStepRequest extends Pick<GpuSlotRequest, "workflowRole" | "priority" | "signal" | "callerLabel" | "botId"> {
   systemPrompt: string;
@@ -23,8 +22,6 @@ export interface LocalStepResult {
   /** Why not: "timeout", "aborted", "network", "http_<status>", "empty_reply", or why there was no GPU slot. */
   reason?: string;
 }
-
-const answerSchema = z.object({ message: z.object({ content: z.string() }) });
 
 /** Runs single prompts on the owner's local model server. */
 export function makeOllamaStep(
@@ -61,7 +58,7 @@ export function makeOllamaStep(
         ],
       },
     });
-    const text = result.ok ? answerSchema.safeParse(await jsonOf(result.response)).data?.message.content.trim() : "";
+    const text = result.ok ? await chatTextOf(result.response) : "";
     memory.scheduleIdleOllamaVramUnload();
     if (text) return { ok: true, text, model };
     const reason = result.ok ? "empty_reply" : result.reason === "status" ? `http_${result.response.status}` : result.reason;

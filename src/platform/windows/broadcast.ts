@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 
 const swarmMessageSchema = z.object({
   id: z.string(),
@@ -26,6 +27,12 @@ const messageSchemas = {
   daravor_workspace_bridge: z.discriminatedUnion("type", [
     /** For the main window's chat. */
     z.object({ type: z.literal("daravor_workspace_prompt"), prompt: z.string() }),
+  ]),
+  /** What a window has saved of the chats. */
+  daravor_chats: z.object({ from: z.string(), changes: z.array(chatChangeSchema) }),
+  daravor_visual_card_context: z.discriminatedUnion("type", [
+    z.object({ type: z.literal("sync_active_card_context"), snapshot: z.unknown(), windowId: z.string() }),
+    z.object({ type: z.literal("clear_active_card_context"), clearedAt: z.number(), windowId: z.string() }),
   ]),
 };
 

@@ -1,5 +1,16 @@
 import type { AppSettings } from "#settings/app-settings.ts";
+import type { WorkspaceSignal } from "#turn/sessions/workspace-signal.ts";
+import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
+import type { OfflineItem } from "../offline-queue.ts";
 import type { RightDockOpenRequest, RightDockTab } from "./dock-request.ts";
+
+export interface RemotePrompt {
+  /** The reply goes back under this id. */
+  cloudCommandId: string;
+  prompt: string;
+  botId?: string;
+  fromDevice: string;
+}
 
 /** Every event that parts of the program send each other within one window: name → detail, null for none. */
 export interface WindowEvents {
@@ -9,7 +20,12 @@ export interface WindowEvents {
   "daravor-set-pane-swapped": boolean | null;
   "daravor-ui-toggle-browser": { op: "open" | "close" | "toggle" } | null;
   "daravor-switch-workspace": { workspace: "chat" | "browser" | "command_center" | "studio"; subTab?: RightDockTab };
+  /** Turns studio, browser and chat to another company. */
+  "daravor-switch-company-workspace": WorkspaceSignal;
   "daravor-open-bot-market": { tab?: string } | null;
+  "daravor-approve-xray-scope": XRayScopeApproval;
+  /** Another of the owner's devices sends a prompt. */
+  "daravor-remote-fleet-prompt": RemotePrompt;
   "daravor-open-studio-file": { path: string; line?: number };
   "daravor-open-platform-persona": { platformId: string };
   /** Sent by the settings themselves, after every change. */
@@ -21,6 +37,8 @@ export interface WindowEvents {
   /** The address of the bot app that was built anew. */
   "daravor-reload-bot-ui": string;
   "daravor-director-voice-callout": { text: string };
+  /** The connection is back: send what you can, and take it out of the `offlineQueue`. */
+  "quendrel-flush-offline-queue": { items: readonly OfflineItem[] };
 }
 
 type DetailArgument<Detail> = null extends Detail ? [detail?: Detail] : [detail: Detail];

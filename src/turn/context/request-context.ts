@@ -1,5 +1,13 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { isStepMessage } from "./compact-request-history.ts";
+import { buildDynamicContext } from "./dynamic-context.ts";
+import { areRepliedPlansKept } from "./later-blocks.ts";
+import { buildLightSystemPrompt } from "./light-prompt.ts";
+import { buildSystemPrompt } from "./system-prompt.ts";
+import { resolveTurnContext } from "./turn-context.ts";
 
 /** What a model is told beside the conversation. */
 export interface RequestContext {
@@ -15,7 +23,32 @@ export interface RequestContext {
   projectExecutionMode?: string;
 }
 
-// Not built yet.
-export function buildRequestContext(_settings: AppSettings, _messages: readonly ChatMessage[]): RequestContext {
-  return { systemPrompt: "", dynamicContext: "", pinnedGoal: "", isContinuation: false };
+export function buildRequestContext(settings: AppSettings, messages: readonly ChatMessage[]): RequestContext {
+  const projectExecutionMode = projectHub.getActiveProject()?.workspaceState?.executionMode;
+  const project = projectExecutionMode && { projectExecutionMode };
+  if (!isOfTurn(messages)) {
+    const prompt = messages.at(-1)?.content ?? "";
+    const systemPrompt = buildLightSystemPrompt(settings, prompt);
+    return { systemPrompt, dynamicContext: "", pinnedGoal: prompt, isContinuation: false, ...project };
+  }
+
+  const isContinuation = messages.some(isStepMessage);
+  const turn = resolveTurnContext(messages);
+  const { resolvedTurnSessionId: sessionId, fullPinnedUserPrompt: goal } = turn;
+  return {
+    systemPrompt: buildSystemPrompt(settings, { sessionId, goal, isContinuation }),
+    dynamicContext: [buildDynamicContext(settings, messages), areRepliedPlansKept() && turn.consolidatedReconDigestForTurn]
+      .filter(Boolean)
+      .join("\n\n"),
+    pinnedGoal: goal,
+    isContinuation,
+    ...project,
+  };
+}
+
+/** A connection test or a note to another chat wants one short answer: no turn stands behind it that could act. */
+function isOfTurn(messages: readonly ChatMessage[]): boolean {
+  const newest = messages.at(-1);
+  if (!newest || isStepMessage(newest)) return true;
+  return chatStore.getState().sessions.some((session) => session.messages.some(({ id }) => id === newest.id));
 }

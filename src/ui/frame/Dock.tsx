@@ -1,5 +1,6 @@
 import { Columns2, Globe, Maximize2, Minimize2, PanelLeft, PanelRight, PanelTop, X, type LucideIcon } from "lucide-react";
-import { useState, type ReactNode } from "react";
+import { useEffect, useState, type ReactNode } from "react";
+import { followAgentView } from "../docks/browser/follow-agent-view.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
@@ -13,6 +14,7 @@ export function Dock({ children }: { children: ReactNode }) {
   const isPhone = useViewport() === "phone";
   const [wasOpened, setWasOpened] = useState(false);
   if (dockMode !== "closed" && !wasOpened) setWasOpened(true);
+  useEffect(followAgentView, []);
 
   return (
     <>

@@ -1,10 +1,11 @@
 import { PanelLeftClose, PanelLeftOpen, Sparkle } from "lucide-react";
+import type { ReactNode } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { frameLayout } from "./frame-layout.ts";
 
-export function Sidebar() {
+export function Sidebar({ children }: { children: ReactNode }) {
   const isDesktop = useViewport() === "desktop";
   return (
     <>
@@ -15,7 +16,7 @@ export function Sidebar() {
           <IconButton icon={PanelLeftClose} label="Fold the sidebar" onClick={() => frameLayout.setSidebarCollapsed(true)} />
         </div>
       )}
-      <p className="m-auto p-3 text-soft">No conversations yet.</p>
+      {children}
     </>
   );
 }

@@ -1,10 +1,12 @@
 import { serve, type Handler } from "../serve.ts";
+import { booking } from "./booking.ts";
 import { shop } from "./shop.ts";
 import { speed } from "./speed.ts";
 import { strictForm } from "./strict-form.ts";
 
 /** By host name. A later site is a file beside these and a row here. */
 const sites: Record<string, Handler> = {
+  "booking.test": booking,
   "shop.test": shop,
   "speed.test": speed,
   "strict.test": strictForm,

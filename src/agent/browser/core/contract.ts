@@ -1,6 +1,7 @@
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { Listener } from "#platform/state/observable.ts";
+import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 
 /**
@@ -24,7 +25,7 @@ export interface AgentTab {
   id: string;
   url: string;
   title: string;
-  /** Its cookie partition; "" is the active company's own. */
+  /** The cookie partition that its page lives in. */
   partition: string;
   companyEntityId?: string;
   companyName?: string;
@@ -58,6 +59,13 @@ export interface ActivityLogEntry {
   status: "completed" | "blocked" | "failed" | "denied";
 }
 
+/** Where the agent points at the moment, in page pixels. */
+export interface AgentCursor {
+  tabId: string;
+  x: number;
+  y: number;
+}
+
 /** The company whose accounts the browser works with. */
 export interface ProjectIdentityLock {
   companyName: string;
@@ -85,7 +93,14 @@ export interface AgentFields {
   activeActionAbortController: AbortController | null;
   isAgentActing: boolean;
   agentStatusText: string;
+  agentCursorOverlay: AgentCursor | null;
+  /** The request that the owner is asked now; further ones wait for their turn. */
   pendingApproval: PendingApproval | null;
+
+  /** By the element's number, "12". */
+  lastSnapshotFingerprints: ReadonlyMap<string, ElementFingerprint>;
+  /** No number is given twice, so that an old one never means another page's element. */
+  lastElementNumber: number;
 
   controlMode: ControlMode;
   /** Click, type and login need the owner's approval. */
@@ -103,7 +118,7 @@ export type AgentStateSnapshot = Readonly<
   Pick<
     AgentFields,
     | "viewMode" | "lastDockedViewMode" | "tabs" | "activeTabId" | "currentUrl" | "currentTitle" | "isLoading"
-    | "isAgentActing" | "agentStatusText" | "pendingApproval" | "controlMode" | "safeMode" | "autonomyGear"
+    | "isAgentActing" | "agentStatusText" | "agentCursorOverlay" | "pendingApproval" | "controlMode" | "safeMode" | "autonomyGear"
     | "activityLog" | "activeProjectPath" | "recentConsoleErrors"
   >
 > & {
@@ -115,7 +130,7 @@ export interface StateMethods {
   getState(): AgentStateSnapshot;
   subscribe(listener: Listener<AgentStateSnapshot>): () => void;
   emit(): void;
-  /** Takes over gear and launch mode; called at the start and after every change of the settings. */
+  /** Takes over the autonomy gear; called at the start and after every change of the settings. */
   applySettings(settings: AppSettings): void;
   logActivity(
     actionType: string,
@@ -157,20 +172,45 @@ export interface TabMethods {
 }
 
 export interface NavigateOptions {
+  /** Also when the owner has taken the active tab over, or it is another company's. */
   forceCurrentTab?: boolean;
   openInNewTab?: boolean;
+  partition?: string;
   expectedAccount?: string;
   profileLabel?: string;
-  explicitBrowser?: "docked" | "chrome";
   signal?: AbortSignal;
 }
+
+export interface TrustedText {
+  x: number;
+  y: number;
+  text: string;
+  /** False adds to what stands there. */
+  clearFirst?: boolean;
+  /** Presses Enter at the end. */
+  submit?: boolean;
+}
+
+/** Whether a step may act on a numbered element; if not, what the model reads instead. */
+export type TargetCheck = { ok: true } | { ok: false; abortedMessage: string };
 
 export interface PageMethods {
   /** Ends when the page has loaded and settled, or its time is up. */
   navigateToUrl(url: string, options?: NavigateOptions): Promise<{ ok: boolean; error?: string }>;
   /** The page as the model reads it: address, title, text and numbered elements. */
   readPageSnapshot(): Promise<string>;
+  /** A numbered target ("#12") must still be the element that the last reading showed; others pass. */
+  verifyNumericTargetFingerprintBeforeAct(target: string): Promise<TargetCheck>;
+  /** The script's value, or an object with the reason as `error`. */
   execScriptInPage(script: string, options?: { timeoutMs?: number }): Promise<unknown>;
+  /**
+   * False when it didn't get through to the end: the page refused it, the signal came, or the owner has or took
+   * control. From that moment on nothing reaches the page.
+   */
+  sendNativeTrustedClick(x: number, y: number, signal: AbortSignal): Promise<boolean>;
+  sendNativeTrustedText(text: TrustedText, signal: AbortSignal): Promise<boolean>;
+  /** Ends when the page has loaded and stands still, or after a few seconds. */
+  waitForNetworkAndDomIdle(): Promise<void>;
   /** A page that wants to see a human. */
   isWebviewChallengeScreen(): boolean;
   /** What the model is told of the browser before every step. */

@@ -1,30 +1,44 @@
 import { Globe } from "lucide-react";
-import { useState } from "react";
-import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import { useEffect, useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
+import { usePanes } from "../../frame/use-panes.ts";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { changePage, closeTab, openTab } from "./browser-tabs.ts";
+import { ApprovalCard } from "./ApprovalCard.tsx";
 import { BrowserToolbar } from "./BrowserToolbar.tsx";
+import { ControlStrip } from "./ControlStrip.tsx";
 import { DockedPage } from "./DockedPage.tsx";
 import { TabRow } from "./TabRow.tsx";
 import { readTypedAddress } from "./typed-address.ts";
 
+const agent = dockedBrowserAgent;
+const emptyPage: DockedViewState = { url: "", title: "", isLoading: false, canGoBack: false, canGoForward: false };
+
+/** The agent's browser, which its owner uses as well. */
 export function Browser() {
-  const [state, setState] = useState(() => openTab({ tabs: [] }));
-  const { tabs, activeId } = state;
-  const [pages] = useState(() => new Map<number, DockedWebviewElement>());
-  const active = tabs.find((tab) => tab.id === activeId);
+  const { tabs, activeTabId, isLoading } = useBrowserAgent((state) => ({
+    tabs: state.tabs, activeTabId: state.activeTabId, isLoading: state.isLoading,
+  }));
+  const [pages, setPages] = useState<ReadonlyMap<string, DockedViewState>>(new Map());
+  const isChatCovered = usePanes().dockSide === "over";
+  const active = tabs.find((tab) => tab.id === activeTabId);
+
+  useEffect(() => {
+    if (agent.getState().tabs.length === 0) agent.addTab();
+  }, []);
 
   function go(typed: string) {
     const url = readTypedAddress(typed);
-    const page = pages.get(activeId);
+    const page = agent.getActiveWebview();
     // At once, as the page's own news of it takes a moment. In an empty tab this opens the page.
-    setState((current) => changePage(current, activeId, { url, isLoading: true }));
+    agent.updateTabUrlAndTitle(activeTabId, url, "", true);
     page?.focus();
     page?.loadURL(url).catch((error: Error) => {
       // A page that can't be reached says so itself. Here the page stayed where it was.
       if (page.getURL() !== url) showToast(error.message);
-      setState((current) => changePage(current, activeId, { url: page.getURL(), isLoading: page.isLoading() }));
+      agent.updateTabUrlAndTitle(activeTabId, page.getURL(), page.getTitle(), page.isLoading());
     });
   }
 
@@ -32,36 +46,35 @@ export function Browser() {
   return (
     <>
       <BrowserToolbar
-        page={active.page}
+        page={{ ...(pages.get(activeTabId) ?? emptyPage), url: active.url, isLoading }}
         onAddress={go}
-        onTravel={(step) => void pages.get(activeId)?.[step]()}
-        onNewTab={() => setState((current) => openTab(current))}
+        onTravel={(step) => void agent.getActiveWebview()?.[step]()}
+        onNewTab={() => agent.addTab()}
       />
       {tabs.length > 1 && (
-        <TabRow
-          tabs={tabs}
-          activeId={activeId}
-          onSelect={(id) => setState((current) => ({ ...current, activeId: id }))}
-          onClose={(id) => setState((current) => closeTab(current, id))}
-        />
+        <TabRow tabs={tabs} activeId={activeTabId} onSelect={agent.switchTab} onClose={agent.closeTab} />
       )}
       <div className="relative flex min-h-0 flex-1">
-        {!active.src && !active.adopt && <EmptyState icon={Globe}>Type an address or a search above.</EmptyState>}
+        {!active.url && !active.adopt && <EmptyState icon={Globe}>Type an address or a search above.</EmptyState>}
         {tabs.map(
           (tab) =>
-            (tab.src || tab.adopt) && (
+            (tab.url || tab.adopt) && (
               <DockedPage
                 key={tab.id}
                 tab={tab}
-                isActive={tab.id === activeId}
-                elements={pages}
-                onState={(page) => setState((current) => changePage(current, tab.id, page))}
-                onOpen={(start) => setState((current) => openTab(current, { partition: tab.partition, ...start }))}
-                onClose={() => setState((current) => closeTab(current, tab.id))}
+                isActive={tab.id === activeTabId}
+                onState={(page) => setPages((known) => new Map(known).set(tab.id, page))}
               />
             ),
         )}
+        {/* Beside the dock, the chat asks. */}
+        {isChatCovered && (
+          <div className="absolute inset-x-3 top-3 mx-auto max-w-96">
+            <ApprovalCard />
+          </div>
+        )}
       </div>
+      <ControlStrip />
     </>
   );
 }

@@ -1,27 +1,29 @@
 import { useEffect, useState } from "react";
+import type { AgentTab } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { DockedViewState, DownloadProgress } from "#common/operations/docked-view-operations.ts";
 import "#platform/docked-webview/docked-webview.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { classes } from "../../kit/classes.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import type { BrowserTab } from "./browser-tabs.ts";
+import { AgentPointer } from "./AgentPointer.tsx";
 import { FileRequest } from "./FileRequest.tsx";
 import { PageDialog } from "./PageDialog.tsx";
 import { PageMenu } from "./PageMenu.tsx";
 import { RunningDownloads } from "./RunningDownloads.tsx";
 
+const agent = dockedBrowserAgent;
+
 interface DockedPageProps {
-  tab: BrowserTab;
+  tab: AgentTab;
   isActive: boolean;
-  /** Where the page's element is found while it is mounted, by the tab's id. */
-  elements: Map<number, DockedWebviewElement>;
   onState: (state: DockedViewState) => void;
-  onOpen: (start: Partial<BrowserTab>) => void;
-  onClose: () => void;
 }
 
 /** A tab's page, and all that a page may ask of its owner. Hidden pages stay mounted and run on. */
-export function DockedPage({ tab, isActive, elements, onState, onOpen, onClose }: DockedPageProps) {
+export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
+  // Later addresses are loaded by the page itself.
+  const [firstUrl] = useState(tab.url);
   const [element, setElement] = useState<DockedWebviewElement | null>(null);
   const [dialog, setDialog] = useState<DockedWebviewEvents["dialog"] | null>(null);
   const [fileRequest, setFileRequest] = useState<DockedWebviewEvents["file-chooser"] | null>(null);
@@ -29,10 +31,21 @@ export function DockedPage({ tab, isActive, elements, onState, onOpen, onClose }
   const [menu, setMenu] = useState<DockedWebviewEvents["context-menu"] | null>(null);
 
   useEffect(() => {
-    if (element) elements.set(tab.id, element);
-    element?.focus();
-    return () => void elements.delete(tab.id);
-  }, [element, elements, tab.id]);
+    if (!element) return;
+    agent.registerTabWebview(tab.id, element);
+    // An owner who writes in the chat goes on writing there when the agent opens a page.
+    if (document.activeElement?.closest("#dock")) element.focus();
+    return () => agent.registerTabWebview(tab.id, null);
+  }, [element, tab.id]);
+
+  function open(start: Partial<AgentTab>) {
+    agent.addTab({ partition: tab.partition, ...start });
+  }
+
+  function showState(state: DockedViewState) {
+    agent.updateTabUrlAndTitle(tab.id, state.url, state.title || state.url, state.isLoading);
+    onState(state);
+  }
 
   function followDownload(progress: DownloadProgress) {
     const { downloadId, name, state, path } = progress;
@@ -46,25 +59,26 @@ export function DockedPage({ tab, isActive, elements, onState, onOpen, onClose }
     <div className={classes("absolute inset-0", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
       <docked-webview
         ref={setElement}
-        src={tab.src}
+        src={firstUrl}
         partition={tab.partition}
         adopt={tab.adopt}
         allowpopups
         // By its own class the element notices that nobody sees it, and spares the pictures.
         className={classes("size-full", !isActive && "opacity-0")}
-        onstate={({ detail }) => onState(detail.state)}
-        onpopup={({ detail }) => onOpen({ adopt: detail.popupId, src: detail.url, partition: detail.partition })}
-        onclose={onClose}
+        onstate={({ detail }) => showState(detail.state)}
+        onpopup={({ detail }) => open({ adopt: detail.popupId, url: detail.url, partition: detail.partition })}
+        onclose={() => agent.closeTab(tab.id)}
         ondialog={({ detail }) => setDialog(detail)}
         ondialog-closed={() => setDialog(null)}
         onfile-chooser={({ detail }) => setFileRequest(detail)}
         oncontext-menu={({ detail }) => setMenu(detail)}
         ondownload={({ detail }) => followDownload(detail)}
       />
+      <AgentPointer tabId={tab.id} />
       {dialog && (
         <PageDialog
           dialog={dialog}
-          site={siteOf(tab.page.url)}
+          site={siteOf(tab.url)}
           onAnswer={(accept, text) => {
             setDialog(null);
             void element?.answerDialog(accept, text).catch(() => {});
@@ -82,7 +96,7 @@ export function DockedPage({ tab, isActive, elements, onState, onOpen, onClose }
         />
       )}
       {downloads.length > 0 && <RunningDownloads downloads={downloads} />}
-      {menu && element && <PageMenu request={menu} page={element} onOpen={(src) => onOpen({ src })} />}
+      {menu && element && <PageMenu request={menu} page={element} onOpen={(url) => open({ url })} />}
     </div>
   );
 }

@@ -1,19 +1,19 @@
 import { X } from "lucide-react";
+import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
-import type { BrowserTab } from "./browser-tabs.ts";
 
 interface TabRowProps {
-  tabs: readonly BrowserTab[];
-  activeId: number;
-  onSelect: (id: number) => void;
-  onClose: (id: number) => void;
+  tabs: readonly AgentTab[];
+  activeId: string;
+  onSelect: (id: string) => void;
+  onClose: (id: string) => void;
 }
 
 export function TabRow({ tabs, activeId, onSelect, onClose }: TabRowProps) {
   return (
     <ul aria-label="Tabs" className="flex shrink-0 scrollbar-none gap-1 overflow-x-auto border-b border-line px-2 py-1">
-      {tabs.map(({ id, page, src }) => {
-        const name = page.title || page.url || src || "New tab";
+      {tabs.map(({ id, title, url }) => {
+        const name = title || url || "New tab";
         return (
           <li
             key={id}

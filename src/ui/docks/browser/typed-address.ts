@@ -1,7 +1,6 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
-
-const searchAddress = "https://www.google.com/search?q=";
+import { webSearchAddress } from "#common/net/web-search.ts";
 
 /** What to open for a text in the address field: an address as it is meant, anything else as a web search. */
 export function readTypedAddress(text: string): string {
@@ -11,7 +10,7 @@ export function readTypedAddress(text: string): string {
   const address = isNumber || /\s/.test(written) ? null : parseWebAddress(written);
   const host = address ? hostOf(address) : "";
   const isAddress = address && (/[.:]/.test(host) || host === "localhost" || address.port !== "");
-  if (!isAddress) return searchAddress + encodeURIComponent(written);
+  if (!isAddress) return webSearchAddress(written);
   // Servers on this machine and in the house rarely have a certificate.
   if (isPrivateHost(host)) address.protocol = "http:";
   return address.href;

@@ -1,0 +1,55 @@
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { shownImageUrl } from "#common/net/bot-files.ts";
+import type { BotOperations } from "#common/operations/bot-operations.ts";
+import { botFamily } from "./bot-family.ts";
+import { BotFiles } from "./bot-files.ts";
+
+const picture = Buffer.from("a picture");
+const image = { botId: "bot_a", slotKey: "../talk small", dataUrl: `data:image/png;base64,${picture.toString("base64")}` };
+
+let folder: string;
+let operations: BotOperations;
+let server: Server;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "daravor-bots-"));
+  const files = new BotFiles(join(folder, "bots"));
+  operations = botFamily(folder, files)();
+  server = createServer((request, response) => void files.sendImage(request, response));
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+});
+afterEach(() => {
+  server.close();
+  rmSync(folder, { recursive: true });
+});
+
+const show = (path: string) => fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`);
+
+it("shows the page a stored picture until the bot's files are deleted", async () => {
+  const saved = await operations.botAssetSaveDataUrl(image);
+  if (!saved.ok) throw new Error(saved.error);
+  expect(saved.url).toMatch(/^vyra-asset:\/\/bot_a\/[\w-]+\.png$/);
+  const shown = await show(shownImageUrl(saved.url));
+  expect(shown.headers.get("content-type")).toBe("image/png");
+  expect(Buffer.from(await shown.arrayBuffer())).toEqual(picture);
+
+  const fileName = saved.url.split("/").at(-1);
+  expect(await operations.purgeBotLocalFiles("bot_a")).toEqual({ ok: true, deletedCount: 1, deletedFiles: [fileName] });
+  expect((await show(shownImageUrl(saved.url))).status).toBe(404);
+  expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ ok: true, deletedCount: 0 });
+});
+
+it("stores pictures only, and shows nothing else", async () => {
+  const page = { ...image, dataUrl: "data:image/svg+xml;base64,PHN2Zy8+" };
+  expect(await operations.botAssetSaveDataUrl(page)).toMatchObject({ ok: false });
+  await operations.botMarketSave({ bots: [] });
+  expect(existsSync(join(folder, "bots.json"))).toBe(true);
+  for (const file of ["../bots.json", "x/../../bots.json", "..%2Fbots.json", "bot_a", ""]) {
+    expect((await show(`/bot-asset?file=${file}`)).status).toBe(404);
+  }
+});

@@ -1,0 +1,59 @@
+import { createHash } from "node:crypto";
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { join } from "node:path";
+import { botIdPattern } from "#common/net/bot-files.ts";
+import { safeFileName } from "../browser/safe-file-name.ts";
+
+const imageTypes: Record<string, string> = { png: "image/png", jpeg: "image/jpeg", webp: "image/webp", gif: "image/gif" };
+const inlineImage = /^data:image\/(\w+);base64,/;
+const imageFile = /^([^/]+)\/([\w-]+\.(\w+))$/;
+
+/** A folder for each bot, with its pictures. */
+export class BotFiles {
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  /** Answers the file's name. It tells the content, so a picture that is still in use is never written over. */
+  saveImage(botId: string, slot: string, dataUrl: string): string {
+    const [start = "", type = ""] = inlineImage.exec(dataUrl.slice(0, 100)) ?? [];
+    const image = Buffer.from(dataUrl.slice(start.length), "base64");
+    if (!imageTypes[type] || image.length === 0) throw new Error("This is no picture that can be stored.");
+    const digest = createHash("sha256").update(image).digest("hex").slice(0, 16);
+    const name = `${safeFileName(slot).replace(/[^\w-]/g, "_")}-${digest}.${type}`;
+    const folder = join(this.#folder, botId);
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, name), image);
+    return name;
+  }
+
+  /** Answers the names of the files that were there. */
+  purge(botId: string): string[] {
+    const folder = join(this.#folder, botId);
+    const files = filesIn(folder);
+    rmSync(folder, { recursive: true, force: true });
+    return files;
+  }
+
+  /** Sends the picture that the address names as "bot/file". */
+  readonly sendImage = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const file = new URL(request.url ?? "", "http://host").searchParams.get("file") ?? "";
+    const [, botId = "", name = "", type = ""] = imageFile.exec(file) ?? [];
+    const contentType = imageTypes[type];
+    const image = contentType && botIdPattern.test(botId) ? await readFile(join(this.#folder, botId, name)).catch(() => null) : null;
+    if (!contentType || !image) return void response.writeHead(404).end("Not found");
+    response.writeHead(200, { "content-type": contentType, "cache-control": "private, max-age=31536000, immutable" }).end(image);
+  };
+}
+
+function filesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()).map(({ name }) => name);
+  } catch {
+    return [];
+  }
+}

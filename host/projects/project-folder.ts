@@ -1,0 +1,54 @@
+import { mkdirSync, realpathSync, statSync } from "node:fs";
+import { homedir } from "node:os";
+import { isAbsolute, join, relative, sep } from "node:path";
+import { projectSlug } from "#common/projects/new-project-record.ts";
+import { realPathOf } from "./path-in-folder.ts";
+
+/** Below the owner's home these hold sign-ins and keys. */
+const privateFolder = /^(?:\..*|AppData|Library)$/i;
+
+/**
+ * The real path of a folder that may become a project's, for everything in it can then be read and written. Null for
+ * what isn't there, and for folders that hold the owner's or the studio's own secrets.
+ */
+export function openableFolder(path: string, dataFolder: string): string | null {
+  const folder = isAbsolute(path) ? realPathOf(path) : null;
+  if (!folder || !statSync(folder).isDirectory()) return null;
+  const studio = realPathOf(dataFolder) ?? dataFolder;
+  if (isInside(folder, projectsFolderIn(studio))) return folder;
+  const home = realPathOf(homedir()) ?? homedir();
+  const holdsMore = [home, studio].some((place) => place === folder || isInside(place, folder));
+  if (holdsMore || isInside(folder, studio)) return null;
+  const [topFolder = ""] = isInside(folder, home) ? relative(home, folder).split(sep) : [];
+  return privateFolder.test(topFolder) ? null : folder;
+}
+
+/** A folder that is there, or that a project has lost, belongs to something else: the name gets a number. */
+export function makeNewFolder(dataFolder: string, projectName: string, knownPaths: readonly string[]): string {
+  const parent = projectsFolderIn(dataFolder);
+  mkdirSync(parent, { recursive: true });
+  const name = slugOf(projectName);
+  for (let number = 1; ; number += 1) {
+    const path = join(realpathSync.native(parent), number === 1 ? name : `${name}-${number}`);
+    if (knownPaths.includes(path)) continue;
+    try {
+      mkdirSync(path);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}
+
+function projectsFolderIn(dataFolder: string): string {
+  return join(dataFolder, "projects");
+}
+
+function isInside(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+function slugOf(name: string): string {
+  return projectSlug(name).slice(0, 60).replace(/^-|-$/g, "") || "project";
+}

@@ -1,0 +1,43 @@
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { findTarget, type FoundTarget } from "../page/find-target.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { withPage, type ToolStep } from "./tool-step.ts";
+
+export type HitTarget = Exclude<FoundTarget, { problem: string }>;
+
+/**
+ * Finds what a step names, acts on it, and reads the page afterwards. `act` answers false when it was broken off,
+ * or says what is wrong; `done` says what happened, for the model and the log.
+ */
+export async function actOnTarget(
+  step: ToolStep,
+  target: string,
+  act: (found: HitTarget) => Promise<boolean | { problem: string }>,
+  done: (name: string) => string,
+): Promise<string> {
+  const { agent, action, signal } = step;
+  if (!target) return `⚠️ ${action.tool} needs a "target": the number of an element, such as "#12", or its exact text.`;
+  const check = await agent.verifyNumericTargetFingerprintBeforeAct(target);
+  if (!check.ok) return check.abortedMessage;
+  // Words are sought among what was read, and the page may have gone on since.
+  if (!/^#?\d+$/.test(target)) await agent.readPageSnapshot();
+  const answer = await callInPage(agent, findTarget, [target]);
+  signal.throwIfAborted();
+  const found = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
+  if ("problem" in found) return withPage(step, `⚠️ ${escapeOutsideText(found.problem)}`);
+
+  const name = found.label ? `"${escapeOutsideText(found.label)}"` : target;
+  agent.agentStatusText = `${action.tool === "click" ? "Clicking" : "Filling in"} ${name}`;
+  const outcome = await act(found);
+  // The owner may have taken over in the middle of it.
+  await agent.waitIfUserInControl(signal);
+  signal.throwIfAborted();
+  await agent.waitForNetworkAndDomIdle();
+  if (outcome !== true) {
+    const problem = outcome ? outcome.problem : `${action.tool} on ${name} was broken off. See how far it got.`;
+    agent.logActivity(action.tool, problem, { status: "failed" });
+    return withPage(step, `⚠️ ${problem}`);
+  }
+  agent.logActivity(action.tool, done(name));
+  return withPage(step, `✅ ${done(name)}.`);
+}

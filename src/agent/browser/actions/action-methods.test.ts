@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+
+it("lets a step that was given up change nothing of the next one", async () => {
+  const agent = createDockedBrowserAgent();
+  agent.readPageSnapshot = () => new Promise(() => {});
+  agent.getActiveWebview = () => ({ isLoading: () => false }) as never;
+
+  const first = agent.executeAction({ tool: "read_page" }, { timeoutMs: 400 });
+  await vi.waitFor(() => expect(agent.isAgentActing).toBe(true));
+  const second = agent.executeAction({ tool: "read_page" }, { timeoutMs: 3000 });
+  expect(await first).toContain("WATCHDOG TIMEOUT (1s)");
+  expect(agent.getState().isAgentActing).toBe(true);
+  agent.forceAbortActiveAction("ui_stop_button");
+  expect(await second).toBe('[🛑 ABORTED]: Action "read_page" was cancelled via Stop button.');
+  expect(agent.getState()).toMatchObject({ isAgentActing: false, agentStatusText: "" });
+});
+
+it("asks for one approval after the other, and drops the request of a step that has ended", async () => {
+  const agent = createDockedBrowserAgent();
+  agent.viewMode = "compact";
+  const stopped = new AbortController();
+  const ask = (description: string, signal = new AbortController().signal) =>
+    agent.requestMandatoryApproval({ tool: "click" }, description, signal);
+  const answers = [ask("first", stopped.signal), ask("second"), ask("third")];
+
+  await vi.waitFor(() => expect(agent.getState().pendingApproval?.description).toBe("first"));
+  const first = agent.getState().pendingApproval;
+  stopped.abort();
+  expect(agent.getState().pendingApproval?.description).toBe("second");
+  first?.resolve(true);
+  agent.getState().pendingApproval?.resolve(true);
+  agent.getState().pendingApproval?.resolve(false);
+  expect(await Promise.all(answers)).toEqual([false, true, false]);
+  expect(agent.getState().pendingApproval).toBeNull();
+});
+
+it("holds steps while the owner has the browser, and lets go in order", async () => {
+  const agent = createDockedBrowserAgent();
+  const stopped = new AbortController();
+  const done: string[] = [];
+  agent.setControlMode("user");
+  const held = [
+    agent.waitIfUserInControl(new AbortController().signal).then(() => done.push("one")),
+    agent.waitIfUserInControl(stopped.signal).then(() => done.push("stopped")),
+    agent.waitIfUserInControl(new AbortController().signal).then(() => done.push("two")),
+  ];
+  stopped.abort();
+  await held[1];
+  agent.setControlMode("agent");
+  await Promise.all(held);
+  expect(done).toEqual(["stopped", "one", "two"]);
+  expect(agent.activityLog.map(({ actionType }) => actionType)).toEqual(["agent_resume", "user_takeover"]);
+});

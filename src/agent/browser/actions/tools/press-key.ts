@@ -1,0 +1,25 @@
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { withPage, type ToolHandler } from "../tool-step.ts";
+
+const keys = new Map(
+  [
+    "Enter", "Escape", "Tab", "Backspace", "Delete", "Home", "End", "PageUp", "PageDown", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight",
+  ].map((key) => [key.toLowerCase(), key]),
+);
+for (const [alias, key] of Object.entries({ return: "Enter", esc: "Escape", up: "ArrowUp", down: "ArrowDown", left: "ArrowLeft", right: "ArrowRight", space: " " })) {
+  keys.set(alias, key);
+}
+
+export const pressKey: ToolHandler = async (step) => {
+  const { agent, action } = step;
+  const wanted = actionText(action, "key", "text", "target").trim();
+  const key = keys.get(wanted.toLowerCase());
+  const page = agent.getActiveWebview();
+  if (!key) return `⚠️ press_key knows no "${wanted}". It presses one of ${[...new Set(keys.values())].join(", ")}.`;
+  if (!page) return "⚠️ No page is open. Navigate to an address first.";
+  if (key === " ") page.insertText(" ");
+  else for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode: key });
+  await agent.waitForNetworkAndDomIdle();
+  agent.logActivity(action.tool, `Pressed ${wanted}`);
+  return withPage(step, `✅ Pressed ${wanted}.`);
+};

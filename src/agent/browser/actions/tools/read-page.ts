@@ -1,0 +1,26 @@
+import { withPage, type ToolHandler } from "../tool-step.ts";
+
+const usualWaitMs = 3500;
+const longestWaitMs = 60_000;
+
+export const readPage: ToolHandler = async ({ agent, action, signal }) => {
+  if (!agent.getActiveWebview()) return "⚠️ No page is open. Navigate to an address first.";
+  const snapshot = await agent.readPageSnapshot();
+  signal.throwIfAborted();
+  agent.logActivity(action.tool, `Read ${agent.currentTitle || agent.currentUrl}`);
+  return snapshot;
+};
+
+export const wait: ToolHandler = async (step) => {
+  const { action, signal } = step;
+  const wanted = typeof action.waitMs === "number" && action.waitMs > 0 ? action.waitMs : usualWaitMs;
+  const waitMs = Math.min(wanted, longestWaitMs);
+  await new Promise<void>((resolve) => {
+    const timer = setTimeout(resolve, waitMs);
+    signal.addEventListener("abort", () => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });
+  return withPage(step, `✅ Waited ${Math.round(waitMs / 100) / 10} s.`);
+};

@@ -1,0 +1,35 @@
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
+
+export const switchTab: ToolHandler = async (step) => {
+  const { agent, action } = step;
+  const tab = agent.findTabByQueryOrId(wantedTab(step));
+  if (!tab) return noSuchTab(step);
+  agent.switchTab(tab.id);
+  agent.logActivity(action.tool, `Switched to ${tab.title || tab.url}`);
+  return tab.url ? withPage(step, `✅ Switched to ${tab.url}`) : "✅ Switched to an empty tab.";
+};
+
+export const closeTab: ToolHandler = async (step) => {
+  const { agent, action } = step;
+  const tab = agent.findTabByQueryOrId(wantedTab(step) || agent.activeTabId);
+  if (!tab) return noSuchTab(step);
+  if (tab.userProtected) return `⚠️ The owner works in "${tab.title || tab.url}": leave that tab open.`;
+  agent.closeTab(tab.id);
+  agent.logActivity(action.tool, `Closed ${tab.title || tab.url || "an empty tab"}`, { url: tab.url });
+  return `✅ Closed the tab. Open now:\n${listTabs(step)}`;
+};
+
+function wantedTab({ action }: ToolStep): string {
+  return actionText(action, "target", "tabId", "url", "query", "text");
+}
+
+function noSuchTab(step: ToolStep): string {
+  return `⚠️ No open tab matches "${wantedTab(step)}". Open tabs:\n${listTabs(step)}`;
+}
+
+function listTabs({ agent }: ToolStep): string {
+  return agent.tabs
+    .map((tab, index) => `#${index + 1} "${tab.title || "Empty tab"}" ${tab.url}${tab.id === agent.activeTabId ? " [ACTIVE]" : ""}`)
+    .join("\n");
+}

@@ -1,0 +1,38 @@
+import { z } from "zod";
+import { storedList } from "#platform/storage/stored-list.ts";
+import type { ActivityLogEntry } from "./contract.ts";
+
+const longestLog = 250;
+const longestAnswer = 40;
+
+const entrySchema: z.ZodType<ActivityLogEntry> = z.object({
+  id: z.string(),
+  timestamp: z.number(),
+  actionType: z.string(),
+  summary: z.string(),
+  url: z.string(),
+  details: z.string().optional(),
+  status: z.enum(["completed", "blocked", "failed", "denied"]),
+});
+
+/** What the agent did, newest first, in every window. */
+export const activityLog = storedList<ActivityLogEntry>({
+  key: "daravor_agent_activity_v1",
+  schema: entrySchema,
+  idOf: ({ id }) => id,
+  compare: (one, other) => other.timestamp - one.timestamp || (one.id < other.id ? 1 : -1),
+});
+
+export function addLogEntry(entry: ActivityLogEntry): void {
+  activityLog.update((entries) => [entry, ...entries].slice(0, longestLog));
+}
+
+/** The log as the model reads it. */
+export function describeActivityLog(entries: readonly ActivityLogEntry[]): string {
+  if (entries.length === 0) return "Activity Log is currently empty.";
+  const lines = entries.slice(0, longestAnswer).map(({ timestamp, actionType, status, summary, url }, index) => {
+    const address = url && ` | URL: ${url}`;
+    return `${index + 1}. [${new Date(timestamp).toLocaleString()}] (${actionType.toUpperCase()} - ${status}) ${summary}${address}`;
+  });
+  return ["=== VYRA BOT PERSISTENT ACTIVITY LOG ===", ...lines].join("\n");
+}

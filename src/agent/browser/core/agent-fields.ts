@@ -1,0 +1,33 @@
+import type { AgentFields } from "./contract.ts";
+
+export function createAgentFields(): AgentFields {
+  return {
+    viewMode: "closed",
+    lastDockedViewMode: "compact",
+    tabs: [],
+    activeTabId: "",
+    currentUrl: "",
+    currentTitle: "",
+    isLoading: false,
+    tabWebviews: new Map(),
+
+    activeExecutionToken: 0,
+    activeActionAbortController: null,
+    isAgentActing: false,
+    agentStatusText: "",
+    agentCursorOverlay: null,
+    pendingApproval: null,
+
+    lastSnapshotFingerprints: new Map(),
+    lastElementNumber: 0,
+
+    controlMode: "agent",
+    safeMode: false,
+    autonomyGear: "autonomous_standard",
+    activityLog: [],
+    lastUserPromptText: "",
+    identityLock: null,
+    activeProjectPath: "",
+    recentConsoleErrors: [],
+  };
+}

@@ -1,0 +1,44 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
+
+const usualLimitMs = 10_000;
+const noPage = "Virtual screen is initializing — please wait a moment.";
+
+export function makeScriptMethods(agent: DockedBrowserAgent): Pick<PageMethods, "execScriptInPage"> {
+  return {
+    async execScriptInPage(script, { timeoutMs = usualLimitMs } = {}) {
+      const webContentsId = webContentsIdOf(agent.getActiveWebview());
+      const run = getShellBridge()?.execInWebviewIsolated777;
+      if (!webContentsId || !run) return { error: noPage };
+      const limitMs = Math.min(Math.max(Math.round(timeoutMs), 1500), 25_000);
+      const reply = await run({ webContentsId, script, timeoutMs: limitMs }).catch((error: unknown) => {
+        return { ok: false as const, error: reasonOf(error), timedOut: false };
+      });
+      if (reply.ok) return reply.result;
+      return { error: reply.error, ...(reply.timedOut && { timedOut: true }) };
+    },
+  };
+}
+
+/** Runs a function in the page in front; `toPageScript` says what such a function may use. */
+export async function callInPage<Args extends unknown[], Value>(
+  agent: DockedBrowserAgent,
+  run: (...args: Args) => Value | Promise<Value>,
+  args: Args,
+  options?: { timeoutMs?: number },
+): Promise<PageScriptAnswer<Value>> {
+  const answer = (await agent.execScriptInPage(toPageScript(run, args), options)) as PageScriptAnswer<Value> | { error: string };
+  return "ok" in answer ? answer : { ok: false, error: answer.error };
+}
+
+/** Null while the element has no page yet. */
+export function webContentsIdOf(page: DockedWebviewElement | null): number | null {
+  try {
+    return page?.getWebContentsId() ?? null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,54 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
+import { dismissCrashedTask, resumeCrashedTask } from "#turn/resume-crashed-task.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { turnState } from "#turn/turn-state.ts";
+import { ActiveTaskBar } from "#ui/chat/cards/ActiveTaskBar.tsx";
+import { CrashRecoveryBanner } from "#ui/chat/cards/CrashRecoveryBanner.tsx";
+import { DirectSendRetryCard } from "#ui/chat/cards/DirectSendRetryCard.tsx";
+import { RouteClarificationCard } from "#ui/chat/cards/RouteClarificationCard.tsx";
+import { ApprovalCard } from "#ui/docks/browser/ApprovalCard.tsx";
+import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
+
+/** Above the messages: what the agent works on, or was cut off from. */
+export function TaskNotices() {
+  const task = useServiceState(botManager, ({ activeTaskArtifact }) => activeTaskArtifact);
+  const crashRecovery = useServiceState(turnState, (state) => state.crashRecovery);
+  const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  return (
+    <>
+      <CrashRecoveryBanner task={crashRecovery} onResume={resumeCrashedTask} onDismiss={dismissCrashedTask} />
+      <ActiveTaskBar
+        task={task}
+        isBusy={isBusy}
+        onContinue={() => void sendChatMessage("continue")}
+        onClear={() => void botManager.clearActiveTask()}
+      />
+    </>
+  );
+}
+
+/** Above the composer: what waits for the owner's word. */
+export function QuestionCards() {
+  const { routeClarification, directSendRetry } = useServiceState(turnState);
+  return (
+    <>
+      <ApprovalCard />
+      {routeClarification && (
+        <RouteClarificationCard
+          question={routeClarification}
+          onChoose={answerRouteQuestion}
+          onDismiss={() => turnState.patch({ routeClarification: null })}
+        />
+      )}
+      {directSendRetry && (
+        <DirectSendRetryCard
+          message={directSendRetry}
+          onRetry={retryDirectSend}
+          onDismiss={() => turnState.patch({ directSendRetry: null })}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,12 @@
+import { expect, it } from "vitest";
+import { findShortcuts, keyboardShortcutTable } from "./keyboard-shortcuts.ts";
+
+it.each([
+  ["  ", keyboardShortcutTable.length],
+  ["DOCK", keyboardShortcutTable.filter(({ category }) => category === "Dock").length],
+  ["shift+", 1],
+  ["new line", 1],
+  ["no such thing", 0],
+])("finds by action, keys and category: %j", (query, count) => {
+  expect(findShortcuts(query).flatMap(([, entries]) => entries)).toHaveLength(count);
+});

@@ -1,0 +1,76 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { missionControlService, type RemoteClientContext } from "#workbench/mission/mission-control-service.ts";
+
+const mostEntries = 24;
+
+/** Keeps mission control, and with it the owner's phone, informed of this window. Gives back what ends that. */
+export function publishRemoteClientContext(): () => void {
+  publish();
+  const stops = [projectHub, tokenUsageMeter, botManager].map((service) => service.subscribe(publish));
+  return () => stops.forEach((stop) => stop());
+}
+
+function publish(): void {
+  try {
+    missionControlService.updateRemoteClientContext(describeWindow());
+  } catch (error) {
+    console.warn("[DaraVor Mission] What the phone shows is out of date.", error);
+  }
+}
+
+function describeWindow(): RemoteClientContext {
+  const { projects, activeProjectId } = projectHub.getState();
+  return {
+    availableProjects: projects.slice(0, mostEntries).map(({ id, name, companyName }) => ({
+      id,
+      name: companyName ? `${companyName} · ${name}` : name,
+      active: id === activeProjectId,
+    })),
+    projectPathById: Object.fromEntries(projects.filter(({ path }) => path).map(({ id, path }) => [id, path])),
+    swarmBots: botManager.getState().bots.slice(0, mostEntries).map(summarizeBot),
+    sessionCost: sessionCost(),
+    pendingPlanCard: pendingPlanCard(),
+  };
+}
+
+function summarizeBot({ id, name, shortDescription, category, autonomousChecklist = [] }: BotRecord): RemoteClientContext["swarmBots"][number] {
+  const isActive = botManager.getState().activeBotId === id;
+  const current = autonomousChecklist.find(({ status }) => status === "in_progress");
+  const doneCount = autonomousChecklist.filter(({ status }) => status === "done").length;
+  const withoutChecklistPct = isActive ? 100 : 0;
+  return {
+    id,
+    name: name || "Vyra Bot",
+    role: shortDescription || category || "Specialist",
+    status: current ? "coding" : isActive ? "active" : "ready",
+    activeSection: current?.step,
+    progressPct: autonomousChecklist.length > 0 ? Math.round((doneCount / autonomousChecklist.length) * 100) : withoutChecklistPct,
+  };
+}
+
+function sessionCost(): RemoteClientContext["sessionCost"] {
+  const settings = loadSettings();
+  const provider = settings.activeProvider;
+  const activeModel = settings.activeModel || "gemini-3.8-flash";
+  const { sessionCostUsd, remainingCreditsUsd } = tokenUsageMeter.getBurnSummary(provider, activeModel, settings);
+  return { sessionUsd: sessionCostUsd, monthlyCreditsRemaining: remainingCreditsUsd, activeModel, provider };
+}
+
+function pendingPlanCard(): RemoteClientContext["pendingPlanCard"] {
+  const { sessions, activeSessionId } = chatStore.getState();
+  const session = sessions.find(({ id }) => id === activeSessionId) ?? sessions[0];
+  for (const { planArtifacts = [] } of session?.messages.toReversed() ?? []) {
+    const plan = planArtifacts.findLast(({ status, requiresApproval }) =>
+      status === "pending_approval" || (requiresApproval && status === "draft"));
+    if (!plan) continue;
+    const { planId, title, version, completedSteps, totalSteps, topBullets, riskTier } = plan;
+    const summary = `${completedSteps}/${totalSteps} steps complete · Awaiting owner approval`;
+    return { planId, title, version, summary, bullets: topBullets.slice(0, 6), riskTier };
+  }
+  return undefined;
+}

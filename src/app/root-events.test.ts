@@ -1,0 +1,123 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { runChatTurn } from "#turn/run-chat-turn.ts";
+import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
+import type { XRayProposal, XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
+import { startRootEvents } from "./root-events.ts";
+
+vi.mock("#turn/run-chat-turn.ts", () => ({ runChatTurn: vi.fn(async () => "Done.") }));
+
+const dockRequests = vi.fn();
+const stops = [onWindowEvent("daravor-open-right-dock", dockRequests), startRootEvents()];
+afterAll(() => stops.forEach((stop) => stop()));
+beforeEach(() => void vi.clearAllMocks());
+
+it("swaps the panes, and remembers it", () => {
+  const swap = (detail?: boolean) => {
+    sendWindowEvent("daravor-set-pane-swapped", detail);
+    return keyValueStore.read("daravor_pane_swapped_v1");
+  };
+  expect([swap(), swap(), swap(true), swap(true), swap(false)]).toEqual(["true", "false", "true", "true", "false"]);
+});
+
+it("opens and closes the browser", () => {
+  const toggle = (op?: "open" | "close" | "toggle") => {
+    sendWindowEvent("daravor-ui-toggle-browser", op && { op });
+    return [agent.viewMode, dockRequests.mock.calls.length];
+  };
+  agent.setViewMode("closed");
+  expect(toggle()).toEqual(["closed", 1]);
+  agent.setViewMode("expanded");
+  expect(toggle("open")).toEqual(["expanded", 2]);
+  expect(toggle("toggle")).toEqual(["closed", 2]);
+  expect(toggle("close")).toEqual(["closed", 2]);
+  expect(dockRequests).toHaveBeenLastCalledWith("screen");
+});
+
+it.each<[WindowEvents["daravor-switch-workspace"], unknown]>([
+  [{ workspace: "browser" }, "screen"],
+  [{ workspace: "command_center" }, { tab: "vyra_ide" }],
+  [{ workspace: "studio", subTab: "reviews" }, { tab: "reviews" }],
+])("shows the workspace %o", (wanted, request) => {
+  sendWindowEvent("daravor-switch-workspace", wanted);
+  expect(dockRequests).toHaveBeenCalledWith(request);
+});
+
+it("turns browser and folder to another company, and the chat only where it may", async () => {
+  const chat = startNewChatSession();
+  sendWindowEvent("daravor-switch-company-workspace", {
+    companyName: "Fern & Co", projectName: "Shop", projectPath: "/work/shop", preserveActiveChatFocus: true,
+  });
+  await vi.waitFor(() => expect(loadSettings().activeProjectPath).toBe("/work/shop"));
+  expect(agent.getActiveProjectIdentityLock()).toMatchObject({ companyName: "Fern & Co", projectName: "Shop" });
+  expect(chatStore.getState().activeSessionId).toBe(chat.id);
+
+  sendWindowEvent("daravor-switch-company-workspace", { projectId: "gone", projectPath: "/work/shop/src", runPrompt: " Go on " });
+  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalledWith("Go on", undefined, undefined));
+  const shown = findSession(chatStore.getState().activeSessionId);
+  expect(shown?.projectId).toBe(projectHub.getActiveProject()?.id);
+  expect(shown?.id).not.toBe(chat.id);
+});
+
+it("makes a long chat short", () => {
+  const { id } = startNewChatSession();
+  const messages = Array.from({ length: 12 }, (_, index): ChatMessage => ({ id: `msg_${index}_u`, role: "user", content: "Hello", timestamp: index }));
+  chatStore.appendMessages(id, ...messages);
+  sendWindowEvent("daravor-compact-session-context");
+  const left = findSession(id)?.messages ?? [];
+  expect(left[0]?.isColdReceipt).toBe(true);
+  expect(left.slice(1)).toEqual(messages.slice(-8));
+});
+
+it("sends the reply back to the device that asked", async () => {
+  const report = vi.spyOn(deviceFleetManager, "reportCloudCommandReply");
+  sendWindowEvent("daravor-remote-fleet-prompt", { cloudCommandId: "cmd_1", prompt: "Buy milk", fromDevice: "Phone" });
+  await vi.waitFor(() => expect(report).toHaveBeenCalledWith("cmd_1", { reply: "Done." }));
+  expect(runChatTurn).toHaveBeenCalledWith("Buy milk", undefined, { isRemoteIncoming: true });
+});
+
+it("takes the prompts of pop-outs into its chat", async () => {
+  sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: " " });
+  sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: " Build it " });
+  await vi.waitFor(() => expect(vi.mocked(runChatTurn).mock.calls).toEqual([["Build it", undefined, { isWorkspacePrompt: true }]]));
+});
+
+it("has built what the owner approved of an inspected app", async () => {
+  const { id } = startNewChatSession();
+  const message: ChatMessage = {
+    id: "msg_1_a", role: "assistant", content: "", timestamp: 0, xrayScopeProposal: { proposalId: "xray_prop_1" } as XRayProposal,
+  };
+  chatStore.appendMessages(id, message);
+  const feature = { id: "f1", label: "Cart", description: "Holds goods", category: "", selectedByDefault: true };
+  const approval: XRayScopeApproval = {
+    messageId: message.id, sessionId: id, proposalId: "xray_prop_1", targetLabel: "Shop", targetUrlOrPath: "https://shop.test",
+    destinationMode: "explain_only", destinationPath: "", projectName: "", xrayMode: "clean_room_spec",
+    selectedFeatureIds: ["f1"], selectedFeatures: [feature],
+  };
+  sendWindowEvent("daravor-approve-xray-scope", approval);
+  expect(findSession(id)?.messages.at(-1)?.xrayScopeProposal).toMatchObject({ proposalId: "xray_prop_1", approvedFeatureIds: ["f1"] });
+  expect(runChatTurn).not.toHaveBeenCalled();
+
+  sendWindowEvent("daravor-approve-xray-scope", {
+    ...approval, destinationMode: "scaffold_new_project", destinationPath: "/work/new", projectName: "New",
+  });
+  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalled());
+  expect(vi.mocked(runChatTurn).mock.lastCall?.[0].split("\n")).toEqual([
+    "[✅ X-RAY SCOPE APPROVED]",
+    "Target Inspected: Shop (https://shop.test)",
+    'Approved Destination: Scaffold New Project "New" at /work/new',
+    "Architecture Mode: 🛡️ Clean-Room Spec Rebuild Mode",
+    "Approved Features to Build:",
+    "1. Cart (Holds goods)",
+    'Proceed now using the active workspace\'s Coding Execution Mode (director) and confine all writes strictly inside "/work/new".',
+  ]);
+});

@@ -1,0 +1,56 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { onZerudoravozFixReady } from "#agent/ide-bridge/bridge-methods.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
+import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
+import { approveXRayScope } from "#turn/approve-xray-scope.ts";
+import { runBridgeBrowserTask } from "#turn/relay/bridge-browser-task.ts";
+import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { compactChat } from "#turn/sessions/compact-chat.ts";
+import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
+import { frameLayout } from "#ui/frame/frame-layout.ts";
+import { publishRemoteClientContext } from "./publish-client-context.ts";
+import { rootLayout } from "./root-layout.ts";
+
+/** Answers what screens, services, other windows and coding programs ask of the whole window. Gives back what ends that. */
+export function startRootEvents(): () => void {
+  const stops = [
+    onWindowEvent("daravor-set-pane-swapped", (isSwapped) =>
+      frameLayout.setPaneSwapped(isSwapped ?? !frameLayout.getState().isPaneSwapped)),
+    onWindowEvent("daravor-right-dock-tab-changed", (rightDockTab) => rootLayout.update((layout) => ({ ...layout, rightDockTab }))),
+    onWindowEvent("daravor-ui-toggle-browser", toggleBrowser),
+    onWindowEvent("daravor-switch-workspace", showWorkspace),
+    onWindowEvent("daravor-open-bot-market", (market) =>
+      rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
+    onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),
+    onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
+    onWindowEvent("daravor-compact-session-context", compactChat),
+    onWindowEvent("daravor-remote-fleet-prompt", (prompt) => void runRemotePrompt(prompt)),
+    onZerudoravozFixReady(dockedBrowserAgent, runBridgeBrowserTask),
+    runInMainWindow(takeWorkspacePrompts),
+    publishRemoteClientContext(),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+function toggleBrowser(request: WindowEvents["daravor-ui-toggle-browser"]): void {
+  const isClosed = dockedBrowserAgent.getState().viewMode === "closed";
+  const op = request?.op ?? "toggle";
+  if (op === "open" || (op === "toggle" && isClosed)) sendWindowEvent("daravor-open-right-dock", "screen");
+  else dockedBrowserAgent.setViewMode("closed");
+}
+
+function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-workspace"]): void {
+  if (workspace === "chat") dockedBrowserAgent.setViewMode("closed");
+  if (workspace === "browser") sendWindowEvent("daravor-open-right-dock", subTab ?? "screen");
+  if (workspace === "command_center") sendWindowEvent("daravor-open-right-dock", { tab: subTab ?? "vyra_ide" });
+  if (workspace === "studio") sendWindowEvent("daravor-open-right-dock", { tab: subTab ?? "plans" });
+}
+
+/** A pop-out has no chat of its own. */
+function takeWorkspacePrompts(): () => void {
+  return onBroadcast("daravor_workspace_bridge", ({ prompt }) => {
+    if (prompt.trim()) void sendChatMessage(prompt.trim(), undefined, { isWorkspacePrompt: true });
+  });
+}

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { createBotManager } from "./bot-manager.ts";
+import type { BotManager } from "./bot-manager-types.ts";
+
+let manager: BotManager;
+beforeEach(() => {
+  localStorage.clear();
+  manager = createBotManager();
+});
+
+const statuses = () => manager.getActiveTaskArtifact()?.checklist.map(({ status }) => status).join(" ");
+const botStatuses = () => manager.getActiveBot()?.autonomousChecklist?.map(({ status }) => status).join(" ");
+
+describe("the steps that tools settle", () => {
+  it.each([
+    ["Get the Stripe invoices", [["navigate", "Opened stripe.com"]], "done in_progress pending"],
+    ["Get the Stripe invoices", [["navigate", "⛔ Blocked by the owner"]], "in_progress pending pending"],
+    ["Get the Stripe invoices", [["save_memory", ""], ["click", ""]], "in_progress pending pending"],
+    ["Get the Stripe invoices", [["navigate", ""], ["switch_tab", ""], ["save_memory", ""]], "done done in_progress"],
+    ["Save the messenger chat", [["navigate", ""], ["save_memory", ""]], "done in_progress pending"],
+    ["Get the Stripe invoices", [["finish_task", ""]], "done done done"],
+  ])("%s, then %j: %s", async (prompt, steps, expected) => {
+    await manager.startOrRefineActiveTask(prompt);
+    for (const [tool = "", result] of steps) await manager.recordActiveTaskToolStep(tool, result);
+    expect([statuses(), botStatuses()]).toEqual([expected, expected]);
+  });
+});
+
+it("tells what goes on with a task from what is another matter", async () => {
+  expect(manager.isFollowUpOrMidTaskMessage("continue")).toBe(true);
+  await manager.startOrRefineActiveTask("Get the Stripe invoices");
+  const long = "please ".repeat(20);
+  const answers = ["stop", "also grab March", `${long}continue`, `${long}continue with Stripe`, "What's the weather?"];
+  expect(answers.map((text) => manager.isFollowUpOrMidTaskMessage(text))).toEqual([false, true, false, true, false]);
+});
+
+it("keeps the owner's later wishes and answers with the task, until he asks for something else", async () => {
+  await manager.startOrRefineActiveTask("Get the Stripe invoices", { title: "Invoices", checklist: [{ step: "Sign in" }] });
+  await manager.startOrRefineActiveTask("also grab March");
+  await manager.pauseActiveTaskForUser("Which code did Stripe send?");
+  expect(manager.hasIncompleteActiveTask()).toBe(true);
+  chatStore.setActiveSession("another chat");
+  expect(manager.concernsActiveTask("482913")).toBe(false);
+  chatStore.setActiveSession("");
+  const answered = await manager.startOrRefineActiveTask("482913");
+  expect(answered).toMatchObject({ title: "Invoices", status: "active", refinements: ["also grab March", "482913"] });
+  expect(["482913", "Which code?"].map(manager.concernsActiveTask)).toEqual([true, false]);
+  await manager.pauseActiveTaskForUser("Stopped by user");
+  expect(await manager.startOrRefineActiveTask("Find a dentist")).toMatchObject({ originalPrompt: "Find a dentist", refinements: [] });
+});
+
+it("prints the open task with its newest steps", async () => {
+  expect(manager.formatActiveTaskMarkdown()).toBe("");
+  await manager.startOrRefineActiveTask("Get the Stripe invoices", { checklist: [{ step: "Sign in", verification: "Name shows" }, {}] });
+  await manager.startOrRefineActiveTask("also grab March");
+  for (let step = 1; step <= 25; step++) await manager.recordActiveTaskToolStep("click", `element   ${step}`);
+  const lines = manager.formatActiveTaskMarkdown().replace(/\[\d\d:\d\d:\d\d\]/g, "[time]").split("\n");
+  expect(lines.slice(0, 14)).toEqual([
+    "",
+    "=== 📋 ACTIVE_TASK.md (PINNED AUTONOMOUS TASK ARTIFACT — 0/2 STEPS DONE) ===",
+    "TASK TITLE: Get the Stripe invoices [Domain Scope: stripe]",
+    'ORIGINAL USER GOAL: "Get the Stripe invoices"',
+    "MID-TASK USER REFINEMENTS / CLARIFICATIONS:",
+    '  1. "also grab March"',
+    "CHECKLIST:",
+    "  [>] step_1: Sign in (Verify: Name shows)",
+    "  [ ] step_2: Step 2 (Verify: Verify DOM/URL updated as expected)",
+    '🎯 CURRENT ACTIVE STEP: step_1 — "Sign in"',
+    "RECENT VERIFIED STEP LOG (20 entries):",
+    "  • [time] (click) element 18",
+    "  • [time] (click) element 19",
+    "  • [time] (click) element 20",
+  ]);
+  expect(lines).toHaveLength(20);
+});
+
+it("ends with the task what was kept to resume it, and can be taken up again or cleared", async () => {
+  const running = { sessionId: "s", completedSteps: 1, originalPrompt: "Get the Stripe invoices" };
+  inflightTask.update(() => running);
+  expect(await manager.completeActiveTask()).toBe("Active task marked 100% completed.");
+  expect(inflightTask.getState()).toBeNull();
+
+  await manager.startOrRefineActiveTask("Get the Stripe invoices");
+  expect(await manager.completeActiveTask("Saved 12 invoices")).toBe("Saved 12 invoices");
+  expect([statuses(), botStatuses(), manager.formatActiveTaskMarkdown()]).toEqual(["done done done", "done done done", ""]);
+  await manager.pauseActiveTaskForUser("Anything else?");
+  expect(manager.formatActiveTaskMarkdown()).toContain("3/3 STEPS DONE");
+
+  inflightTask.update(() => running);
+  await manager.clearActiveTask();
+  expect([manager.getActiveTaskArtifact(), botStatuses(), inflightTask.getState()]).toEqual([null, "", null]);
+});
+
+it("brings the task back with the next start", async () => {
+  const task = await manager.startOrRefineActiveTask("Get the Stripe invoices");
+  const next = createBotManager();
+  next.start()();
+  expect(next.getActiveTaskArtifact()).toEqual(task);
+});

@@ -1,0 +1,135 @@
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
+import type { BotManagerState } from "./bot-manager-types.ts";
+import type { BotRecord } from "./bot-records.ts";
+import { mergeBots, newStoredBots, persistedForm, readBotStore, withoutExpressions, type PersistedBotStore } from "./bot-store.ts";
+import { initialGameState } from "../game/game-state.ts";
+import { defaultStudioBotId, officialBots } from "../catalogue/official-bot-catalogue.ts";
+
+type Change = (state: BotManagerState) => Partial<BotManagerState>;
+
+/** The manager's state and its storage, which all groups of operations share. */
+export class BotManagerCore implements Observable<BotManagerState> {
+  readonly #stored = newStoredBots();
+  readonly #storedTask = storedRecord<ActiveTaskArtifact | null>({
+    key: "daravor_active_task_v1",
+    schema: activeTaskSchema.nullable(),
+    initial: null,
+  });
+  #state: BotManagerState = {
+    ...initialGameState(Date.now()),
+    bots: officialBots(),
+    activeBotId: defaultStudioBotId,
+    deletedBotIds: [],
+    pendingBountySubmissions: [],
+    activeTaskArtifact: null,
+  };
+  readonly #told = observable(this.#state);
+  #waitingWrite: ReturnType<typeof setTimeout> | undefined;
+
+  /** In the window of one bot, that bot is the active one, whatever the others do. */
+  isBotWindow = false;
+
+  readonly getState = (): BotManagerState => this.#state;
+  readonly subscribe = this.#told.subscribe;
+
+  /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
+  load(): () => void {
+    const stored = this.#stored.getState();
+    if (stored) {
+      this.#takeOver(stored);
+      this.change(({ bots }) => ({
+        activeBotId: stored.activeBotId,
+        bots: bots.filter(({ id }) => !stored.deletedBotIds.includes(id)),
+      }));
+    }
+    const windowBotId = new URLSearchParams(location.search).get("popout");
+    this.isBotWindow = this.find(windowBotId) !== undefined;
+    if (windowBotId && this.isBotWindow) this.change(() => ({ activeBotId: windowBotId }));
+    else this.change(() => ({ activeTaskArtifact: this.#storedTask.getState() }));
+    this.emit();
+    void this.#takeShellsCopy();
+    return this.#stored.subscribe((store) => {
+      if (!store) return;
+      this.#takeOver(store);
+      // The other window may not have heard of this one's newest bots when it wrote.
+      if (mergeBots(store.bots, this.#state.bots) !== store.bots) void this.persist();
+    });
+  }
+
+  find(botId: string | null): BotRecord | undefined {
+    return this.#state.bots.find(({ id }) => id === botId);
+  }
+
+  /** Changes the state without a word to anybody. */
+  change(change: Change): void {
+    this.#state = { ...this.#state, ...change(this.#state) };
+  }
+
+  /** Puts a new record in the place of the old one; the others stay the same objects. */
+  changeBot(botId: string, change: (bot: BotRecord) => BotRecord): void {
+    this.change(({ bots }) => ({
+      bots: bots.map((bot) => {
+        if (bot.id !== botId) return bot;
+        // Of two copies the newer one is kept, so no two changes may have the same time.
+        return { ...change(bot), updatedAt: Math.max(Date.now(), (bot.updatedAt ?? 0) + 1) };
+      }),
+    }));
+  }
+
+  /** Stores the task and tells the subscribers. In a bot's window it is that bot's, and ends with the window. */
+  setActiveTask(activeTaskArtifact: ActiveTaskArtifact | null): void {
+    this.change(() => ({ activeTaskArtifact }));
+    if (!this.isBotWindow) this.#storedTask.update(() => activeTaskArtifact);
+    this.emit();
+  }
+
+  emit(): void {
+    this.#told.update(this.#state);
+  }
+
+  /** Stores all changes and tells the subscribers. Ends when the shell has its copy too. */
+  async save(): Promise<void> {
+    const shellsCopy = this.persist();
+    this.emit();
+    await shellsCopy;
+  }
+
+  /** The page's store has the state at once, the shell's when this ends. Tells nobody. */
+  async persist(): Promise<void> {
+    clearTimeout(this.#waitingWrite);
+    const isStored = this.#stored.update((current) => this.#storeOver(current));
+    if (!isStored) this.#stored.update((current) => withoutExpressions(this.#storeOver(current)));
+    await getShellBridge()?.botMarketSave?.(this.#storeOver(this.#stored.getState())).catch(() => {});
+  }
+
+  persistDebounced(ms: number): void {
+    clearTimeout(this.#waitingWrite);
+    this.#waitingWrite = setTimeout(() => void this.persist(), ms);
+  }
+
+  #storeOver(current: PersistedBotStore | null): PersistedBotStore {
+    const store = persistedForm(this.#state);
+    if (!current) return store;
+    const activeBotId = this.isBotWindow ? current.activeBotId : store.activeBotId;
+    return { ...store, activeBotId, bots: mergeBots(store.bots, current.bots) };
+  }
+
+  #takeOver(store: PersistedBotStore): void {
+    // Every window has an active bot of its own.
+    const { activeBotId } = this.#state;
+    const next = { ...store, activeBotId, bots: mergeBots(this.#state.bots, store.bots) };
+    const names = Object.keys(next) as (keyof PersistedBotStore)[];
+    if (names.every((name) => next[name] === this.#state[name])) return;
+    this.change(() => next);
+    this.emit();
+  }
+
+  /** Brings back the bots where this browser is new, or had no room for them. */
+  async #takeShellsCopy(): Promise<void> {
+    const copy = readBotStore(await getShellBridge()?.botMarketLoad?.().catch(() => null));
+    if (copy) this.#takeOver({ ...persistedForm(this.#state), bots: copy.bots });
+  }
+}

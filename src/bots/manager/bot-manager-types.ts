@@ -1,0 +1,145 @@
+import type { Observable } from "#platform/state/observable.ts";
+import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
+import type { BotRecord } from "./bot-records.ts";
+import type { Checklist, ChecklistStep } from "./checklist.ts";
+import type { GameState } from "../game/game-state.ts";
+
+/**
+ * Everything the bot manager can do, group by group. Groups are made by `create…Operations(core)` and
+ * reach each other through the manager, never by import; `bot-manager.ts` joins them.
+ */
+export interface BotManager
+  extends Observable<BotManagerState>,
+    RegistryOperations,
+    RefreshOperations,
+    ImageOperations,
+    ProgrammingOperations,
+    ToolSandboxOperations,
+    AlertOperations,
+    ActiveTaskOperations {
+  /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
+  start(): () => void;
+}
+
+export interface BotManagerState extends GameState {
+  /** In the order in which screens show them. */
+  bots: readonly BotRecord[];
+  /** "" when no bot is active. */
+  activeBotId: string;
+  /** Built-in bots that are not to come back. */
+  deletedBotIds: readonly string[];
+  /** As the market returns them. */
+  pendingBountySubmissions: readonly unknown[];
+  activeTaskArtifact: ActiveTaskArtifact | null;
+}
+
+export interface RegistryOperations {
+  getActiveBot(): BotRecord | undefined;
+  /** Takes an id, or "active". An unknown id means the active bot. */
+  resolveTargetBot(idOrActive: string): BotRecord;
+  /** Selecting the active bot again turns the selection off, unless forced. */
+  selectBot(botId: string, applyPersonality?: (personalityId: string) => void, isForced?: boolean): Promise<void>;
+  setBotConversationId(botId: string, sessionId: string): Promise<void>;
+  /** Takes the bot off the left rail, but keeps it. */
+  undockBotFromSidebar(botId: string): Promise<void>;
+  deleteBotAndPurgeFiles(botId: string): Promise<{ deletedDiskFilesCount: number; deletedDiskFiles: string[] }>;
+}
+
+export interface RefreshOperations {
+  refreshBotFromMarket(
+    botId: string,
+    reloadsApp?: boolean,
+  ): Promise<{ ok: boolean; bot: BotRecord | undefined; summary: string }>;
+  /** Answers how many there are. */
+  refreshAllPinnedBotsFromMarket(): Promise<number>;
+  /** Shows the bot's workspace app in the docked browser. */
+  openBotWorkspaceUi(botId: string): Promise<void>;
+}
+
+export interface ImageOperations {
+  /** Hands a large inline image to the shell and answers its address there; any other text comes back as it is. */
+  externalizeSingleDataUrlIfPossible(image: string, botId: string, slotKey: string): Promise<string>;
+  migrateResidualBase64AvatarsToVyraAssetScheme(): Promise<void>;
+}
+
+export interface BotProgram {
+  name: string;
+  id?: string;
+  icon?: string;
+  badge?: string;
+  category?: string;
+  shortDescription?: string;
+  personalityId?: string;
+  systemPrompt?: string;
+  newFeatures?: readonly string[];
+  trustedUrls?: readonly string[];
+  pinnedToSidebar?: boolean;
+  /** Only the owner's own choice: it lifts the bot's sandbox. */
+  allowSystemExecution?: boolean;
+  stateMarkdown?: string;
+  criticRules?: string;
+  autonomousChecklist?: readonly Partial<ChecklistStep>[];
+}
+
+export interface ChecklistUpdate {
+  ok: true;
+  botName: string;
+  checklist: Checklist;
+  /** For the model. */
+  summary: string;
+}
+
+export interface ProgrammingOperations {
+  /** Makes the bot, or teaches the one of that id or name more; it becomes the active one. */
+  programOrUpgradeBot(program: BotProgram): Promise<BotRecord>;
+  updateBotStateMarkdown(
+    bot: string,
+    text: string,
+    appends?: boolean,
+  ): Promise<{ ok: boolean; botName: string; stateMarkdown: string }>;
+  /** Takes over the steps, and moves those that the key names to the status. */
+  updateBotChecklist(
+    bot: string,
+    steps?: readonly Partial<ChecklistStep>[],
+    stepKey?: string,
+    status?: ChecklistStep["status"],
+  ): Promise<ChecklistUpdate>;
+  programBotAutonomy(
+    bot: string,
+    program: { stateMarkdown?: string; checklist?: readonly Partial<ChecklistStep>[]; criticRules?: string },
+  ): Promise<{ ok: true; botName: string; message: string }>;
+}
+
+export interface ToolSandboxOperations {
+  /** To be asked before every privileged tool. Without an id it judges the active bot. */
+  canBotExecuteSystemOrBrowserTools(botId?: string): { allowed: boolean; botName: string; reason?: string };
+}
+
+export interface AlertOperations {
+  /** The preview is spoken where there is no longer text to speak. */
+  triggerBotAlert(botId: string, preview: string, alert: { reason: string; pendingSpokenText?: string }): Promise<void>;
+  /** What the bot has to say to the owner; a second call has nothing. */
+  consumePendingSpokenAlert(botId: string): { spokenText: string | null; reason: string | undefined };
+}
+
+export interface ActiveTaskOperations {
+  getActiveTaskArtifact(): ActiveTaskArtifact | null;
+  /** Whether the prompt gave the open task, goes on with it, or answers what it asked. */
+  concernsActiveTask(prompt: string): boolean;
+  /** A prompt that concerns the open task becomes one of its refinements; any other pins a new task. */
+  startOrRefineActiveTask(prompt: string, plan?: TaskPlan): Promise<ActiveTaskArtifact>;
+  /** `updateBotChecklist` for the pinned task and the active bot together. */
+  updateActiveTaskChecklist(
+    steps?: readonly Partial<ChecklistStep>[],
+    stepKey?: string,
+    status?: ChecklistStep["status"],
+  ): Promise<ChecklistUpdate>;
+  hasIncompleteActiveTask(): boolean;
+  isFollowUpOrMidTaskMessage(message: string): boolean;
+  recordActiveTaskToolStep(tool: string, result?: string): Promise<void>;
+  completeActiveTask(summary?: string): Promise<string>;
+  pauseActiveTaskForUser(question: string): Promise<string>;
+  clearActiveTask(): Promise<void>;
+  /** The ACTIVE_TASK.md block for the model; "" when no task is open. */
+  formatActiveTaskMarkdown(): string;
+}

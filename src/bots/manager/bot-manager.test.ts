@@ -1,0 +1,227 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { createBotManager } from "./bot-manager.ts";
+import type { BotManager } from "./bot-manager-types.ts";
+import type { BotRecord } from "./bot-records.ts";
+import { botStoreKey } from "./bot-store.ts";
+
+let manager: BotManager;
+const ends: (() => void)[] = [];
+
+/** Each stands for one window of the program. */
+function openWindow(): BotManager {
+  const opened = createBotManager();
+  ends.push(opened.start());
+  return opened;
+}
+const passOnChanges = () => dispatchEvent(new StorageEvent("storage", { key: botStoreKey }));
+const botOf = (of: BotManager, id: string) => of.getState().bots.find((bot) => bot.id === id);
+const cofounder = "vyra_cofounder";
+
+beforeEach(() => {
+  localStorage.clear();
+  manager = openWindow();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  setShellBridge(null);
+  history.replaceState(null, "", "/");
+  for (const end of ends.splice(0)) end();
+});
+
+describe("selection", () => {
+  it("turns off with the second click, unless forced, and brings the bot closer", async () => {
+    expect(manager.getActiveBot()?.id).toBe("vyra_studio_ide");
+    const applyPersonality = vi.fn();
+    await manager.selectBot(cofounder, applyPersonality);
+    expect(applyPersonality).toHaveBeenCalledExactlyOnceWith("witty_cofounder");
+    expect(manager.getActiveBot()).toMatchObject({ id: cofounder, affinityScore: 57 });
+    await manager.selectBot(cofounder, undefined, true);
+    expect(manager.getActiveBot()?.affinityScore).toBe(59);
+    await manager.selectBot(cofounder);
+    expect(manager.getActiveBot()).toBeUndefined();
+    for (let count = 0; count < 25; count++) await manager.selectBot(cofounder, undefined, true);
+    expect(manager.getActiveBot()?.affinityScore).toBe(100);
+  });
+
+  it("passes over an unknown bot without a word", async () => {
+    const listener = vi.fn();
+    manager.subscribe(listener);
+    await manager.selectBot("nobody");
+    expect([listener.mock.calls.length, localStorage.length]).toEqual([0, 0]);
+  });
+});
+
+describe("windows", () => {
+  it("never erase each other's bots, and keep their own active one", async () => {
+    const other = openWindow();
+    const baker = await manager.programOrUpgradeBot({ name: "Baker" });
+    await other.programOrUpgradeBot({ name: "Gardener" });
+    await manager.setBotConversationId(cofounder, "chat_1");
+    passOnChanges();
+    for (const window of [manager, other, openWindow()]) {
+      expect(window.getState().bots.slice(0, 2).map(({ name }) => name).toSorted()).toEqual(["Baker", "Gardener"]);
+      expect(botOf(window, cofounder)?.conversationId).toBe("chat_1");
+    }
+    expect(other.getActiveBot()?.name).toBe("Gardener");
+    expect(openWindow().getActiveBot()).toEqual(baker);
+  });
+
+  it("put back what another one has written over unheard", async () => {
+    await manager.selectBot(cofounder);
+    const oldText = localStorage.getItem(botStoreKey) ?? "";
+    await manager.programOrUpgradeBot({ name: "Baker" });
+    localStorage.setItem(botStoreKey, oldText);
+    passOnChanges();
+    expect(openWindow().getActiveBot()?.name).toBe("Baker");
+  });
+
+  it("of a single bot judge that bot's rights, whichever the main window has chosen", async () => {
+    const baker = await manager.programOrUpgradeBot({ name: "Baker" });
+    await manager.selectBot(cofounder);
+    history.replaceState(null, "", `/?popout=${baker.id}`);
+    const popout = openWindow();
+    expect(popout.canBotExecuteSystemOrBrowserTools()).toMatchObject({ allowed: false, botName: "Baker" });
+    await popout.updateBotStateMarkdown("active", "The oven is slow");
+    history.replaceState(null, "", "/");
+    expect(openWindow().getActiveBot()?.id).toBe(cofounder);
+  });
+});
+
+describe("storage", () => {
+  const frames = { neutral: "neutral.png", happy: "happy.png", calibration: { mouth: 1 } };
+  const faced: BotRecord = {
+    id: "bot_face", name: "Face", icon: "🙂", badge: "", category: "custom", shortDescription: "", systemPrompt: "",
+    customFeatures: [], trustedUrls: [], customFrames: frames, customAvatarUrl: "portrait.png", updatedAt: 1,
+  };
+
+  it("gives up expressions where the page has no room, while the shell keeps them", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const botMarketSave = vi.fn(async (_store: object) => {});
+    setShellBridge({ botMarketSave, botMarketLoad: async () => botMarketSave.mock.calls.at(-1)?.[0] ?? null } as Partial<ShellBridge> as ShellBridge);
+    await manager.selectBot(cofounder);
+    const store = JSON.parse(localStorage.getItem(botStoreKey) ?? "") as { bots: BotRecord[] };
+    localStorage.setItem(botStoreKey, JSON.stringify({ ...store, bots: [faced, ...store.bots] }));
+    passOnChanges();
+
+    const setItem = localStorage.setItem.bind(localStorage);
+    const small = (key: string, text: string) => {
+      if (text.includes("happy.png")) throw new DOMException("Full", "QuotaExceededError");
+      setItem(key, text);
+    };
+    vi.spyOn(globalThis, "localStorage", "get").mockReturnValue(
+      new Proxy(localStorage, { get: (target, name) => (name === "setItem" ? small : Reflect.get(target, name).bind?.(target) ?? Reflect.get(target, name)) }),
+    );
+    await manager.setBotConversationId(faced.id, "chat_1");
+    const inPage = JSON.parse(localStorage.getItem(botStoreKey) ?? "") as { bots: BotRecord[] };
+    expect(inPage.bots[0]).toMatchObject({ id: faced.id, conversationId: "chat_1", customFrames: { neutral: "portrait.png" } });
+    expect(inPage.bots[0]?.customFrames).not.toHaveProperty("happy");
+    expect(botMarketSave.mock.calls.at(-1)?.[0]).toMatchObject({ bots: expect.arrayContaining([expect.objectContaining({ customFrames: frames })]) });
+    expect(botOf(manager, faced.id)?.customFrames).toEqual(frames);
+
+    vi.restoreAllMocks();
+    localStorage.clear();
+    const elsewhere = openWindow();
+    await vi.waitFor(() => expect(botOf(elsewhere, faced.id)?.customFrames).toEqual(frames));
+  });
+
+  it("moves only large pictures to the shell, and keeps them when it refuses", async () => {
+    const picture = (length: number, type = "png") => `data:image/${type};base64,`.padEnd(length, "A");
+    let url = "vyra-asset://b/avatar.png";
+    setShellBridge({ botAssetSaveDataUrl: async () => ({ ok: true, url }) } as Partial<ShellBridge> as ShellBridge);
+    const move = (image: string) => manager.externalizeSingleDataUrlIfPossible(image, "b", "avatar");
+    expect(await move(picture(2048))).toBe(url);
+    for (const kept of [picture(2047), picture(3000, "svg+xml")]) expect(await move(kept)).toBe(kept);
+    url = "https://elsewhere.test/avatar.png";
+    expect(await move(picture(2048))).toBe(picture(2048));
+  });
+});
+
+describe("programming", () => {
+  it("makes a sandboxed bot and teaches the one of the same name more", async () => {
+    const made = await manager.programOrUpgradeBot({ name: " Baker ", systemPrompt: "Bake.", newFeatures: ["Bread"] });
+    expect(made).toMatchObject({ name: "Baker", id: expect.stringMatching(/^bot_baker_\w{4}$/), allowSystemExecution: false });
+    expect(manager.canBotExecuteSystemOrBrowserTools(made.id).reason).toContain('"Baker" is a custom/non-official bot blueprint');
+
+    const program = { name: "BAKER", systemPrompt: "Sell.", newFeatures: ["Bread", "Cake"], allowSystemExecution: true };
+    await manager.programOrUpgradeBot(program);
+    const taught = await manager.programOrUpgradeBot({ name: "baker" });
+    expect(taught).toMatchObject({
+      id: made.id,
+      systemPrompt: "Bake.\n\nADDITIONAL PROGRAMMED CAPABILITIES:\nSell.",
+      customFeatures: ["Bread", "Autonomous Critic-Actor State Machine + STATE.md Memory", "Cake"],
+      allowSystemExecution: true,
+      stateMarkdown: made.stateMarkdown,
+    });
+    expect(manager.canBotExecuteSystemOrBrowserTools()).toEqual({ allowed: true, botName: "baker" });
+    expect(await manager.programOrUpgradeBot({ id: made.id, name: " " })).toMatchObject({ id: made.id, name: "baker" });
+  });
+
+  it("keeps an official bot's rights and, through a refresh, the owner's own prompt", async () => {
+    const upgraded = await manager.programOrUpgradeBot({ id: cofounder, name: "Orsela", systemPrompt: "Speak French.", trustedUrls: ["https://a.test"] });
+    expect(upgraded.allowSystemExecution).toBe(true);
+    const { ok, bot, summary } = await manager.refreshBotFromMarket(cofounder);
+    expect({ ok, summary }).toEqual({ ok: true, summary: `Refreshed ${bot?.name} from Bot Market & reloaded its Docked Web App UI!` });
+    expect(bot).toMatchObject({ systemPrompt: upgraded.systemPrompt, trustedUrls: ["https://a.test"], hasMarketUpdate: false });
+    expect(bot?.name).not.toBe("Orsela");
+    expect(await manager.refreshBotFromMarket("nobody")).toMatchObject({ ok: false, summary: "Bot not found." });
+  });
+
+  it("remembers notes in STATE.md", async () => {
+    expect(await manager.updateBotStateMarkdown(cofounder, "  ")).toMatchObject({ ok: false, stateMarkdown: "" });
+    await manager.updateBotStateMarkdown(cofounder, "• The login is at /start");
+    const { stateMarkdown } = await manager.updateBotStateMarkdown(cofounder, "- Prices are net");
+    expect(stateMarkdown.replace(/\d\d:\d\d/g, "time")).toBe(
+      "# Vyra Bot (Orsela) — Persistent Working Memory (STATE.md)\n- [time] The login is at /start\n- [time] Prices are net",
+    );
+    expect((await manager.updateBotStateMarkdown(cofounder, "# Anew", false)).stateMarkdown).toBe("# Anew");
+  });
+
+  it("walks through a checklist", async () => {
+    const planned = await manager.updateBotChecklist(cofounder, [{ step: "Open shop" }, { step: "Pay" }, { step: "Close shop" }]);
+    expect(planned.checklist.map(({ id, status }) => `${id} ${status}`)).toEqual(["step_1 in_progress", "step_2 pending", "step_3 pending"]);
+    const moved = await manager.updateBotChecklist(cofounder, [], "step_1", "done");
+    expect(moved.summary).toBe(
+      [
+        "=== VYRA BOT (ORSELA) AUTONOMOUS CHECKLIST (1/3 Done) ===",
+        "[✓] step_1: Open shop (Verify: Verify DOM/URL updated as expected)",
+        "[▶] step_2: Pay (Verify: Verify DOM/URL updated as expected)",
+        "[ ] step_3: Close shop (Verify: Verify DOM/URL updated as expected)",
+        "",
+        "CURRENT ACTIVE MICRO-GOAL: step_2 — Pay (Verification: Verify DOM/URL updated as expected)",
+      ].join("\n"),
+    );
+    await manager.updateBotChecklist(cofounder, [], "SHOP", "done");
+    const finished = await manager.updateBotChecklist(cofounder, [], "pay", "done");
+    expect(finished.summary).toMatch(/CURRENT ACTIVE MICRO-GOAL: ALL STEPS COMPLETE!$/);
+  });
+});
+
+describe("housekeeping", () => {
+  it("resets a deleted bot but keeps what it is, and hands over to a pinned one", async () => {
+    const purgeBotLocalFiles = vi.fn(async () => ({ ok: true as const, deletedCount: 1, deletedFiles: ["avatar.png"] }));
+    setShellBridge({ purgeBotLocalFiles } as Partial<ShellBridge> as ShellBridge);
+    const gardener = await manager.programOrUpgradeBot({ name: "Gardener" });
+    const baker = await manager.programOrUpgradeBot({ name: "Baker" });
+    expect(await manager.deleteBotAndPurgeFiles(baker.id)).toEqual({ deletedDiskFilesCount: 1, deletedDiskFiles: ["avatar.png"] });
+    expect(botOf(manager, baker.id)).toMatchObject({ pinnedToSidebar: false, stateMarkdown: undefined, systemPrompt: baker.systemPrompt });
+    expect(manager.getActiveBot()?.id).toBe(gardener.id);
+    await manager.undockBotFromSidebar(gardener.id);
+    expect(manager.getActiveBot()?.id).toBe(cofounder);
+    await manager.updateBotStateMarkdown(cofounder, "A note");
+    purgeBotLocalFiles.mockRejectedValue(new Error("The disk is broken."));
+    expect(await manager.deleteBotAndPurgeFiles(cofounder)).toEqual({ deletedDiskFilesCount: 0, deletedDiskFiles: [] });
+    expect(manager.getActiveBot()).toMatchObject({ id: cofounder, pinnedToSidebar: true, stateMarkdown: undefined });
+  });
+
+  it("says a waiting alert once", async () => {
+    await manager.triggerBotAlert(cofounder, "Done", { reason: "finished", pendingSpokenText: "Done, all of it." });
+    expect(botOf(manager, cofounder)?.hasUnreadAlert).toBe(true);
+    expect(manager.consumePendingSpokenAlert(cofounder)).toEqual({ spokenText: "Done, all of it.", reason: "finished" });
+    const listener = vi.fn();
+    manager.subscribe(listener);
+    expect(manager.consumePendingSpokenAlert(cofounder)).toEqual({ spokenText: null, reason: undefined });
+    expect(listener).not.toHaveBeenCalled();
+  });
+});

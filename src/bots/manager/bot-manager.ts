@@ -1,0 +1,34 @@
+import { createActiveTaskOperations } from "./operations/active-task-operations.ts";
+import { createAlertOperations } from "./operations/alert-operations.ts";
+import { BotManagerCore } from "./bot-manager-core.ts";
+import type { BotManager } from "./bot-manager-types.ts";
+import { createImageOperations } from "./operations/image-operations.ts";
+import { createProgrammingOperations } from "./operations/programming-operations.ts";
+import { createRefreshOperations } from "./operations/refresh-operations.ts";
+import { createRegistryOperations } from "./operations/registry-operations.ts";
+import { createToolSandboxOperations } from "./operations/tool-sandbox-operations.ts";
+
+export function createBotManager(): BotManager {
+  const core = new BotManagerCore();
+  const { getState, subscribe } = core;
+  const start = () => {
+    const end = core.load();
+    void manager.migrateResidualBase64AvatarsToVyraAssetScheme();
+    return end;
+  };
+  const manager = { getState, subscribe, start } as BotManager;
+  return Object.assign(
+    manager,
+    createRegistryOperations(core),
+    createRefreshOperations(core, manager),
+    createImageOperations(core, manager),
+    createProgrammingOperations(core, manager),
+    createToolSandboxOperations(core),
+    createAlertOperations(core),
+    createActiveTaskOperations(core, manager),
+  );
+}
+
+/** The one bot manager of this window. */
+export const botManager = createBotManager();
+

@@ -1,0 +1,95 @@
+import type { BotProgram } from "./bot-manager-types.ts";
+import type { BotRecord } from "./bot-records.ts";
+import { completeSteps } from "./checklist.ts";
+import { joinUnique } from "./join-unique.ts";
+
+const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
+const defaultCriticRules = [
+  "1. PLAN-ACT-VERIFY STATE MACHINE: Break multi-step tasks into a checklist (set_task_checklist) and execute strictly one micro-step at a time.",
+  "2. BEFORE/AFTER DOM REFLECTION: After every click or type, verify whether the URL, DOM elements, or toast notifications changed before marking a step done.",
+  "3. ANTI-LOOP BREAKER: Never click the exact same #ID more than twice if the page did not change; scroll, inspect_devtools, or use an alternative selector.",
+  "4. PERSISTENT STATE.MD MEMORY: Record newly discovered URLs, selectors, IDs, or quirks in STATE.md (update_state_md) so you never forget them.",
+].join("\n");
+
+export function newBot(id: string, program: BotProgram): BotRecord {
+  const { name, newFeatures, trustedUrls = [] } = program;
+  const features = newFeatures?.length ? newFeatures : ["Autonomous AI Workflow & Custom Tools"];
+  return {
+    id,
+    name,
+    icon: program.icon || "🤖",
+    badge: program.badge || "Self-Programmed Bot",
+    category: program.category || "custom",
+    shortDescription: program.shortDescription || `Custom specialist bot programmed by Vyra Bot for ${name}.`,
+    personalityId: program.personalityId || "witty_cofounder",
+    systemPrompt:
+      program.systemPrompt
+      || `You are the ${name} specialist bot programmed by Vyra Bot. Follow all custom features, Critic verification rules, and STATE.md working memory accurately.`,
+    customFeatures: joinUnique(features, [criticFeature]),
+    trustedUrls: [...trustedUrls],
+    pinnedToSidebar: program.pinnedToSidebar ?? true,
+    isOfficial: false,
+    allowSystemExecution: program.allowSystemExecution ?? false,
+    bountyStatus: "none",
+    isSelfProgrammed: true,
+    stateMarkdown: program.stateMarkdown || firstMemory(name, trustedUrls),
+    criticRules: program.criticRules || defaultCriticRules,
+    autonomousChecklist: completeSteps(program.autonomousChecklist ?? []),
+    updatedAt: Date.now(),
+  };
+}
+
+/** Teaches a bot more; nothing that it knew is lost. */
+export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
+  const { name, systemPrompt, stateMarkdown, autonomousChecklist } = program;
+  return {
+    ...bot,
+    name,
+    icon: program.icon || bot.icon,
+    badge: program.badge || bot.badge,
+    shortDescription: program.shortDescription || bot.shortDescription,
+    personalityId: program.personalityId || bot.personalityId,
+    systemPrompt: systemPrompt
+      ? `${bot.systemPrompt}\n\nADDITIONAL PROGRAMMED CAPABILITIES:\n${systemPrompt}`
+      : bot.systemPrompt,
+    customFeatures: joinUnique(bot.customFeatures, program.newFeatures, [criticFeature]),
+    trustedUrls: joinUnique(bot.trustedUrls, program.trustedUrls),
+    pinnedToSidebar: program.pinnedToSidebar ?? true,
+    isSelfProgrammed: true,
+    allowSystemExecution: program.allowSystemExecution ?? bot.allowSystemExecution ?? bot.isOfficial,
+    stateMarkdown: stateMarkdown
+      ? `${bot.stateMarkdown || `# ${name} — STATE.md`}\n- ${stateMarkdown}`
+      : bot.stateMarkdown,
+    criticRules: program.criticRules || bot.criticRules || defaultCriticRules,
+    autonomousChecklist: autonomousChecklist ? completeSteps(autonomousChecklist) : bot.autonomousChecklist,
+    hasMarketUpdate: true,
+    marketUpdateReason: "Bot blueprint updated in Bot Market — click Update in Left Menu to reload UI",
+  };
+}
+
+export function withCriticRules(bot: BotRecord, criticRules: string): BotRecord {
+  return { ...bot, criticRules, customFeatures: joinUnique(bot.customFeatures, [criticFeature]) };
+}
+
+/** Adds a dated line to the bot's working memory. */
+export function withNote({ name, stateMarkdown }: BotRecord, note: string): string {
+  const time = new Date().toTimeString().slice(0, 5);
+  return `${stateMarkdown || memoryHeading(name)}\n- [${time}] ${note.replace(/^[-•]\s*/, "")}`;
+}
+
+export function withHeading({ name }: BotRecord, text: string): string {
+  return text.startsWith("#") ? text : `${memoryHeading(name)}\n${text}`;
+}
+
+function firstMemory(name: string, trustedUrls: readonly string[]): string {
+  return [
+    memoryHeading(name),
+    `- Created: ${new Date().toISOString()}`,
+    `- Trusted URLs: ${trustedUrls.join(", ") || "Any"}`,
+    "- Learned Facts & Selectors: (Updated automatically as this bot works)",
+  ].join("\n");
+}
+
+function memoryHeading(name: string): string {
+  return `# ${name} — Persistent Working Memory (STATE.md)`;
+}

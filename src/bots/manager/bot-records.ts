@@ -1,0 +1,66 @@
+import { z } from "zod";
+import { checklistStepSchema } from "./checklist.ts";
+
+/** A bot's face: its portrait and one picture for each expression, by name. Names that begin with "_" hold no picture. */
+const faceBundleSchema = z.looseObject({ neutral: z.string() });
+
+export const botRecordSchema = z.looseObject({
+  id: z.string(),
+  name: z.string(),
+  /** One emoji. */
+  icon: z.string().default("🤖"),
+  badge: z.string().default(""),
+  category: z.string().default("custom"),
+  shortDescription: z.string().default(""),
+  /** The chat persona that comes with the bot. */
+  personalityId: z.string().optional(),
+  systemPrompt: z.string().default(""),
+  customFeatures: z.array(z.string()).default([]),
+  trustedUrls: z.array(z.string()).default([]),
+  /** Rules by which the bot checks its own work, one a line. */
+  criticRules: z.string().optional(),
+  isOfficial: z.boolean().optional(),
+  /** The owner lets the bot run system and browser tools. */
+  allowSystemExecution: z.boolean().optional(),
+  /** Made or upgraded here: its prompt is the owner's, no refresh replaces it. */
+  isSelfProgrammed: z.boolean().optional(),
+  pinnedToSidebar: z.boolean().optional(),
+  undockedSavedOnSystem: z.boolean().optional(),
+
+  authorHandle: z.string().optional(),
+  cloudAuthor: z.string().optional(),
+  cloudPublished: z.boolean().optional(),
+  cloudQualityScore: z.number().optional(),
+  cloudInstallsCount: z.number().optional(),
+  auditSummary: z.string().optional(),
+  bountyStatus: z.enum(["none", "pending_review", "approved"]).optional(),
+  hasMarketUpdate: z.boolean().optional(),
+  marketUpdateReason: z.string().optional(),
+  lastMarketRefreshAt: z.number().optional(),
+
+  facePresetId: z.string().optional(),
+  avatarDisplayMode: z.enum(["anime_live2d", "nano_expression_atlas", "3d_rig", "orb_3d", "vrm_3d"]).optional(),
+  customAvatarUrl: z.string().optional(),
+  customFrames: faceBundleSchema.optional(),
+  customFacePrompt: z.string().optional(),
+  voiceProfile: z.record(z.string(), z.unknown()).optional(),
+  voiceIdOverride: z.string().optional(),
+
+  /** The bot's working memory, its STATE.md. */
+  stateMarkdown: z.string().optional(),
+  autonomousChecklist: z.array(checklistStepSchema).optional(),
+  /** Closeness to the owner, up to 100; 55 when missing. */
+  affinityScore: z.number().optional(),
+  hasUnreadAlert: z.boolean().optional(),
+  alertReason: z.string().optional(),
+  pendingSpokenAlert: z.string().optional(),
+  /** The chat that belongs to the bot. */
+  conversationId: z.string().optional(),
+  activeGameProfileId: z.string().optional(),
+  sealedDaravorBase64: z.string().optional(),
+  /** Tells windows whose version of the record is the newest. */
+  updatedAt: z.number().optional(),
+});
+
+/** One of the owner's bots. */
+export type BotRecord = z.output<typeof botRecordSchema>;

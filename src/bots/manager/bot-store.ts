@@ -1,0 +1,62 @@
+import { z } from "zod";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import type { BotManagerState } from "./bot-manager-types.ts";
+import { botRecordSchema, type BotRecord } from "./bot-records.ts";
+import { storedGameFields } from "../game/game-state.ts";
+
+const persistedBotStoreSchema = z.object({
+  bots: z.array(botRecordSchema).readonly(),
+  deletedBotIds: z.array(z.string()).readonly(),
+  activeBotId: z.string(),
+  ...storedGameFields,
+});
+
+/** What of the manager's state outlasts the window. */
+export type PersistedBotStore = z.output<typeof persistedBotStoreSchema>;
+
+export const botStoreKey = "daravor_bot_store_v1";
+
+export const newStoredBots = () =>
+  storedRecord<PersistedBotStore | null>({ key: botStoreKey, schema: persistedBotStoreSchema.nullable(), initial: null });
+
+export function readBotStore(copy: unknown): PersistedBotStore | null {
+  return persistedBotStoreSchema.safeParse(copy).data ?? null;
+}
+
+export function persistedForm(state: BotManagerState): PersistedBotStore {
+  return {
+    bots: state.bots,
+    deletedBotIds: state.deletedBotIds,
+    activeBotId: state.activeBotId,
+    gameProfiles: state.gameProfiles,
+    activeGameProfileId: state.activeGameProfileId,
+    autoSwitchGameProfiles: state.autoSwitchGameProfiles,
+    ps5ConsoleIp: state.ps5ConsoleIp,
+    nfcBindings: state.nfcBindings,
+  };
+}
+
+/**
+ * Adds the bots that only others know, and takes their version of a bot where it is newer. Every window
+ * writes the whole list: without this, one that has not heard of a new bot yet would erase it. The same
+ * list comes back when there is nothing new.
+ */
+export function mergeBots(own: readonly BotRecord[], others: readonly BotRecord[]): readonly BotRecord[] {
+  const merged = [...own];
+  for (const [place, theirs] of others.entries()) {
+    const index = merged.findIndex(({ id }) => id === theirs.id);
+    const ours = merged[index];
+    // A new bot keeps its neighbour.
+    if (!ours) merged.splice(merged.findIndex(({ id }) => id === others[place - 1]?.id) + 1, 0, theirs);
+    else if ((theirs.updatedAt ?? 0) > (ours.updatedAt ?? 0)) merged[index] = theirs;
+  }
+  return merged.length === own.length && merged.every((bot, index) => bot === own[index]) ? own : merged;
+}
+
+/** For a store without room for all pictures: of a bot's face only the portrait is left. */
+export function withoutExpressions(store: PersistedBotStore): PersistedBotStore {
+  const bots = store.bots.map((bot) =>
+    bot.customFrames ? { ...bot, customFrames: { neutral: bot.customAvatarUrl || bot.customFrames.neutral } } : bot,
+  );
+  return { ...store, bots };
+}

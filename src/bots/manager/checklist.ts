@@ -1,0 +1,57 @@
+import { z } from "zod";
+
+export const checklistStepSchema = z.object({
+  id: z.string(),
+  step: z.string(),
+  /** How to tell that the step is done. */
+  verification: z.string(),
+  status: z.enum(["pending", "in_progress", "done", "failed"]),
+});
+
+/** One step of a bot's checklist, of the pinned task or of a project. */
+export type ChecklistStep = z.infer<typeof checklistStepSchema>;
+export type Checklist = readonly ChecklistStep[];
+
+/** Fills in what a plan left out, and starts its first step. */
+export function completeSteps(steps: readonly Partial<ChecklistStep>[]): ChecklistStep[] {
+  return steps.map(({ id, step, verification, status }, index) => ({
+    id: id || `step_${index + 1}`,
+    step: step || `Step ${index + 1}`,
+    verification: verification || "Verify DOM/URL updated as expected",
+    status: status ?? (index === 0 ? "in_progress" : "pending"),
+  }));
+}
+
+/** Moves every step that the key names, by its id or by a piece of its text, and keeps one step in progress. */
+export function moveSteps(checklist: Checklist, stepKey: string, status: ChecklistStep["status"]): ChecklistStep[] {
+  const isMeant = ({ id, step }: ChecklistStep) => id === stepKey || step.toLowerCase().includes(stepKey.toLowerCase());
+  const moved = checklist.map((step) => (isMeant(step) ? { ...step, status } : step));
+  if (moved.some((step) => step.status === "in_progress")) return moved;
+  const next = moved.findIndex((step) => step.status === "pending");
+  return moved.map((step, index) => (index === next ? { ...step, status: "in_progress" } : step));
+}
+
+export function currentStep(checklist: Checklist): ChecklistStep | undefined {
+  return checklist.find(({ status }) => status === "in_progress") ?? checklist.find(({ status }) => status === "pending");
+}
+
+export function countDone(checklist: Checklist): number {
+  return checklist.filter(({ status }) => status === "done").length;
+}
+
+const marks: Record<ChecklistStep["status"], string> = { done: "✓", in_progress: "▶", failed: "✗", pending: " " };
+
+/** The checklist as the model reads it. */
+export function summarizeChecklist(botName: string, checklist: Checklist): string {
+  const current = currentStep(checklist);
+  const goal = current
+    ? `${current.id} — ${current.step} (Verification: ${current.verification || "DOM change"})`
+    : "ALL STEPS COMPLETE!";
+  return [
+    `=== ${botName.toUpperCase()} AUTONOMOUS CHECKLIST (${countDone(checklist)}/${checklist.length} Done) ===`,
+    ...checklist.map(({ id, step, verification, status }) =>
+      `[${marks[status]}] ${id}: ${step}${verification && ` (Verify: ${verification})`}`),
+    "",
+    `CURRENT ACTIVE MICRO-GOAL: ${goal}`,
+  ].join("\n");
+}

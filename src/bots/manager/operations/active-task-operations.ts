@@ -1,0 +1,109 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import {
+  completedTask, formatActiveTask, hasStepsLeft, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep, type ActiveTaskArtifact,
+} from "../active-task.ts";
+import type { BotManagerCore } from "../bot-manager-core.ts";
+import type { ActiveTaskOperations, BotManager } from "../bot-manager-types.ts";
+import { inferTaskDomainScope } from "../task-domain-scope.ts";
+
+const goesOn = phrasePattern(
+  "continue", "keep going", "go ahead", "proceed", "resume", "what are you waiting on", "what are you stuck on",
+  "what happened", "why did you stop", "it is loaded", "it is fully loaded", "finish it", "finish the task", "try again",
+  "also (?:grab|add|include|check|save|watch)", "don't forget",
+);
+const longestRemark = 140;
+
+/** With these the owner himself paused the task; any other pause asks him something. */
+const ownersStops = ["Stopped by user", "Paused via UI Stop button"];
+
+export function createActiveTaskOperations(core: BotManagerCore, manager: BotManager): ActiveTaskOperations {
+  const getTask = () => core.getState().activeTaskArtifact;
+  const concernsActiveTask = (message: string) => {
+    const task = getTask();
+    const text = promptUserText(message);
+    if (!isOpen(task)) return false;
+    const isKnown = text === task.originalPrompt || task.refinements.includes(text);
+    return isKnown || manager.isFollowUpOrMidTaskMessage(text) || answersQuestion(task, text);
+  };
+
+  return {
+    getActiveTaskArtifact: getTask,
+    concernsActiveTask,
+
+    async startOrRefineActiveTask(prompt, plan = {}) {
+      const text = promptUserText(prompt);
+      const known = getTask();
+      const task = known && concernsActiveTask(text) ? refinedTask(known, text) : newActiveTask(text, plan);
+      core.setActiveTask(task);
+      await manager.updateBotChecklist("active", task.checklist);
+      return task;
+    },
+
+    async updateActiveTaskChecklist(steps, stepKey, status) {
+      const answer = await manager.updateBotChecklist("active", steps, stepKey, status);
+      const task = getTask();
+      if (isOpen(task)) core.setActiveTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
+      return answer;
+    },
+
+    hasIncompleteActiveTask() {
+      const task = getTask();
+      return hasStepsLeft(task?.status === "active" ? task.checklist : manager.getActiveBot()?.autonomousChecklist);
+    },
+
+    isFollowUpOrMidTaskMessage(message) {
+      const text = promptUserText(message);
+      if (!text || isStopOrPivotPrompt(text)) return false;
+      if (text.length <= longestRemark && goesOn.test(text)) return true;
+      const task = getTask();
+      const scope = inferTaskDomainScope(text);
+      return isOpen(task) && scope !== "" && scope === task.domainScope;
+    },
+
+    async recordActiveTaskToolStep(tool, result = "") {
+      const task = getTask();
+      if (!isOpen(task)) return;
+      const next = withToolStep(task, tool, result);
+      core.setActiveTask(next);
+      if (next.checklist !== task.checklist) await manager.updateBotChecklist("active", next.checklist);
+    },
+
+    async completeActiveTask(summary = "") {
+      const task = getTask();
+      inflightTask.update(() => null);
+      if (task) {
+        const completed = completedTask(task, summary);
+        core.setActiveTask(completed);
+        await manager.updateBotChecklist("active", completed.checklist);
+      }
+      return summary || "Active task marked 100% completed.";
+    },
+
+    async pauseActiveTaskForUser(question) {
+      const task = getTask();
+      if (task) core.setActiveTask(pausedTask(task, question, getTurnSessionId()));
+      return question;
+    },
+
+    async clearActiveTask() {
+      inflightTask.update(() => null);
+      core.setActiveTask(null);
+      core.changeBot(core.getState().activeBotId, (bot) => ({ ...bot, autonomousChecklist: [] }));
+      await core.save();
+    },
+
+    formatActiveTaskMarkdown() {
+      const task = getTask();
+      return isOpen(task) ? formatActiveTask(task) : "";
+    },
+  };
+}
+
+function answersQuestion({ status, pausedQuestion = "", pausedSessionId }: ActiveTaskArtifact, text: string): boolean {
+  const isWaiting = status === "paused_for_user" && !ownersStops.includes(pausedQuestion);
+  return isWaiting && pausedSessionId === getTurnSessionId() && !isStopOrPivotPrompt(text);
+}

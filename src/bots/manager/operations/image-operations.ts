@@ -1,0 +1,73 @@
+import { isBotAssetUrl } from "#common/net/bot-files.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import type { BotManagerCore } from "../bot-manager-core.ts";
+import type { BotManager, ImageOperations } from "../bot-manager-types.ts";
+import type { BotRecord } from "../bot-records.ts";
+
+/** Shorter ones take less room than the trouble is worth. */
+const shortestMovedImage = 2048;
+const storedFaces = /^daravor_(?:custom_frames|face_bundle)_/;
+
+type Frames = Record<string, unknown>;
+
+export function createImageOperations(core: BotManagerCore, manager: BotManager): ImageOperations {
+  return {
+    async externalizeSingleDataUrlIfPossible(image, botId, slotKey) {
+      const isMovable = image.length >= shortestMovedImage && isInlineImage(image) && !image.startsWith("data:image/svg+xml");
+      if (!isMovable) return image;
+      const answer = await getShellBridge()?.botAssetSaveDataUrl?.({ dataUrl: image, botId, slotKey }).catch(() => null);
+      return answer?.ok && isBotAssetUrl(answer.url) ? answer.url : image;
+    },
+
+    async migrateResidualBase64AvatarsToVyraAssetScheme() {
+      if (!getShellBridge()?.botAssetSaveDataUrl) return;
+      const before = core.getState().bots;
+      for (const bot of before) await moveFace(bot);
+      if (core.getState().bots !== before) await core.save();
+      await moveStoredFaces();
+    },
+  };
+
+  async function moveFace(bot: BotRecord): Promise<void> {
+    const { id, customAvatarUrl, customFrames } = bot;
+    const portrait = customAvatarUrl && (await manager.externalizeSingleDataUrlIfPossible(customAvatarUrl, id, "avatar"));
+    const frames = customFrames && (await withMovedFrames(customFrames, id));
+    if (portrait === customAvatarUrl && frames === customFrames) return;
+    // The owner may have chosen another face meanwhile.
+    core.changeBot(id, (current) => ({
+      ...current,
+      customAvatarUrl: current.customAvatarUrl === customAvatarUrl ? portrait : current.customAvatarUrl,
+      customFrames: current.customFrames === customFrames ? frames : current.customFrames,
+    }));
+  }
+
+  async function withMovedFrames<Bundle extends Frames>(frames: Bundle, ownerId: string): Promise<Bundle> {
+    const moved: Frames = {};
+    for (const [name, image] of Object.entries(frames)) {
+      const isFrame = name !== "calibration" && !name.startsWith("_") && typeof image === "string";
+      const address = isFrame ? await manager.externalizeSingleDataUrlIfPossible(image, ownerId, name) : image;
+      if (address !== image) moved[name] = address;
+    }
+    return Object.keys(moved).length > 0 ? { ...frames, ...moved } : frames;
+  }
+
+  /** The faces that lie beside the records, by bot or by portrait. */
+  async function moveStoredFaces(): Promise<void> {
+    try {
+      for (const key of Object.keys(localStorage).filter((name) => storedFaces.test(name))) {
+        const text = keyValueStore.read(key);
+        if (!text || text.length < 4096 || !text.includes("data:image/")) continue;
+        const frames = JSON.parse(text) as Frames;
+        const moved = await withMovedFrames(frames, key.replace(storedFaces, "").slice(0, 32) || "bundle");
+        if (moved !== frames && keyValueStore.read(key) === text) keyValueStore.write(key, JSON.stringify(moved));
+      }
+    } catch (error) {
+      console.warn("[DaraVor Bots] stored faces keep their inline images", error);
+    }
+  }
+}
+
+function isInlineImage(text: string): boolean {
+  return text.startsWith("data:image/");
+}

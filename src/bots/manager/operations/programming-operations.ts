@@ -1,0 +1,62 @@
+import { botIdPattern } from "#common/net/bot-files.ts";
+import type { BotManagerCore } from "../bot-manager-core.ts";
+import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
+import { newBot, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
+import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
+
+export function createProgrammingOperations(core: BotManagerCore, manager: BotManager): ProgrammingOperations {
+  return {
+    async programOrUpgradeBot(request) {
+      const name = request.name.trim() || core.find(request.id ?? null)?.name || "Custom Specialist Bot";
+      const program = { ...request, name };
+      const id = targetIdOf(program);
+      if (core.find(id)) core.changeBot(id, (bot) => upgradedBot(bot, program));
+      else core.change(({ bots }) => ({ bots: [newBot(id, program), ...bots] }));
+      core.change(() => ({ activeBotId: id }));
+      await core.save();
+      return manager.resolveTargetBot(id);
+    },
+
+    async updateBotStateMarkdown(target, text, appends = true) {
+      const bot = manager.resolveTargetBot(target);
+      const note = text.trim();
+      if (!note) return { ok: false, botName: bot.name, stateMarkdown: bot.stateMarkdown ?? "" };
+      const stateMarkdown = appends ? withNote(bot, note) : withHeading(bot, note);
+      core.changeBot(bot.id, (current) => ({ ...current, stateMarkdown }));
+      await core.save();
+      return { ok: true, botName: bot.name, stateMarkdown };
+    },
+
+    async updateBotChecklist(target, steps = [], stepKey = "", status) {
+      const { id, name, autonomousChecklist = [] } = manager.resolveTargetBot(target);
+      const planned = steps.length > 0 ? completeSteps(steps) : autonomousChecklist;
+      const checklist = stepKey && status ? moveSteps(planned, stepKey, status) : planned;
+      core.changeBot(id, (bot) => ({ ...bot, autonomousChecklist: checklist }));
+      await core.save();
+      return { ok: true, botName: name, checklist, summary: summarizeChecklist(name, checklist) };
+    },
+
+    async programBotAutonomy(target, { stateMarkdown, checklist, criticRules }) {
+      const { id, icon, name } = manager.resolveTargetBot(target);
+      if (stateMarkdown) await manager.updateBotStateMarkdown(id, stateMarkdown);
+      if (checklist?.length) await manager.updateBotChecklist(id, checklist);
+      if (criticRules) {
+        core.changeBot(id, (bot) => withCriticRules(bot, criticRules));
+        await core.save();
+      }
+      const message = `Programmed Autonomous Critic-Actor Brain, STATE.md Working Memory, and Checklist into "${icon} ${name}"!`;
+      return { ok: true, botName: name, message };
+    },
+  };
+
+  function targetIdOf({ id, name }: { id?: string; name: string }): string {
+    // It names a folder and an address too, so a model's words won't do.
+    if (id && botIdPattern.test(id)) return id;
+    const namesake = core.getState().bots.find((bot) => bot.name.toLowerCase() === name.toLowerCase());
+    return namesake?.id ?? `bot_${slugOf(name)}_${Date.now().toString(36).slice(-4)}`;
+  }
+}
+
+function slugOf(name: string): string {
+  return name.toLowerCase().replace(/[^a-z0-9]+/g, "_");
+}

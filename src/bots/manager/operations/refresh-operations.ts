@@ -1,0 +1,64 @@
+import type { BotManagerCore } from "../bot-manager-core.ts";
+import type { BotManager, RefreshOperations } from "../bot-manager-types.ts";
+import type { BotRecord } from "../bot-records.ts";
+import { openOrUpdateBotWorkspaceUi, syncGlobalBotMarketFromCloud, syncWithCloudD1 } from "../later-operations.ts";
+import { officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
+import { joinUnique } from "../join-unique.ts";
+
+export function createRefreshOperations(core: BotManagerCore, manager: BotManager): RefreshOperations {
+  return {
+    async refreshBotFromMarket(botId, reloadsApp = true) {
+      await syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: botId }).catch(() => {});
+      await syncWithCloudD1("default", true).catch(() => {});
+      core.changeBot(botId, (bot) => {
+        const official = officialVersionOf(bot);
+        return { ...refreshed(bot), trustedUrls: joinUnique(official?.trustedUrls, bot.trustedUrls) };
+      });
+      await core.save();
+      const bot = core.find(botId);
+      if (!bot) return { ok: false, bot, summary: "Bot not found." };
+      if (reloadsApp) await manager.openBotWorkspaceUi(botId);
+      return { ok: true, bot, summary: `Refreshed ${bot.name} from Bot Market & reloaded its Docked Web App UI!` };
+    },
+
+    async refreshAllPinnedBotsFromMarket() {
+      await syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: "__ALL__" })
+        .then(() => syncWithCloudD1("default", true))
+        .catch(() => {});
+      const pinned = core.getState().bots.filter((bot) => bot.pinnedToSidebar);
+      for (const { id } of pinned) core.changeBot(id, refreshed);
+      await core.save();
+      const active = manager.getActiveBot();
+      if (active) void manager.openBotWorkspaceUi(active.id);
+      return pinned.length;
+    },
+
+    async openBotWorkspaceUi(botId) {
+      const bot = core.find(botId);
+      if (bot) await openOrUpdateBotWorkspaceUi({ bot });
+    },
+  };
+}
+
+function officialVersionOf({ id }: BotRecord): BotRecord | undefined {
+  return officialBotCatalogue.find((official) => official.id === id);
+}
+
+/** The catalogue's present version, with what the owner has added to the bot. */
+function refreshed(bot: BotRecord): BotRecord {
+  const official = officialVersionOf(bot);
+  return {
+    ...bot,
+    ...(official && {
+      name: official.name,
+      icon: official.icon,
+      badge: official.badge,
+      shortDescription: official.shortDescription,
+      systemPrompt: bot.isSelfProgrammed ? bot.systemPrompt : official.systemPrompt,
+      customFeatures: joinUnique(official.customFeatures, bot.customFeatures),
+    }),
+    hasMarketUpdate: false,
+    marketUpdateReason: undefined,
+    lastMarketRefreshAt: Date.now(),
+  };
+}

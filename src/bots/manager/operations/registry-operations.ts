@@ -1,0 +1,93 @@
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { BotManagerCore } from "../bot-manager-core.ts";
+import type { RegistryOperations } from "../bot-manager-types.ts";
+import type { BotRecord } from "../bot-records.ts";
+import { cofounderBot, officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
+
+export function createRegistryOperations(core: BotManagerCore): RegistryOperations {
+  const getActiveBot = () => core.find(core.getState().activeBotId);
+
+  /** When the active bot leaves the rail, another one takes over. */
+  const leaveRail = (botId: string) =>
+    core.change(({ bots, activeBotId }) => {
+      if (activeBotId !== botId) return {};
+      const pinned = bots.find((bot) => bot.pinnedToSidebar && bot.id !== botId);
+      return { activeBotId: (pinned ?? core.find(cofounderBot.id) ?? bots[0])?.id ?? "" };
+    });
+
+  return {
+    getActiveBot,
+
+    resolveTargetBot: (idOrActive) => core.find(idOrActive) ?? getActiveBot() ?? core.find(cofounderBot.id) ?? cofounderBot,
+
+    async selectBot(botId, applyPersonality, isForced = false) {
+      const bot = core.find(botId);
+      if (!isForced && botId === core.getState().activeBotId) {
+        core.change(() => ({ activeBotId: "" }));
+      } else if (bot) {
+        core.changeBot(botId, welcomed);
+        core.change(({ activeGameProfileId }) => ({
+          activeBotId: botId,
+          activeGameProfileId: bot.activeGameProfileId || activeGameProfileId,
+        }));
+        if (bot.personalityId) applyPersonality?.(bot.personalityId);
+      } else return;
+      await core.save();
+    },
+
+    async setBotConversationId(botId, conversationId) {
+      core.changeBot(botId, (bot) => ({ ...bot, conversationId }));
+      await core.save();
+    },
+
+    async undockBotFromSidebar(botId) {
+      core.changeBot(botId, (bot) => ({ ...bot, pinnedToSidebar: false, undockedSavedOnSystem: true }));
+      leaveRail(botId);
+      await core.save();
+    },
+
+    async deleteBotAndPurgeFiles(botId) {
+      const purge = await getShellBridge()?.purgeBotLocalFiles?.(botId).catch(() => null);
+      core.changeBot(botId, botId === cofounderBot.id ? withoutTraces : startedAnew);
+      if (botId !== cofounderBot.id) leaveRail(botId);
+      await core.save();
+      return {
+        deletedDiskFilesCount: purge?.ok ? purge.deletedCount : 0,
+        deletedDiskFiles: purge?.ok ? purge.deletedFiles : [],
+      };
+    },
+  };
+}
+
+function welcomed(bot: BotRecord): BotRecord {
+  const { affinityScore = 55 } = bot;
+  return { ...bot, hasUnreadAlert: false, alertReason: undefined, affinityScore: Math.min(100, affinityScore + 2) };
+}
+
+function withoutTraces(bot: BotRecord): BotRecord {
+  return {
+    ...bot,
+    avatarDisplayMode: "3d_rig",
+    customAvatarUrl: undefined,
+    // Its pictures were among the deleted files.
+    customFrames: undefined,
+    customFacePrompt: undefined,
+    voiceProfile: undefined,
+    stateMarkdown: undefined,
+    autonomousChecklist: undefined,
+  };
+}
+
+function startedAnew(bot: BotRecord): BotRecord {
+  const { cloudPublished, cloudQualityScore, cloudInstallsCount, cloudAuthor } = bot;
+  const official = officialBotCatalogue.find(({ id }) => id === bot.id);
+  const marketFields = { cloudPublished, cloudQualityScore, cloudInstallsCount, cloudAuthor };
+  return {
+    ...withoutTraces(official ? { ...official, ...marketFields } : bot),
+    pinnedToSidebar: false,
+    undockedSavedOnSystem: false,
+    hasUnreadAlert: false,
+    conversationId: undefined,
+    affinityScore: undefined,
+  };
+}

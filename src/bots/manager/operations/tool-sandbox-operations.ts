@@ -1,0 +1,19 @@
+import type { BotManagerCore } from "../bot-manager-core.ts";
+import type { ToolSandboxOperations } from "../bot-manager-types.ts";
+import { officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
+
+export function createToolSandboxOperations(core: BotManagerCore): ToolSandboxOperations {
+  return {
+    canBotExecuteSystemOrBrowserTools(botId) {
+      const bot = core.find(botId?.trim() || core.getState().activeBotId);
+      if (!bot) return { allowed: true, botName: "Vyra Bot" };
+      const { id, name, isOfficial, allowSystemExecution } = bot;
+      const allowed = isOfficial || allowSystemExecution || officialBotCatalogue.some((official) => official.id === id);
+      return allowed ? { allowed, botName: name } : { allowed: false, botName: name, reason: refusalFor(name) };
+    },
+  };
+}
+
+function refusalFor(name: string): string {
+  return `🔒 **Runtime Tool Sandbox Guard**: "${name}" is a custom/non-official bot blueprint and is sandboxed to safe tools (chat, voice, image, STATE.md memory, and task checklists). To allow "${name}" to run local scripts, write code files, access the encrypted credential vault, or provision Telnyx/payroll actions, toggle **"Allow System & Browser Execution for This Bot"** on its card in **Bot Market → 🛠️ My Local Bots**.`;
+}

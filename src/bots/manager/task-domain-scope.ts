@@ -1,0 +1,50 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { domainScopeOf, extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { clientCompanyDomain, jobberDomain } from "#settings/business-sites.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+
+/** The first that fits a prompt is its scope. */
+const services: readonly [scope: string, pattern: RegExp][] = [
+  ["facebook_messenger", phrasePattern("facebook", "messenger", "reels?", "fb\\.com")],
+  ["jobber", phrasePattern("jobber", jobberDomain)],
+  ["godaddy", phrasePattern("godaddy")],
+  ["cloudflare", phrasePattern("cloudflare")],
+  ["stripe", phrasePattern("stripe")],
+  ["gmail", phrasePattern("gmail", "email draft", "compose email", "mail\\.google\\.com")],
+  ["quickbooks", phrasePattern("quickbooks", "qbo", "intuit")],
+  [clientCompanyDomain, phrasePattern("lindbrook")],
+  ["github", phrasePattern("github", "pull request", "git clone")],
+];
+const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", "truth_plan", "master_plan", "vyra[ -]?coder");
+const webAddress = /https?:\/\/[^\s"'<>)\]]+/i;
+/** The end of an e-mail address is no site that the prompt is about. */
+const bareDomain = /(?<![\w@.-])[a-z0-9-]+(?:\.[a-z0-9-]+)*\.(?:com|org|net|io|ai|dev)(?![\w-])/i;
+
+/** The service or site that a task is about; "" when the prompt names none, or calls it off. */
+export function inferTaskDomainScope(prompt: string): string {
+  const text = promptUserText(prompt);
+  const cancelled = extractCancelledDomains(prompt);
+  const service = services.find(([scope, pattern]) => {
+    const isNamed = pattern.test(text) || (scope === "facebook_messenger" && namesOwnersChat(text));
+    return isNamed && !cancelled.includes(scope);
+  });
+  if (service) return service[0];
+  if (coding.test(text)) return "coding_project";
+  const address = parseWebAddress((webAddress.exec(text) ?? bareDomain.exec(text))?.[0] ?? "");
+  const host = address ? hostOf(address).replace(/^www\./, "") : "";
+  return cancelled.includes(domainScopeOf(host)) ? "" : host;
+}
+
+/** "Anna's chat", "Anna Berg message". */
+function namesOwnersChat(text: string): boolean {
+  const [name, ...surname] = (loadSettings().ownerName ?? "").trim().split(/\s+/).map(escaped);
+  if (!name) return false;
+  const rest = surname.length > 0 ? `| ${surname.join(" ")}` : "";
+  return phrasePattern(`${name}(?:'s${rest})? (?:message|chat)`).test(text);
+}
+
+function escaped(word: string): string {
+  return word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+}

@@ -1,0 +1,73 @@
+import { phrasePattern } from "../text/phrase-pattern.ts";
+
+const stopThing = phrasePattern(
+  "(?:stop|cancel|abort|halt) (?:button|btn|icon|handler|function|method|prop|propagation|immediatepropagation|event|watch|"
+    + "loss|limit|sign|light|words?|gap)",
+);
+const workOnStopping = phrasePattern(
+  "(?:build|create|write|add|implement|style|design|render|refactor)\\b.{0,30}\\b(?:stop|cancel|abort)",
+);
+const runningWork = "the (?:run|task|bot|loop|harvest|harvester|backup|export|stream)";
+const bareStop = new RegExp(
+  "^(?:(?:please|hey vyra(?: ?bot)?,?|wait,?|hold on,?) )?(?:stop|cancel|abort|halt)"
+    + "(?: (?:now|it|this|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
+    + `what you(?:['’]?re| are) doing|you are doing|running|looping|${runningWork}))?[.!? ]*$`,
+  "i",
+);
+const stopPhrase = new RegExp(
+  "(?:^|[.!?;,] *|\\b(?:please|just|now|wait|hold on|ok|okay) )(?:"
+    + "stop (?:everything|all|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|"
+    + `this (?:(?:right )?now|run|task|loop)|right now|immediately|running|looping|${runningWork})|`
+    + "abort (?:everything|all|now|it|this|the (?:task|run|loop))|"
+    + "halt (?:everything|all|now|it|this)|"
+    + "cancel (?:everything|all|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b",
+  "i",
+);
+
+/** The owner wants everything to stop at once; false where the text is about stop buttons and the like. */
+export function isStopCommand(text: string): boolean {
+  // 221 words are too long already, so the rest of a pasted text isn't read.
+  const words = text.trim().split(/\s+/, 221).join(" ");
+  if (words.length > 220 || stopThing.test(words) || workOnStopping.test(words)) return false;
+  return (words.length <= 90 && bareStop.test(words)) || stopPhrase.test(words);
+}
+
+const keySetup = phrasePattern(
+  "(?:api|secret|site)\\s*keys?", "access\\s*tokens?", "(?:webhook|signing|client)\\s*secrets?", "integration\\s*vault",
+  "(?:paste|register|configure|install|update|add|save|enter|check|verify|rotate|set(?:[-_]|\\s*)up) (?:(?:the|my|all) )?"
+    + "(?:(?:api|secret|site|webhook|provider|integration) )?keys?",
+  "save (?:ai|maps|payments|email|sms|integrations?) config(?:uration)?",
+);
+const keyPagePath = /\/(?:settings|integrations|api[-_]?keys|credentials|webhooks)(?![\w-])/i;
+
+/** The task is about API keys and the like, not about signing in. */
+export function isKeySetupGoal(goal: string): boolean {
+  return keySetup.test(goal) || keyPagePath.test(goal);
+}
+
+const readOnlyCue = phrasePattern(
+  "read(?:-|\\s*)only", "(?:do not|don't) (?:delete|modify|create|change|edit|write|paste|save|touch|update)",
+  "just (?:check|look|inspect|list|audit|report)", "report back only",
+  "without (?:modifying|changing|deleting|editing|saving)",
+);
+const writeRequest = phrasePattern(
+  "(?:paste|inject|install|register|configure|save) (?:(?:the|my|this|these) )?"
+    + "(?:(?:api|secret|site|maps|gemini|turnstile) )?keys?",
+  "create (?:a )?(?:new )?(?:api|server|browser|secret) key",
+  "save (?:in|into|to) (?:admin/)?settings",
+  "click [\"“”\\x27‘’`*]*(?:save|apply|submit|update|publish|enable)",
+  "(?:enable|check|select|add|toggle|update|edit|fix|modify|restrict)(?:\\W+\\w+){0,5}\\W+"
+    + "(?:apis?|restrictions?|keys?|settings?|permissions?|widget|checkbox(?:es)?)",
+  "save (?:changes|it|the key|settings)",
+);
+const negatedClause = /\b(?:do\s+not|don['’]?t|never|without)\b[^.!?;\r\n]{0,140}/gi;
+
+/** The task changes nothing: the goal says so and asks for no change beside that. */
+export function isReadOnlyIntent(goal: string): boolean {
+  return readOnlyCue.test(goal) && !writeRequest.test(withoutNegatedClauses(goal));
+}
+
+/** What the owner does want, without what he doesn't. */
+export function withoutNegatedClauses(text: string): string {
+  return text.replace(negatedClause, " ");
+}

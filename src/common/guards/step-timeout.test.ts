@@ -1,0 +1,30 @@
+import { expect, it } from "vitest";
+import { getToolTimeoutMs, runStepWithTimeout } from "./step-timeout.ts";
+
+it.each([
+  [{ tool: "watch_video" }, 315_000],
+  [{ tool: "watch_video", waitMs: 900_000 }, 330_000],
+  [{ tool: " Wait " }, 30_000],
+  [{ tool: "wait", waitMs: 90_000 }, 75_000],
+  [{ tool: "wait", waitMs: "soon" }, 30_000],
+  [{ tool: "run_command" }, 240_000],
+  [{ tool: "click" }, 30_000],
+])("%j may take %i ms", (action, limitMs) => {
+  expect(getToolTimeoutMs(action)).toBe(limitMs);
+});
+
+it("answers with whatever comes first, and never throws", async () => {
+  const never = () => new Promise<string>(() => {});
+  const aborted = AbortSignal.abort();
+  const soon = new AbortController();
+  setTimeout(() => soon.abort(), 10);
+  const failing = (): Promise<string> => {
+    throw new Error("No page.");
+  };
+
+  expect(await runStepWithTimeout(async () => "done", {})).toMatchObject({ ok: true, value: "done" });
+  expect(await runStepWithTimeout(never, { timeoutMs: 1 })).toMatchObject({ ok: false, timedOut: true, aborted: false });
+  expect(await runStepWithTimeout(never, { signal: soon.signal })).toMatchObject({ ok: false, timedOut: false, aborted: true });
+  expect(await runStepWithTimeout(failing, { signal: aborted })).toEqual({ ok: false, timedOut: false, aborted: true, durationMs: 0 });
+  expect(await runStepWithTimeout(failing, {})).toMatchObject({ ok: false, aborted: false, error: "No page." });
+});

@@ -1,0 +1,4 @@
+/** Where the web is searched for a text. */
+export function webSearchAddress(query: string): string {
+  return `https://www.google.com/search?q=${encodeURIComponent(query)}`;
+}

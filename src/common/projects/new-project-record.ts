@@ -1,0 +1,67 @@
+import type { NewProject, StoredProject } from "../operations/project-file-operations.ts";
+
+const defaultTargetUrl = "http://localhost:3000";
+
+/** The names of a project's plan files. */
+export const planFileNames = [
+  "MASTER_PLAN.md", "ARCHITECTURE.md", "TRUTH_PLAN.md", "NOTES.md", "RESEARCH.md", "STATE.md",
+] as const;
+
+export function newProjectName({ name }: NewProject): string {
+  return name?.trim() || "New Project";
+}
+
+/** Lower case, and "-" for all but a to z and digits. */
+export function projectSlug(name: string): string {
+  return name.toLowerCase().replace(/[^a-z0-9]+/g, "-");
+}
+
+export function newProjectId(slug: string, now: number): string {
+  return `proj_${slug}_${now.toString(36).slice(-4)}`;
+}
+
+/** A project as the owner creates it: its record, and the text that each plan file starts with. */
+export function newProjectRecord(
+  input: NewProject,
+  { slug, path, now }: { slug: string; path: string; now: number },
+): { project: StoredProject; plans: Record<(typeof planFileNames)[number], string> } {
+  const name = newProjectName(input);
+  const plans = {
+    "MASTER_PLAN.md": input.masterPlanContent || `# ${name} — MASTER PLAN\n\n${input.description ?? ""}`,
+    "ARCHITECTURE.md": input.architecturePlanContent || `# ${name} — ARCHITECTURAL PLAN\n`,
+    "TRUTH_PLAN.md": input.truthPlanContent || `# ${name} — TRUTH PLAN\n`,
+    "NOTES.md": input.notesPlanContent || `# ${name} — NOTES.md\n`,
+    "RESEARCH.md": input.researchPlanContent || `# ${name} — RESEARCH.md\n`,
+    "STATE.md": `# ${name} — STATE.md\n- Created: ${new Date(now).toISOString()}`,
+  };
+  const project = {
+    id: newProjectId(slug, now),
+    name,
+    path,
+    targetUrl: input.targetUrl || defaultTargetUrl,
+    status: input.status || "in_progress",
+    masterPlanExcerpt: plans["MASTER_PLAN.md"],
+    architecturePlanExcerpt: plans["ARCHITECTURE.md"],
+    truthPlanExcerpt: plans["TRUTH_PLAN.md"],
+    notesPlanExcerpt: plans["NOTES.md"],
+    researchPlanExcerpt: plans["RESEARCH.md"],
+    stateMarkdown: plans["STATE.md"],
+    checklist: [
+      {
+        id: "step_1",
+        step: "Phase 1: Architecture & Core Setup",
+        verification: "MASTER_PLAN.md & ARCHITECTURE.md verified",
+        status: "in_progress",
+      },
+      {
+        id: "step_2",
+        step: "Phase 2: Feature Implementation & QA",
+        verification: "Passes TRUTH_PLAN.md checks",
+        status: "pending",
+      },
+    ],
+    createdAt: now,
+    updatedAt: now,
+  };
+  return { project, plans };
+}

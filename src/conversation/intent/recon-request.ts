@@ -1,0 +1,31 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+const recon = phrasePattern(
+  "reverse(?:-|\\s*)engineer(?:ing)?", "x-?ray", "xray_inspect_(?:web|binary)",
+  "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile", "deconstruct", "tear\\s*down",
+  "clean(?:-|\\s*)room (?:rebuild|spec|wireframe|benchmark)",
+  "clone (?:this|that|the) (?:website|site|web\\s*app|app|application|software|ui|layout)",
+  "(?:recreate|rebuild) (?:this|that|the|it) (?:website|site|app|ui|page|layout|from scratch)",
+  "how (?:this|that|the) (?:website|site|app|page|software) (?:is|was) (?:built|architected|implemented)",
+  "start a new project (?:like|based on)", "template and layout", "layout of every page",
+);
+const plan = phrasePattern(
+  "(?:make|draft|build|create) (?:a )?(?:plan|blueprint)",
+  "add (?:these|those|its|similar|their) features? (?:to|into) (?:our|my)", "harvest features? (?:to|into) (?:our|my)",
+  "benchmark (?:its|the|this) (?:ui|ux|layout|architecture)", "recreate (?:it|this|that) in (?:our|my)",
+);
+const inspection = phrasePattern(
+  "inspect", "study", "analyze", "reverse", "look at", "click through", "every page", "layout", "workflow", "wireframe", "ui",
+  "design tokens",
+);
+const programFile = /\w\.(?:exe|dll|asar|apk)\b/i;
+const programInspection = phrasePattern(
+  "inspect", "analyze", "reverse", "decompile", "disassemble", "extract", "strings", "binary",
+);
+
+/** The owner wants to know how somebody else's website or program is built. An address alone never means that. */
+export function isReconRequest(prompt: string): boolean {
+  return recon.test(prompt)
+    || (plan.test(prompt) && inspection.test(prompt))
+    || (programFile.test(prompt) && programInspection.test(prompt));
+}

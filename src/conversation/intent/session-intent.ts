@@ -1,0 +1,60 @@
+import { observable } from "#platform/state/observable.ts";
+import { makeClassification, type TaskIntentClassification, type TaskIntentKind } from "./task-intent.ts";
+
+const shortLabels: Record<TaskIntentKind, string> = {
+  casual_chat: "Chat",
+  web_read_only_lookup: "Look something up",
+  web_account_admin_action: "Change an account",
+  web_data_harvest: "Collect data",
+  xray_architecture_recon: "X-Ray an app",
+  software_director_or_qa: "Build or test software",
+};
+
+/** By chat session; for this run only. */
+export const sessionIntents = observable<ReadonlyMap<string, TaskIntentClassification>>(new Map());
+const overrides = new Map<string, TaskIntentKind>();
+/** The session whose prompt was classified last. */
+let currentSessionId = "default_session";
+
+export function getSessionIntentClassification(sessionId = currentSessionId): TaskIntentClassification | undefined {
+  return sessionIntents.getState().get(sessionId);
+}
+
+export function storeIntentClassification(sessionId: string, classification: TaskIntentClassification): void {
+  currentSessionId = sessionId;
+  sessionIntents.update((all) => new Map(all).set(sessionId, classification));
+}
+
+/** Does nothing when the session has been classified anew meanwhile. */
+export function replaceIntentClassification(
+  sessionId: string, guess: TaskIntentClassification, better: TaskIntentClassification,
+): void {
+  sessionIntents.update((all) => (all.get(sessionId) === guess ? new Map(all).set(sessionId, better) : all));
+}
+
+export function getIntentOverride(sessionId: string): TaskIntentKind | undefined {
+  return overrides.get(sessionId);
+}
+
+/**
+ * The owner says what kind of task the current session is about. It holds for every later prompt,
+ * until it is cleared; the classification stays as it is until the next prompt.
+ */
+export function setIntentOverride(kind?: TaskIntentKind): TaskIntentClassification | undefined {
+  const known = getSessionIntentClassification();
+  if (!kind) {
+    overrides.delete(currentSessionId);
+    return known;
+  }
+  overrides.set(currentSessionId, kind);
+  const classification = makeClassification({
+    kind,
+    confidence: 1,
+    isReadOnly: kind === "web_read_only_lookup",
+    shouldReplyOverBridge: known?.shouldReplyOverBridge ?? false,
+    normalizedGoal: known?.normalizedGoal || shortLabels[kind],
+    source: "user_override",
+  });
+  storeIntentClassification(currentSessionId, classification);
+  return classification;
+}

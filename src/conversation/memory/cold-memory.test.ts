@@ -1,0 +1,158 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { chatStore, findSession } from "../session/chat-store.ts";
+import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
+import { batchesOnTheirWay } from "./archive-batches.ts";
+import { getColdArchive } from "./cold-archive.ts";
+import { evictOverflowMessages, evictToColdStorage } from "./cold-eviction.ts";
+import { recallColdContext, searchColdHistory } from "./cold-recall.ts";
+import { filterInContextMessages } from "./context-filter.ts";
+import { evaluateRecallGate } from "./recall-gate.ts";
+import { buildCapsuleIndexBlock, buildColdRecallBlock } from "./recall-blocks.ts";
+import { buildTaskCapsule } from "./task-capsule.ts";
+
+const start = Date.UTC(2026, 0, 2, 3, 4);
+const message = (index: number, more: Partial<ChatMessage> = {}): ChatMessage => ({
+  id: `m${index}`, role: index % 2 ? "assistant" : "user", content: `Text number ${index}`, timestamp: start + index, ...more,
+});
+const chat = (count: number, id = "chat"): ChatSession => ({
+  id, title: id, botId: "b", createdAt: 1, updatedAt: 1, provider: "gemini", model: "m",
+  messages: Array.from({ length: count }, (_, index) => message(index)),
+});
+const capsule = (more: Partial<TaskCapsule>): TaskCapsule => ({
+  missionId: "msn_1", sessionId: "chat", goalSummary: "Back up", domainScope: "", artifactPaths: [], keyFacts: [],
+  finalSummarySnippet: "Done", messageCount: 3, archivedAt: start, ...more,
+});
+const idsOf = (messages: readonly ChatMessage[]) => messages.map(({ id }) => id);
+const archived = () => vi.waitFor(() => expect(batchesOnTheirWay.getState()).toEqual([]));
+
+beforeEach(() => setShellBridge(null));
+
+describe("evicting", () => {
+  it("keeps the warm window, drops old receipts and archives the rest once", async () => {
+    expect(evictOverflowMessages(chat(40)).evictedMessages).toEqual([]);
+    const session = chat(45, "once");
+    session.messages[1] = message(1, { isColdReceipt: true });
+    for (let time = 0; time < 2; time++) {
+      const { updatedSession, evictedMessages } = evictOverflowMessages(session);
+      expect([updatedSession.messages.length, updatedSession.coldMessageCount, idsOf(evictedMessages)]).toEqual([40, 4, ["m0", "m2", "m3", "m4"]]);
+      await archived();
+    }
+    const page = await getColdArchive().loadPage({ sessionId: "once", offset: 1, limit: 2 });
+    expect({ ...page, messages: idsOf(page.messages) }).toEqual({ messages: ["m2", "m3"], hasMore: true, totalColdCount: 4 });
+  });
+
+  it.each([[undefined, 12, 9], [2, 12, 5], [20, 15, 13], [undefined, 10, 10]])(
+    "after a task, a tail of %s leaves of %i messages %i",
+    (warmTailCount, count, left) => {
+      const { updatedSession } = evictToColdStorage({ session: chat(count), warmTailCount, finalSummaryText: "All **exported**" });
+      expect(updatedSession.messages).toHaveLength(left);
+      if (left === count) return;
+      expect(updatedSession.messages[0]).toMatchObject({
+        isColdReceipt: true,
+        content: `📦 **Archived Task**: "Text number 0" • ${count - left + 1} earlier messages moved to Cold Storage *(scroll up to view)*`,
+      });
+    },
+  );
+});
+
+it("sums a task up", () => {
+  const messages = [
+    message(0, { content: "Export the  clients\nof jobber to C:\\data\\clients.csv", missionId: "msn_7" }),
+    message(1, { content: "## Saved\n> 1,234 clients and $50.25 in `out/report-1.json`. <vyra_speak mode=\"x\">Done!</vyra_speak>" }),
+  ];
+  expect(buildTaskCapsule({ sessionId: "summed", messages })).toMatchObject({
+    missionId: "msn_7", goalSummary: "Export the clients of jobber to C:\\data\\clients.csv", domainScope: "jobber", messageCount: 2,
+    artifactPaths: ["C:\\data\\clients.csv", "out/report-1.json"], keyFacts: ["1,234 clients", "$50.25"],
+    finalSummarySnippet: "Saved 1,234 clients and $50.25 in out/report-1.json.",
+  });
+});
+
+it("keeps what it tells the model within its budgets", () => {
+  const long = "word ".repeat(200);
+  const capsules = ["a", "b", "c", "d"].map((missionId) => capsule({ missionId, goalSummary: long, finalSummarySnippet: long, keyFacts: [long, long] }));
+  const index = buildCapsuleIndexBlock(capsules);
+  expect(index.length).toBeLessThanOrEqual(900);
+  expect(index).toContain('• [d | general | 2026-01-02]: "word');
+  expect(index).not.toContain("[a |");
+  expect(buildCapsuleIndexBlock([capsule({ domainScope: "Jobber" })], ["jobber"])).toBe("");
+
+  const hits = Array.from({ length: 8 }, (_, number) => ({ message: message(number, { content: long }), score: 1 }));
+  const recall = buildColdRecallBlock(hits, "temporal_recall_cue");
+  expect(recall.length).toBeLessThanOrEqual(2400);
+  expect(recall).toContain("• [ASSISTANT @ 2026-01-02 03:04]: word word");
+  expect(buildColdRecallBlock([], "any")).toBe("");
+});
+
+it.each([
+  ["", undefined],
+  ["Export the clients again", undefined],
+  ["What should we do next?", undefined],
+  ["How do I center a div?", undefined],
+  ["How many clients are in Jobber?", undefined],
+  ["Write to the clients of jobber", undefined],
+  ["Reconcile the accounts in QuickBooks", "positive_archived_domain_reference"],
+  ["Don't open QuickBooks, write the letter", undefined],
+  ["Open clients-2025.csv", "positive_archived_domain_reference"],
+  ["Open a.csv", undefined],
+  ["What did we decide about the fence?", "temporal_recall_cue"],
+  ["Send the quote from last week", "temporal_recall_cue"],
+  ["What does our bookkeeper cost?", "temporal_recall_cue"],
+])("lets the archive in for %j: %s", (userPrompt, reason = "blocked_shared_keywords_only") => {
+  const capsules = [
+    capsule({ domainScope: "jobber", artifactPaths: ["C:\\data\\Clients-2025.csv", "/tmp/a.csv"] }), capsule({ domainScope: "quickbooks" }),
+  ];
+  expect(evaluateRecallGate({ userPrompt, activeDomainScope: " Jobber ", capsules }).reason).toBe(reason);
+});
+
+it("brings an old fact back for a question in other words, from the archive and from the chat itself", async () => {
+  const session = { ...chat(60, "facts"), messages: chat(60).messages };
+  session.messages[3] = message(3, { content: "Our accountant Maria charges 85 dollars an hour." });
+  session.messages[30] = message(30, { content: "The wifi password at the shop is maple-42." });
+  chatStore.updateSessions(() => [evictOverflowMessages(session).updatedSession]);
+  await archived();
+  const ask = (userPrompt: string) => recallColdContext({ sessionId: "facts", userPrompt });
+  expect((await ask("What does our bookkeeper cost?")).ephemeralRecallBlock).toContain("Maria charges 85");
+  expect((await ask("How do we log on to the internet?")).ephemeralRecallBlock).toContain("maple-42");
+  const other = await ask("Write a letter to the accountant");
+  expect(other).toMatchObject({ ephemeralRecallBlock: "", capsuleIndexBlock: expect.stringContaining("20 cold msgs") });
+
+  expect(await searchColdHistory({ sessionId: "facts", query: "bookkeeper" })).toMatch(/^\[COLD STORAGE SEARCH RESULTS FOR "bookkeeper" \(1 hit\(s\) across 20 archived messages\)\]:\n\n</);
+  expect(await searchColdHistory({ sessionId: "facts", query: "zebra" })).toBe(
+    '[COLD STORAGE SEARCH ("zebra")]: 0 matching archived messages found (20 total messages in Cold Storage).',
+  );
+});
+
+it("leaves out of the context what belongs elsewhere", () => {
+  const kept = [message(0), message(1, { missionId: "a", missionDomainScope: "Jobber", projectId: "p" })];
+  const left = [
+    message(2, { error: true }), message(3, { content: " " }), message(4, { role: "system" }), message(5, { isRoutedReceipt: true }),
+    message(6, { missionId: "b" }), message(7, { projectId: "q" }), message(8, { companyEntityId: "d" }),
+    message(9, { content: "Sign in to Stripe" }), message(10, { content: "Reconcile QuickBooks" }),
+  ];
+  const filter = {
+    activeMissionId: "a", activeDomainScope: "jobber", activeProjectId: "p", activeCompanyEntityId: "c", cancelledDomains: ["STRIPE"],
+  };
+  expect(filterInContextMessages({ messages: [...kept, ...left], ...filter })).toEqual(kept);
+});
+
+it("puts messages back that no archive takes, and then lets them stay", async () => {
+  await archived();
+  vi.useFakeTimers();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const refuse = vi.fn(() => Promise.reject(new Error("The disk is full.")));
+  setShellBridge({ isDesktopShell: true, chatColdAppend: refuse, chatColdLoadPage: refuse, chatColdSearch: refuse } as unknown as ShellBridge);
+  const session = chat(20, "kept");
+  chatStore.updateSessions(() => [evictToColdStorage({ session }).updatedSession]);
+  chatStore.appendMessages("kept", message(20));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(refuse).toHaveBeenCalledTimes(4);
+  expect(findSession("kept")).toMatchObject({ coldMessageCount: 0, messages: chat(21).messages });
+  expect(evictToColdStorage({ session }).updatedSession).toBe(session);
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(evictToColdStorage({ session }).updatedSession).not.toBe(session);
+  vi.useRealTimers();
+});

@@ -1,0 +1,100 @@
+import type { ColdSearchRequest } from "#common/operations/chat-archive-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { extractCancelledDomains } from "../ledger/domain-scope.ts";
+import { promptUserText } from "../ledger/prompt-user-text.ts";
+import { findSession } from "../session/chat-store.ts";
+import { getColdArchive, type ColdArchive } from "./cold-archive.ts";
+import { rankColdMessagesBm25 } from "./cold-ranking.ts";
+import { warmTail } from "./memory-limits.ts";
+import { evaluateRecallGate, type RecallGateDecision } from "./recall-gate.ts";
+import { buildCapsuleIndexBlock, buildColdRecallBlock } from "./recall-blocks.ts";
+
+export interface ColdRecallResult {
+  capsuleIndexBlock: string;
+  /** For this one request. */
+  ephemeralRecallBlock: string;
+  gateDecision: RecallGateDecision;
+}
+
+export interface ColdRecallRequest {
+  sessionId: string;
+  companyEntityId?: string;
+  userPrompt: string;
+  cancelledDomains?: readonly string[];
+  activeDomainScope?: string;
+}
+
+/** What a request may carry of the chat's archive; nothing when the archive can't be read. */
+export async function recallColdContext(request: ColdRecallRequest): Promise<ColdRecallResult> {
+  try {
+    return await recall(request);
+  } catch (error) {
+    console.warn("[DaraVor Chat] the cold archive could not be read", error);
+    const gateDecision = { allowed: false, reason: "blocked_shared_keywords_only" } as const;
+    return { capsuleIndexBlock: "", ephemeralRecallBlock: "", gateDecision };
+  }
+}
+
+async function recall({
+  sessionId,
+  companyEntityId,
+  userPrompt,
+  cancelledDomains = [],
+  activeDomainScope,
+}: ColdRecallRequest): Promise<ColdRecallResult> {
+  const cancelledNow = extractCancelledDomains(userPrompt);
+  const archive = getColdArchive();
+  const { capsules } = await archive.getCapsules({ sessionId, companyEntityId });
+  const capsuleIndexBlock = buildCapsuleIndexBlock(capsules, [...cancelledDomains, ...cancelledNow]);
+  const gateDecision = evaluateRecallGate({ userPrompt, activeDomainScope, capsules });
+  if (!gateDecision.allowed) return { capsuleIndexBlock, ephemeralRecallBlock: "", gateDecision };
+
+  const { hits } = await searchChat({
+    sessionId,
+    companyEntityId,
+    query: promptUserText(userPrompt) || userPrompt,
+    excludedDomains: cancelledNow,
+    targetDomainHint: gateDecision.matchedArchivedDomain,
+    limit: 5,
+  });
+  return { capsuleIndexBlock, ephemeralRecallBlock: buildColdRecallBlock(hits, gateDecision.reason), gateDecision };
+}
+
+/** The answer to the tool "search_cold_history". */
+export async function searchColdHistory({
+  sessionId,
+  companyEntityId,
+  query,
+  excludedDomains = [],
+  limit = 5,
+}: {
+  sessionId: string;
+  companyEntityId?: string;
+  query: string;
+  excludedDomains?: readonly string[];
+  limit?: number;
+}): Promise<string> {
+  const excluded = [...excludedDomains, ...extractCancelledDomains(query)];
+  const search = { sessionId, companyEntityId, query: promptUserText(query) || query, excludedDomains: excluded, limit };
+  const answer = await searchChat(search).catch(reasonOf);
+  if (typeof answer === "string") return `❌ [COLD STORAGE SEARCH ("${query}")]: the archive could not be searched: ${answer}`;
+  const { hits, capsules, totalColdCount } = answer;
+  if (hits.length === 0 && capsules.length === 0) {
+    return `[COLD STORAGE SEARCH ("${query}")]: 0 matching archived messages found (${totalColdCount} total messages in Cold Storage).`;
+  }
+  return [
+    `[COLD STORAGE SEARCH RESULTS FOR "${query}" (${hits.length} hit(s) across ${totalColdCount} archived messages)]:`,
+    buildColdRecallBlock(hits, "explicit_tool_call"),
+    buildCapsuleIndexBlock(capsules, excluded),
+  ].filter(Boolean).join("\n\n");
+}
+
+/** A request carries only the end of a chat, so what stands before it is searched as well. */
+async function searchChat(request: ColdSearchRequest): ReturnType<ColdArchive["search"]> {
+  const { hits, ...answer } = await getColdArchive().search(request);
+  const messages = findSession(request.sessionId)?.messages.slice(0, -warmTail) ?? [];
+  const found = new Set(hits.map(({ message }) => message.id));
+  const warmHits = rankColdMessagesBm25({ messages, ...request }).filter(({ message }) => !found.has(message.id));
+  const best = [...hits, ...warmHits].sort((one, other) => other.score - one.score);
+  return { ...answer, hits: best.slice(0, Math.max(request.limit || 5, 1)) };
+}

@@ -1,0 +1,160 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { chatArchiveFamily } from "../../../host/data/chat-archive.ts";
+import { coldArchiveFamily } from "../../../host/data/cold-archive.ts";
+import { openDatabase } from "../../../host/data/database.ts";
+import type { ChatMessage, ChatSession } from "./chat-types.ts";
+
+const message = (id: string, more: Partial<ChatMessage> = {}): ChatMessage => ({ id, role: "user", content: id, timestamp: 1, ...more });
+const chat = (id: string, ...messages: ChatMessage[]): ChatSession => ({
+  id, title: id, botId: "b", createdAt: 1, updatedAt: 1, messages, provider: "gemini", model: "m",
+});
+
+let bridge: ShellBridge | null;
+let closeWindows: (() => void)[];
+
+/** The host's own archive, over what JSON makes of the arguments. */
+function hostBridge(): ShellBridge {
+  const { database } = openDatabase(":memory:");
+  const operations = Object.entries({ ...chatArchiveFamily(database)(), ...coldArchiveFamily(database)() });
+  const overJson = operations.map(([name, run]) => [
+    name,
+    async (...args: unknown[]) => JSON.parse(JSON.stringify((await (run as (...args: unknown[]) => unknown)(...JSON.parse(JSON.stringify(args)))) ?? null)),
+  ]);
+  return { isDesktopShell: true, ...Object.fromEntries(overJson) };
+}
+
+/** Every window has modules of its own. */
+async function openWindow() {
+  vi.resetModules();
+  (await import("#platform/shell/shell-bridge.ts")).setShellBridge(bridge);
+  const { chatStore } = await import("./chat-store.ts");
+  await (await import("./load-chats.ts")).loadChats();
+  const close = (await import("./chat-saving.ts")).startChatSaving();
+  closeWindows.push(close);
+  const show = () => chatStore.getState().sessions.map(({ title, messages }) => `${title}: ${messages.map(({ content }) => content).join(" ")}`);
+  return { ...chatStore, close, show };
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  closeWindows = [];
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => {
+  for (const close of closeWindows) close();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+describe.each([["the host's archive", hostBridge], ["the page alone", () => null]])("with %s", (_, makeBridge) => {
+  beforeEach(() => void (bridge = makeBridge()));
+
+  it("finds after a reload what was there, and not what was removed", async () => {
+    const before = await openWindow();
+    before.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2")), chat("c", message("m3"))]);
+    await vi.waitFor(async () => expect((await openWindow()).show()).toHaveLength(3));
+    before.appendMessages("a", message("m4"), message("m5", { isStreaming: true, liveStepStatus: "Reading" }));
+    before.updateSession("b", (session) => ({ ...session, title: "B" }));
+    before.updateSessions((sessions) => sessions.filter(({ id }) => id !== "c"));
+    before.setActiveSession("b");
+    before.close();
+    const after = await openWindow();
+    expect(after.show()).toEqual(["a: m1 m4 m5", "B: m2"]);
+    expect(after.getState()).toMatchObject({ activeSessionId: "b", sessions: [{ messages: [{}, {}, { id: "m5" }] }, {}] });
+    expect(after.getState().sessions[0]?.messages[2]).not.toHaveProperty("isStreaming");
+  });
+
+  it("brings what one window changes to the others, over their own unsaved work", async () => {
+    const one = await openWindow();
+    one.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
+    await vi.waitFor(async () => expect((await openWindow()).show()).toHaveLength(2));
+    const other = await openWindow();
+    one.appendMessages("a", message("from one"));
+    other.updateSession("a", (session) => ({ ...session, title: "Renamed" }));
+    other.appendMessages("a", message("from other"));
+    one.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
+    const texts = (window: typeof one) => window.getState().sessions.map(({ title, messages }) => [title, ...messages.map(({ id }) => id).sort()]);
+    for (const window of [one, other]) {
+      await vi.waitFor(() => expect(texts(window)).toEqual([["Renamed", "from one", "from other", "m1"]]), 3000);
+    }
+    expect(texts(await openWindow())).toEqual([["Renamed", "from one", "from other", "m1"]]);
+  });
+});
+
+it("saves text that streams in every few seconds, and all else at once", async () => {
+  bridge = hostBridge();
+  const save = vi.spyOn(bridge, "chatArchiveSaveSessions");
+  const { updateSessions, appendMessages, patchMessage } = await openWindow();
+  vi.useFakeTimers();
+  updateSessions(() => [chat("a", message("m1"))]);
+  appendMessages("a", message("reply", { isStreaming: true }));
+  await vi.advanceTimersByTimeAsync(300);
+  expect(save).toHaveBeenCalledTimes(1);
+  for (let time = 0; time < 6000; time += 20) {
+    patchMessage("a", "reply", { content: `${time}` });
+    await vi.advanceTimersByTimeAsync(20);
+  }
+  expect(save.mock.calls.length).toBeOneOf([2, 3]);
+  expect(save.mock.lastCall?.[0]).toEqual([{ id: "a", messages: [expect.objectContaining({ id: "reply" })] }]);
+  const calls = save.mock.calls.length;
+  patchMessage("a", "reply", { content: "Done", isStreaming: undefined });
+  await vi.advanceTimersByTimeAsync(300);
+  expect(save).toHaveBeenCalledTimes(calls + 1);
+});
+
+it("loses nothing to an archive that fails to load or to save", async () => {
+  bridge = hostBridge();
+  const first = await openWindow();
+  first.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
+  first.close();
+
+  const { chatArchiveLoadSessions, chatArchiveSaveSessions } = bridge;
+  const broken = () => Promise.reject(new Error("The disk is full."));
+  const save = vi.fn(broken);
+  bridge = { ...bridge, chatArchiveLoadSessions: broken, chatArchiveSaveSessions: save };
+  const early = await openWindow();
+  early.updateSessions(() => [chat("new", message("typed early"))]);
+  early.close();
+  expect(save).not.toHaveBeenCalled();
+
+  bridge = { ...bridge, chatArchiveLoadSessions };
+  const unlucky = await openWindow();
+  expect(unlucky.show()).toEqual(["a: m1", "b: m2", "new: typed early"]);
+  unlucky.appendMessages("a", message("m3"));
+  unlucky.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
+  unlucky.close();
+  await vi.waitFor(() => expect(save).toHaveBeenCalled());
+
+  bridge = { ...bridge, chatArchiveSaveSessions };
+  const lucky = await openWindow();
+  expect(lucky.show()).toEqual(["a: m1 m3", "new: typed early"]);
+  lucky.close();
+  localStorage.clear();
+  await vi.waitFor(async () => expect((await openWindow()).show()).toEqual(["a: m1 m3", "new: typed early"]));
+});
+
+it("makes room in a full page store by archiving the oldest chats, and keeps the end of a chat until then", async () => {
+  bridge = null;
+  const store = localStorage;
+  const setItem = (key: string, text: string) => {
+    const others = Object.keys(store).filter((other) => other !== key);
+    const used = others.reduce((sum, other) => sum + (store.getItem(other)?.length ?? 0), 0);
+    if (used + text.length > 60_000) throw new DOMException("The quota has been exceeded.", "QuotaExceededError");
+    store.setItem(key, text);
+  };
+  const smallStore = new Proxy(store, { get: (_store, name) => (name === "setItem" ? setItem : Reflect.get(store, name)) });
+  vi.spyOn(globalThis, "localStorage", "get").mockReturnValue(smallStore);
+  const { updateSessions, getState } = await openWindow();
+  const longChat = (id: string, updatedAt: number) => ({
+    ...chat(id, ...Array.from({ length: 30 }, (_, index) => message(`${id}${index}`, { content: "word ".repeat(160) }))), updatedAt,
+  });
+  updateSessions(() => [longChat("new", 3), longChat("old", 1), longChat("middle", 2)]);
+  await vi.waitFor(() => expect(getState().sessions.map(({ messages }) => messages.length)).toEqual([30, 12, 12]), 5000);
+  await vi.waitFor(async () => {
+    const lengths = (await openWindow()).getState().sessions.map(({ messages }) => messages.length);
+    expect(lengths).toEqual([30, 12, 12]);
+  }, 5000);
+});

@@ -1,0 +1,33 @@
+import type { ChatMessage } from "./chat-types.ts";
+import { findSession, getCurrentChatSessionId } from "./chat-store.ts";
+import { inflightTask } from "./inflight-task.ts";
+
+/** The chat that the running turn belongs to: the owner may be looking at another one meanwhile. */
+export function getTurnSessionId(): string {
+  return inflightTask.getState()?.sessionId || getCurrentChatSessionId() || "default_session";
+}
+
+const pinnedPrompts = new Map<string, string>();
+
+/** What the running turn of a chat is about; each turn sets its own, and "" takes it away. */
+export function setPinnedPrompt(sessionId: string, text: string): void {
+  if (text.trim()) pinnedPrompts.set(sessionId, text);
+  else pinnedPrompts.delete(sessionId);
+}
+
+export function getPinnedPrompt(sessionId: string): string {
+  return pinnedPrompts.get(sessionId) ?? "";
+}
+
+export function getLastRecordedUserPrompt(sessionId: string): string {
+  return getPinnedPrompt(sessionId) || findLastUserPrompt(findSession(sessionId)?.messages ?? []);
+}
+
+const loopMessageStarts = ["[VIRTUAL SCREEN OBSERVATION", "[FAST BATCH EXECUTED", "[⚡ SYSTEM CONTINUATION"];
+
+/** The newest message in the user's role that isn't one of the agent loop's own. */
+export function findLastUserPrompt(messages: readonly ChatMessage[]): string {
+  const isPrompt = ({ id, role, content }: ChatMessage) =>
+    role === "user" && !id.endsWith("_obs") && !loopMessageStarts.some((start) => content.startsWith(start));
+  return messages.findLast(isPrompt)?.content ?? "";
+}

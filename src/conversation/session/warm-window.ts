@@ -1,0 +1,29 @@
+import { batchesOnTheirWay } from "../memory/archive-batches.ts";
+import { evictOverflowMessages } from "../memory/cold-eviction.ts";
+import { warmWindow } from "../memory/memory-limits.ts";
+import { chatStore } from "./chat-store.ts";
+import type { ChatSession } from "./chat-types.ts";
+
+/** A chat is cut this far beyond its window, so that what is archived together is more than one question. */
+const slack = 20;
+const shortWindow = 12;
+
+/** Moves the beginning of one overlong chat to the cold archive. What the owner reads or a turn writes in stays. */
+export function applyWarmWindow(): void {
+  evict(chatStore.getState().sessions.find((chat) => chat.messages.length > warmWindow + slack && isIdle(chat)), warmWindow);
+}
+
+/** Shortens the chat that was used longest ago, for others to find room in the page's store. */
+export function makeRoom(): void {
+  const longChats = chatStore.getState().sessions.filter((chat) => chat.messages.length > shortWindow && isIdle(chat));
+  evict(longChats.toSorted((one, other) => one.updatedAt - other.updatedAt)[0], shortWindow);
+}
+
+function evict(chat: ChatSession | undefined, window: number): void {
+  if (chat) chatStore.updateSession(chat.id, (current) => evictOverflowMessages(current, window).updatedSession);
+}
+
+function isIdle({ id }: ChatSession): boolean {
+  const { activeSessionId, busySessionId } = chatStore.getState();
+  return id !== activeSessionId && id !== busySessionId && !batchesOnTheirWay.getState().some(({ sessionId }) => sessionId === id);
+}

@@ -1,0 +1,21 @@
+const uuid = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}";
+
+/**
+ * The placeholders stand in addresses too, where other characters would be percent-encoded, and no
+ * pattern finds them again. The order counts: what comes first is not seen by the rest.
+ */
+const personal: readonly [RegExp, string][] = [
+  [/(?<![\w.+-])[\w.+-]+(?:@|%40)[\w-]+(?:\.[\w-]+)+/g, ":email"],
+  [/\b(?:[sr]k_(?:live|test)_\w{16,}|sk-[\w-]{18,}|AIza[\w-]{30,}|xox[abeprs]-[\w-]{10,}|gh[oprsu]_\w{20,}|glpat-[\w-]{16,})/g, ":secret"],
+  [/\beyJ[\w-]{15,}\.[\w-]{15,}\.[\w-]{10,}/g, ":secret"],
+  [/\bBearer\s+[\w.~+/-]{20,}=*/gi, ":secret"],
+  [new RegExp(`(?<![\\w-])(?:${uuid}|[0-9a-f]{24,})(?![\\w-])`, "gi"), ":id"],
+  // Card and social security numbers.
+  [/(?<![\w.-])(?:\d{4}(?:[ -]\d{4}){3}|\d{4}[ -]\d{6}[ -]\d{5}|\d{13,19}|\d{3}-\d{2}-\d{4})(?![\w-])/g, ":id"],
+  [/(?<![\w.-])(?:\+\d[\d ().-]{7,}\d|(?:1[ .-])?(?:\(\d{3}\) ?|\d{3}[ .-])\d{3}[ .-]\d{4})(?![\w-])/g, ":phone"],
+];
+
+/** Takes personal data and secrets out of what was learned on a page, before it is kept or shared. */
+export function anonymizeLearnedText(text: string): string {
+  return personal.reduce((result, [pattern, placeholder]) => result.replace(pattern, placeholder), text);
+}

@@ -1,0 +1,53 @@
+import type { RequestContext } from "#turn/context/request-context.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import { tokenUsageMeter, type FinishedStream } from "../metering/token-usage-meter.ts";
+import type { RequestMessage } from "./request-messages.ts";
+
+/** One question to a model, with all that its provider's client needs. */
+export interface ModelCall {
+  provider: ProviderCatalogEntry;
+  /** Without a slash at its end. */
+  baseUrl: string;
+  apiKey: string;
+  model: string;
+  settings: AppSettings;
+  context: RequestContext;
+  messages: RequestMessage[];
+  /** All that the model reads, for estimates of its length. */
+  inputText: string;
+  reply: ModelReply;
+  signal?: AbortSignal;
+}
+
+type TokenCounts = Pick<FinishedStream, "exactInputTokens" | "exactOutputTokens" | "cachedInputTokens">;
+
+/** What has arrived of a reply. */
+export class ModelReply {
+  text = "";
+  /** As far as the provider told them. */
+  tokens: TokenCounts = {};
+  readonly #onChunk: (delta: string) => void;
+
+  constructor(onChunk: (delta: string) => void) {
+    this.#onChunk = onChunk;
+  }
+
+  add(delta: string | undefined): void {
+    if (!delta) return;
+    this.text += delta;
+    tokenUsageMeter.updateStreamProgress(this.text);
+    this.#onChunk(delta);
+  }
+
+  /** Keeps the last count of each kind. */
+  count(tokens: TokenCounts): void {
+    const told = Object.entries(tokens).filter(([, amount]) => amount !== undefined);
+    this.tokens = { ...this.tokens, ...Object.fromEntries(told) };
+  }
+}
+
+/** For providers that take one text beside the conversation. What stays the same comes first, so that it can be cached. */
+export function systemTextOf({ systemPrompt, dynamicContext }: RequestContext): string {
+  return [systemPrompt, dynamicContext].filter(Boolean).join("\n\n");
+}

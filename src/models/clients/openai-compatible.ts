@@ -1,0 +1,116 @@
+import { z } from "zod";
+import { localModelHost } from "../local/local-model-host.ts";
+import { ollamaAddressOf } from "../local/ollama-server.ts";
+import { systemTextOf, type ModelCall } from "./model-call.ts";
+import { sendPatiently } from "./patient-request.ts";
+import { discard, lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
+import type { RequestMessage } from "./request-messages.ts";
+import { withTimeLimit } from "./time-limit.ts";
+
+const firstAnswerMs = 35_000;
+/** A model on the owner's machine takes its time over pictures and long prompts. */
+const heavyFirstAnswerMs = 45_000;
+const longPromptLength = 16_000;
+
+const count = lenient(z.number());
+const withContent = lenient(z.object({ content: lenient(z.string()) }));
+
+/** The lines of Ollama's own protocol, and the events of all others. */
+const eventSchema = z.object({
+  message: withContent,
+  prompt_eval_count: count,
+  eval_count: count,
+  choices: lenient(z.array(z.object({ delta: withContent }))),
+  usage: lenient(z.object({ prompt_tokens: count, completion_tokens: count })),
+});
+
+/** For all services that speak OpenAI's protocol, and for the owner's local model server. */
+export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
+  const response = await firstAnswer(call);
+  if (hasImages(call) && (response.status === 400 || response.status === 422)) {
+    // Many models take no pictures. The text still names them.
+    discard(response);
+    return streamOpenAiCompatible({ ...call, messages: call.messages.map((message) => ({ ...message, images: [] })) });
+  }
+  if (!response.ok) throw await refusalOf(call, response);
+  for await (const event of readReplyEvents(call, response, eventSchema)) {
+    call.reply.count({
+      exactInputTokens: event.prompt_eval_count ?? event.usage?.prompt_tokens,
+      exactOutputTokens: event.eval_count ?? event.usage?.completion_tokens,
+    });
+    call.reply.add(event.message?.content ?? event.choices?.[0]?.delta?.content);
+  }
+}
+
+function firstAnswer(call: ModelCall): Promise<Response> {
+  if (call.provider.id !== "local") return sendPatiently(call, chatCompletionRequest(call));
+  const isHeavy = hasImages(call) || call.inputText.length > longPromptLength;
+  const limitMs = isHeavy ? heavyFirstAnswerMs : firstAnswerMs;
+  const lateText = `${call.provider.name} timed out after ${limitMs / 1000}s waiting for initial response.`;
+  return withTimeLimit(call, limitMs, lateText, (limited) =>
+    isOllama(call.baseUrl) ? askOllama(limited) : sendPatiently(limited, chatCompletionRequest(limited)));
+}
+
+function hasImages({ messages }: ModelCall): boolean {
+  return messages.some(({ images }) => images.length > 0);
+}
+
+function isOllama(baseUrl: string): boolean {
+  const { ollamaEndpoint, ollamaOnline } = localModelHost.getProfile();
+  const address = ollamaAddressOf(baseUrl);
+  return address.endsWith(":11434") || (ollamaOnline && address === ollamaEndpoint);
+}
+
+async function askOllama(call: ModelCall): Promise<Response> {
+  const request = ollamaRequest(call);
+  const response = await sendPatiently(call, { ...request, body: { ...request.body, think: false } });
+  const isThinkRefused = response.status === 400 && /think/i.test(await response.clone().text());
+  return isThinkRefused ? sendToProvider(call, request) : response;
+}
+
+function ollamaRequest({ baseUrl, apiKey, model, context, messages }: ModelCall): ProviderRequest {
+  return {
+    address: `${ollamaAddressOf(baseUrl)}/api/chat`,
+    headers: authorization(apiKey),
+    body: {
+      model,
+      stream: true,
+      // The same for every caller: another size makes the server load the model anew.
+      options: { num_ctx: localModelHost.resolveOptimalLocalNumCtx(model) },
+      messages: [
+        ...systemMessage(context),
+        ...messages.map(({ role, text, images }) => ({ role, content: text, images: images.map(({ data }) => data) })),
+      ],
+    },
+  };
+}
+
+function chatCompletionRequest({ baseUrl, apiKey, model, context, messages }: ModelCall): ProviderRequest {
+  return {
+    address: `${baseUrl}/chat/completions`,
+    headers: authorization(apiKey),
+    body: {
+      model,
+      stream: true,
+      stream_options: { include_usage: true },
+      messages: [...systemMessage(context), ...messages.map(toChatMessage)],
+    },
+  };
+}
+
+function toChatMessage({ role, text, images }: RequestMessage) {
+  if (images.length === 0) return { role, content: text };
+  const pictures = images.map(({ mediaType, data }) => ({
+    type: "image_url", image_url: { url: `data:${mediaType};base64,${data}` },
+  }));
+  return { role, content: [...pictures, { type: "text", text }] };
+}
+
+function systemMessage(context: ModelCall["context"]) {
+  const content = systemTextOf(context);
+  return content ? [{ role: "system", content }] : [];
+}
+
+function authorization(apiKey: string): Record<string, string> {
+  return apiKey ? { Authorization: `Bearer ${apiKey}` } : {};
+}

@@ -1,0 +1,92 @@
+import { z } from "zod";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { readJsonLines } from "#platform/http/line-reader.ts";
+import { request } from "#platform/http/request.ts";
+import type { ModelCall } from "./model-call.ts";
+
+/** After this much silence within a reply the connection counts as lost: a model sends signs of life earlier. */
+const silenceMs = 300_000;
+
+/** Why there is no reply, or no more of it, in words for the owner. */
+export class ProviderError extends Error {
+  readonly status: number | undefined;
+
+  constructor(message: string, status?: number) {
+    super(message);
+    this.status = status;
+  }
+}
+
+export interface ProviderRequest {
+  address: string;
+  headers: Record<string, string>;
+  body: object;
+}
+
+/** An error status is an answer too. Rejects when there is none. */
+export async function sendToProvider(
+  { provider, signal }: Pick<ModelCall, "provider" | "signal">, { address, headers, body }: ProviderRequest,
+): Promise<Response> {
+  const result = await request(address, {
+    method: "POST",
+    headers: { "Content-Type": "application/json", ...headers },
+    body: JSON.stringify(body),
+    signal,
+    silenceMs,
+    // Services let pages see neither why they refuse nor how long to wait.
+    via: "host",
+    isOwnersAddress: true,
+  });
+  if (result.ok || result.reason === "status") return result.response;
+  throw new ProviderError(`No response from ${provider.name}. ${result.error}`);
+}
+
+/** For an answer that nobody reads on, so that its connection is free again. */
+export function discard({ body }: Response): void {
+  body?.cancel().catch(() => {});
+}
+
+/** `answer` is the response's JSON where it was read already. */
+export async function refusalOf(
+  { provider }: Pick<ModelCall, "provider">, response: Response, answer?: unknown,
+): Promise<ProviderError> {
+  const { status, statusText } = response;
+  const reason = errorIn(answer ?? (await response.json().catch(() => undefined)));
+  const message = reason ? `${provider.name}: ${reason}` : `${provider.name} API error (${status}): ${statusText}`;
+  return new ProviderError(message, status);
+}
+
+/** Whatever was thrown, in words that name the provider. */
+export function wordFailure({ provider }: Pick<ModelCall, "provider">, failure: unknown): ProviderError {
+  return failure instanceof ProviderError ? failure : new ProviderError(`${provider.name}: ${reasonOf(failure)}`);
+}
+
+/** The events of a reply that the schema knows. A provider can fail in the middle of it, too. */
+export async function* readReplyEvents<Event>(
+  { provider }: Pick<ModelCall, "provider">, response: Response, schema: z.ZodType<Event>,
+): AsyncGenerator<Event, void, undefined> {
+  let hasBegun = false;
+  for await (const value of response.body ? readJsonLines(response.body) : []) {
+    const reason = errorIn(value);
+    if (reason) throw new ProviderError(`${provider.name}: ${reason}`);
+    const event = schema.safeParse(value);
+    if (!event.success) continue;
+    hasBegun = true;
+    yield event.data;
+  }
+  // A wrong address often answers with a web page.
+  if (!hasBegun) throw new ProviderError(`No response stream from ${provider.name}`);
+}
+
+/** For fields of events: what isn't as expected counts as missing, so that one odd field loses no text. */
+export function lenient<Schema extends z.ZodType>(schema: Schema) {
+  return schema.optional().catch(undefined);
+}
+
+const errorSchema = z.object({
+  error: z.union([z.string(), z.object({ message: z.string() }).transform(({ message }) => message)]),
+});
+
+function errorIn(value: unknown): string | undefined {
+  return errorSchema.safeParse(value).data?.error;
+}

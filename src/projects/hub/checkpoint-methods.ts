@@ -1,0 +1,56 @@
+import { mainThreadTitle, type ProjectRecord, type ProjectThread } from "./project-records.ts";
+import type { ProjectStore } from "./project-store.ts";
+
+/** How far the agent has come with the active project's task. What is missing stays as it was. */
+export interface TaskCheckpoint extends Partial<Pick<ProjectRecord, "checklist" | "status" | "blockerNote" | "queuedTasks">> {
+  step: string;
+  prompt?: string;
+  currentUrl?: string;
+  sessionId?: string;
+}
+
+export function makeCheckpointMethods(store: ProjectStore) {
+  return {
+    async recordTaskStepCheckpoint({ step, prompt, currentUrl, sessionId, ...given }: TaskCheckpoint): Promise<void> {
+      await store.initialize();
+      const { activeProjectId } = store.getState();
+      if (!activeProjectId) return;
+      store.update(activeProjectId, (project) => ({
+        lastCheckpointStep: step,
+        lastTaskPrompt: prompt || project.lastTaskPrompt,
+        lastUrl: currentUrl || project.lastUrl,
+        status: given.status ?? project.status,
+        checklist: given.checklist?.length ? given.checklist : project.checklist,
+        blockerNote: given.blockerNote ?? project.blockerNote,
+        queuedTasks: given.queuedTasks ?? project.queuedTasks,
+        sessionIds: sessionId ? [...new Set([sessionId, ...project.sessionIds])] : project.sessionIds,
+      }));
+      await store.persist(activeProjectId);
+    },
+
+    /** Turns to one of a project's threads, named by its id or category. A key that names none opens a new one. */
+    async selectOrCreateProjectSubThread(
+      projectId: string,
+      key: string,
+      title = "",
+    ): Promise<{ threadId: string; category: ProjectThread["category"]; title: string }> {
+      let chosen: Pick<ProjectThread, "id" | "category" | "title"> =
+        { id: `thread_arch_${projectId}`, category: "architecture", title: mainThreadTitle };
+      store.update(projectId, ({ workspaceState }) => {
+        const { threads } = workspaceState;
+        const known = threads.find((thread) => thread.id === key || thread.category === key);
+        const thread = known ?? newThread(title || `💬 ${key}`);
+        chosen = thread;
+        const withThread = known ? threads : [...threads, thread];
+        return { workspaceState: { ...workspaceState, threads: withThread, activeThreadId: thread.id } };
+      });
+      await store.persist(projectId);
+      return { threadId: chosen.id, category: chosen.category, title: chosen.title };
+    },
+  };
+}
+
+function newThread(title: string): ProjectThread {
+  const now = Date.now();
+  return { id: `thread_${now.toString(36)}`, title, category: "general", sessionId: "", updatedAt: now };
+}

@@ -1,0 +1,146 @@
+import { z } from "zod";
+import type { StoredProject } from "#common/operations/project-file-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { Listener, Observable } from "#platform/state/observable.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { normalizeProjectRecord, storedProjectOf, type ProjectRecord } from "./project-records.ts";
+
+export interface ProjectHubState {
+  /** Newest project first. */
+  projects: readonly ProjectRecord[];
+  activeProjectId: string | null;
+}
+
+const storedProjectSchema: z.ZodType<StoredProject> = z.looseObject({
+  id: z.string().min(1),
+  name: z.string().catch(""),
+  path: z.string().catch(""),
+});
+
+/**
+ * The projects of all windows, in the page's store and in the shell's. A change is in the page's
+ * store at once; `persist` brings it to the shell.
+ */
+export class ProjectStore implements Observable<ProjectHubState> {
+  readonly #records = storedList({
+    key: "daravor_project_hub_v1",
+    schema: storedProjectSchema,
+    idOf: (project) => project.id,
+    compare: (one, other) => numberIn(other, "createdAt") - numberIn(one, "createdAt"),
+  });
+  readonly #activeId = storedRecord({ key: "daravor_active_project_v1", schema: z.string().nullable(), initial: null });
+  readonly #read = new WeakMap<StoredProject, ProjectRecord>();
+  #initialized: Promise<void> | undefined;
+  #shown: { records: readonly StoredProject[]; state: ProjectHubState } | null = null;
+
+  getState = (): ProjectHubState => {
+    const records = this.#records.getState();
+    const activeProjectId = this.#activeId.getState();
+    if (this.#shown?.records !== records || this.#shown.state.activeProjectId !== activeProjectId) {
+      this.#shown = { records, state: { projects: records.map((stored) => this.#recordOf(stored)), activeProjectId } };
+    }
+    return this.#shown.state;
+  };
+
+  subscribe = (listener: Listener<ProjectHubState>): (() => void) => {
+    const tell = () => listener(this.getState());
+    const ends = [this.#records.subscribe(tell), this.#activeId.subscribe(tell)];
+    return () => ends.forEach((end) => end());
+  };
+
+  find(projectId: string | null): ProjectRecord | null {
+    return this.getState().projects.find(({ id }) => id === projectId) ?? null;
+  }
+
+  activeProject(): ProjectRecord | null {
+    return this.find(this.getState().activeProjectId);
+  }
+
+  activate(projectId: string): void {
+    this.#activeId.update(() => projectId);
+  }
+
+  add(project: ProjectRecord): ProjectRecord {
+    const stored = storedProjectOf(project);
+    this.#records.update((records) => [stored, ...records]);
+    return project;
+  }
+
+  /** Changes the record as it stands at this moment. The change may run twice. */
+  update(projectId: string, change: (project: ProjectRecord) => Partial<ProjectRecord>): void {
+    if (!this.find(projectId)) return;
+    this.#records.update((records) =>
+      records.map((stored) => {
+        if (stored.id !== projectId) return stored;
+        const project = this.#recordOf(stored);
+        // Of two copies the newer one is kept, so no two changes may have the same time.
+        const updatedAt = Math.max(Date.now(), project.updatedAt + 1);
+        return storedProjectOf({ ...project, ...change(project), updatedAt });
+      }),
+    );
+  }
+
+  /** Brings the shell the choice of the active project, and these projects as they stand. */
+  async persist(...projectIds: string[]): Promise<void> {
+    await this.#save(this.#records.getState().filter(({ id }) => projectIds.includes(id)));
+  }
+
+  /** Ends when the shell has been asked once. */
+  initialize(): Promise<void> {
+    return (this.#initialized ??= this.refreshFromDisk());
+  }
+
+  /** Takes over the shell's projects, and brings it what only this page has, be it from a time without a shell. */
+  async refreshFromDisk(): Promise<void> {
+    const activeBefore = this.#activeId.getState();
+    const hub = await getShellBridge()?.projectsGetHub?.().catch(() => null);
+    if (!hub) return;
+    this.takeFromShell(hub.projects);
+    const { activeProjectId } = this.getState();
+    // The owner may have chosen another project meanwhile.
+    const shellsChoice = activeProjectId === activeBefore ? hub.activeProjectId : null;
+    const chosen = shellsChoice ?? activeProjectId ?? hub.projects[0]?.id;
+    if (chosen) this.activate(chosen);
+    const inShell = new Map(hub.projects.map((project) => [project.id, project]));
+    const unsaved = this.#records.getState().filter((project) => isNewer(project, inShell.get(project.id)));
+    if (unsaved.length > 0) await this.#save(unsaved);
+  }
+
+  takeFromShell(projects: readonly StoredProject[]): void {
+    this.#records.update((records) => {
+      const known = new Map(records.map((record) => [record.id, record]));
+      for (const project of projects) if (isNewer(project, known.get(project.id))) known.set(project.id, project);
+      return [...known.values()];
+    });
+  }
+
+  async #save(records: readonly StoredProject[]): Promise<void> {
+    const projects = records.map((record) => ({ ...record, updatedAt: numberIn(record, "updatedAt") }));
+    const { activeProjectId } = this.getState();
+    const answer = await getShellBridge()?.projectsSaveHub?.({ projects, activeProjectId }).catch(() => null);
+    if (answer?.ok) this.#takePaths(answer.paths);
+  }
+
+  #takePaths(paths: Record<string, string>): void {
+    const isMoved = ({ id, path }: StoredProject) => paths[id] !== undefined && paths[id] !== path;
+    if (!this.#records.getState().some(isMoved)) return;
+    this.#records.update((records) =>
+      records.map((record) => (isMoved(record) ? { ...record, path: paths[record.id] ?? record.path } : record)),
+    );
+  }
+
+  #recordOf(stored: StoredProject): ProjectRecord {
+    const record = this.#read.get(stored) ?? normalizeProjectRecord(stored);
+    this.#read.set(stored, record);
+    return record;
+  }
+}
+
+function isNewer(project: StoredProject, other: StoredProject | undefined): boolean {
+  return !other || numberIn(project, "updatedAt") > numberIn(other, "updatedAt");
+}
+
+function numberIn(project: StoredProject, field: string): number {
+  return Number(project[field]) || 0;
+}

@@ -1,0 +1,130 @@
+import { folderNameOf, normalizeProjectPath } from "../project-names.ts";
+import type { ProjectRecord } from "../project-records.ts";
+import { buildProjectAliases } from "./project-aliases.ts";
+
+export interface CrossProjectRouteDecision {
+  /** "none": the prompt stays in the current chat. */
+  mode: "none" | "route_queue_heavy" | "route_instant" | "route_followup";
+  targetProject?: ProjectRecord;
+  /** The prompt without the words that name where it goes. */
+  cleanPrompt: string;
+  /** Of a follow-up: the prompt that it goes on with. */
+  previousPrompt?: string;
+}
+
+export interface PreviousRoute {
+  projectId: string;
+  lastPromptText: string;
+  timestamp: number;
+}
+
+interface PromptFacts {
+  prompt: string;
+  projects: readonly ProjectRecord[];
+  activeProjectId: string | null;
+  lastRoute: PreviousRoute | null;
+  now: number;
+}
+
+/** What a project may be called that anybody says of his own. */
+const commonWords = new Set([
+  "api", "app", "blog", "demo", "docs", "note", "notes", "project", "shop", "site", "test", "web", "website",
+]);
+/** "Vyra Bot: …" speaks to the studio itself. */
+const assistantName = "(?:vyra[ _-]*bot|daravor)\\b";
+const followUpTimeMs = 10 * 60_000;
+const followUp = new RegExp(
+  "^(?:(?:and|also|oh|plus|one more thing)[\\s,]+)*"
+    + "(?:(?:add|append)(?: this)? to (?:that|the last|the previous) (?:note|task)"
+    + "|(?:for|to) (?:them|that company|that project)(?: too| as well)?)"
+    + "\\s*[:,]\\s*(?<rest>.+)$",
+  "is",
+);
+
+/** Whoever compares with the place he is in wants the work done there. */
+const staysHere =
+  /\b(?:here|(?:this|our|the current) (?:app|chat|company|page|project|repo|site|tab|website|workspace))\b/i;
+const noteWords = /\b(?:note|notes|backlog|idea|jot|log|remember|remind)\b/i;
+const queueWords = /\b(?:queue|stage)\b/i;
+const needsTools = new RegExp(
+  "https?://|^(?:please |can you |could you |then |go and )*(?:"
+    + "book|browse|build|buy|cancel|change|check|click|commit|create|debug|deploy|download|edit|export|fill|find|fix|go to|harvest|"
+    + "implement|install|invoice|log ?in|look up|navigate|open|order|pay|post|publish|refactor|reply|run|scrape|search|send|sign|"
+    + "submit|test|update|upload"
+    + ")\\b",
+  "i",
+);
+
+/**
+ * Whether the owner gives this prompt to another of his projects. Naming one is not enough, he often
+ * does so to explain or compare: the prompt has to be addressed to it.
+ */
+export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRouteDecision {
+  const prompt = facts.prompt.trim();
+  const stay: CrossProjectRouteDecision = { mode: "none", cleanPrompt: prompt };
+  const addressed = facts.projects.flatMap((project) => {
+    const address = addressTo(project, prompt);
+    return address ? [{ ...address, project, score: mentionScore(project, prompt) }] : [];
+  });
+  if (addressed.length === 0) return followUpOf(facts, prompt) ?? stay;
+
+  const [best, second] = addressed.toSorted((one, other) => other.score - one.score);
+  const meansActive = addressed.some(({ project }) => project.id === facts.activeProjectId);
+  if (!best || best.score === second?.score || meansActive || staysHere.test(prompt)) return stay;
+  const { routingWords, cleanPrompt, project: targetProject } = best;
+  const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(cleanPrompt));
+  return { mode: isTask ? "route_queue_heavy" : "route_instant", targetProject, cleanPrompt };
+}
+
+function followUpOf(
+  { projects, activeProjectId, lastRoute, now }: PromptFacts,
+  prompt: string,
+): CrossProjectRouteDecision | null {
+  const cleanPrompt = followUp.exec(prompt)?.groups?.["rest"]?.trim();
+  if (!cleanPrompt || !lastRoute || now - lastRoute.timestamp > followUpTimeMs) return null;
+  const targetProject = projects.find(({ id }) => id === lastRoute.projectId && id !== activeProjectId);
+  if (!targetProject) return null;
+  return { mode: "route_followup", targetProject, cleanPrompt, previousPrompt: lastRoute.lastPromptText };
+}
+
+function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
+  const aliases = buildProjectAliases(project).filter((alias) => !commonWords.has(alias.toLowerCase()));
+  const names = aliases.map(escapePattern).join("|");
+  if (!names) return null;
+  const name = `(?:the )?(?:${names})(?:['’]s)?(?: (?:project|company|workspace|chat|repo))?`;
+  const place = "(?:notes?|queue|backlog|chat|workspace|to-?do list)";
+  const addresses = [
+    // "Tea Shop: …", "For Tea Shop, …"
+    "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
+      + `(?:(?!${assistantName})${name}:|(?:for|in|over in|over at) ${name}(?:[:,]| [–—-] )))(?<rest>.+)$`,
+    // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …"
+    `^(?<to>(?:please )?(?:add|jot|leave|log|note|queue|remember|route|save|stage|write)\\b[^:\\n]{0,40}`
+      + `\\b(?:for|in|to|under) ${name}(?: ${place})?:)(?<rest>.+)$`,
+    // "Add a dark mode to the Tea Shop backlog"
+    `^(?<rest>[^\\n]+?)(?<to> (?:in|into|on|to|under) ${name} ${place})[.!]?$`,
+  ];
+  for (const address of addresses) {
+    const { to = "", rest = "" } = new RegExp(address, "is").exec(prompt)?.groups ?? {};
+    // A company may be called "Blue Note".
+    if (rest.trim()) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
+  }
+  return null;
+}
+
+/** How surely the prompt means this project and not another of the same name. */
+function mentionScore(project: ProjectRecord, prompt: string): number {
+  const path = normalizeProjectPath(project.path);
+  const folder = folderNameOf(project);
+  const domains = buildProjectAliases(project).filter((alias) => alias.includes("."));
+  const pathScore = path && normalizeProjectPath(prompt).includes(path) ? 8 : 0;
+  const folderScore = folder.length >= 4 ? Math.min(6, 2 * countOf(folder, prompt)) : 0;
+  return pathScore + folderScore + 5 * domains.filter((domain) => countOf(domain, prompt) > 0).length;
+}
+
+function countOf(name: string, prompt: string): number {
+  return prompt.match(new RegExp(`(?<![\\p{L}\\p{N}_])${escapePattern(name)}(?![\\p{L}\\p{N}_])`, "giu"))?.length ?? 0;
+}
+
+function escapePattern(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+}

@@ -1,0 +1,32 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { folderNameOf } from "../project-names.ts";
+import type { ProjectRecord } from "../project-records.ts";
+
+const productAliases = ["vyra bot", "vyra-bot", "daravor", "vyra bot studio", "vyrabotstudio"];
+const productName = /\bvyra[\s_-]*bot\b/i;
+
+type AliasedProject = Pick<ProjectRecord, "id" | "name" | "companyName" | "path" | "targetUrl">;
+
+/** What the owner may call a project, the longest first. */
+export function buildProjectAliases(project: AliasedProject): string[] {
+  const names = [project.companyName ?? "", project.name, folderNameOf(project)].map((name) => name.trim());
+  const aliases = names.flatMap((name) => [name, name.replace(/[-_\s]+/g, " ").trim(), name.replace(/[-_\s]+/g, "")]);
+  if (productName.test([project.id, ...names].join(" "))) aliases.push(...productAliases);
+  aliases.push(...hostAliases(project.targetUrl));
+
+  const byLowerCase = new Map<string, string>();
+  for (const alias of aliases) {
+    const key = alias.toLowerCase();
+    if (alias.length >= 3 && !byLowerCase.has(key)) byLowerCase.set(key, alias);
+  }
+  return [...byLowerCase.values()].toSorted((one, other) => other.length - one.length);
+}
+
+/** "acme.example" is called "acme" as well. */
+function hostAliases(targetUrl: string): string[] {
+  const address = /^https?:/i.test(targetUrl) ? parseWebAddress(targetUrl) : null;
+  const host = address ? hostOf(address).replace(/^www\./, "") : "";
+  if (!host.includes(".") || host === "127.0.0.1") return [];
+  const [label = ""] = host.split(".");
+  return label.length >= 4 ? [host, label] : [host];
+}

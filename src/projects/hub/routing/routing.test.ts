@@ -1,0 +1,81 @@
+import { describe, expect, it } from "vitest";
+import { normalizeProjectRecord } from "../project-records.ts";
+import { classifyCrossCompanyIntent } from "./cross-company-intent.ts";
+import { buildProjectAliases } from "./project-aliases.ts";
+import { matchProjectFromWorkspaceSignals, type WorkspaceSignals } from "./project-matching.ts";
+
+const project = (id: string, name: string, companyName: string, path: string, targetUrl = "") =>
+  normalizeProjectRecord({ id, name, companyName, path, targetUrl });
+const tea = project("tea", "Web Store", "Tea Shop", "C:\\code\\tea-shop", "https://www.teashop.test/cart");
+const note = project("note", "Blue Note", "Blue Note", "/srv/blue-note", "http://localhost:3000");
+const site = project("acme_site", "Acme Site", "Acme", "/srv/acme-site");
+const app = project("acme_app", "Acme App", "Acme", "/srv/acme-site/app");
+const studio = project("vyra_bot", "vyra-bot", "", "/srv/vyra-bot");
+const projects = [tea, note, site, app, studio];
+
+it("knows what the owner may call a project", () => {
+  expect(buildProjectAliases(tea)).toEqual(["teashop.test", "Web Store", "Tea Shop", "WebStore", "tea-shop", "TeaShop"]);
+  expect(buildProjectAliases(note)).toEqual(["Blue Note", "blue-note", "BlueNote"]);
+  expect(buildProjectAliases(project("p1", "vyra-bot", "", ""))).toContain("daravor");
+});
+
+it.each<[WorkspaceSignals, string | undefined]>([
+  [{ projectPath: "/SRV/acme-site/" }, "acme_site"],
+  [{ projectPath: "/srv/acme-site/app/src" }, "acme_app"],
+  [{ filePaths: ["c:/code/Tea-Shop/src/main.ts"] }, "tea"],
+  [{ filePaths: ["/srv/blue-note-2/main.ts"] }, undefined],
+  [{ companyEntityId: "tea_shop" }, "tea"],
+  [{ companyEntityId: "acme" }, "acme_site"],
+  [{ companyEntityId: "birch" }, undefined],
+  [{ ideWindowTitle: "● main.ts - tea-shop - Cursor" }, "tea"],
+  [{ ideWindowTitle: "Blue Note — Tea Shop — Code" }, undefined],
+  [{}, undefined],
+])("the signals %j belong to %s", (signals, id) => {
+  expect(matchProjectFromWorkspaceSignals(projects, signals)?.id).toBe(id);
+});
+
+describe("a prompt written while working on Blue Note", () => {
+  const lastRoute = { projectId: "tea", lastPromptText: "Buy cups", timestamp: 1000 };
+  const classify = (prompt: string, more = {}) =>
+    classifyCrossCompanyIntent({ prompt, projects, activeProjectId: "note", lastRoute: null, now: 2000, ...more });
+
+  it.each([
+    ["Tea Shop: buy new cups", "route_queue_heavy", "buy new cups"],
+    ["Hey, for the tea shop project, log in to the bank and pay the invoice", "route_queue_heavy", "log in to the bank and pay the invoice"],
+    ["In teashop.test: what did we decide about the colours?", "route_instant", "what did we decide about the colours?"],
+    ["Add a note to Tea Shop: check the oven", "route_instant", "check the oven"],
+    ["Queue for tea-shop: the weekly report", "route_queue_heavy", "the weekly report"],
+    ["Add a dark mode to the Tea Shop backlog.", "route_instant", "Add a dark mode"],
+  ])("%j goes to the tea shop", (prompt, mode, cleanPrompt) => {
+    expect(classify(prompt)).toEqual({ mode, targetProject: tea, cleanPrompt });
+  });
+
+  it.each([
+    "Make the header look like the one of Tea Shop",
+    "Send an offer to Tea Shop: 20 cups for 100 dollars",
+    "For Tea Shop, we used Stripe. Do the same here.",
+    "Tea Shop, our best customer, wants a discount",
+    "Blue Note: fix the menu",
+    "Acme: fix the menu",
+    "Hey Vyra Bot: open the bank",
+    "For tea shops: a list of suppliers",
+    "Fix the menu",
+    "Add this to that note: and pots",
+    "",
+  ])("%j stays", (prompt) => {
+    expect(classify(prompt)).toEqual({ mode: "none", cleanPrompt: prompt });
+  });
+
+  it("goes on with the last route for a while", () => {
+    const prompt = "Also add to that note: and pots";
+    expect(classify(prompt, { lastRoute })).toEqual({
+      mode: "route_followup", targetProject: tea, cleanPrompt: "and pots", previousPrompt: "Buy cups",
+    });
+    expect(classify(prompt, { lastRoute, now: 3_600_000 }).mode).toBe("none");
+    expect(classify(prompt, { lastRoute, activeProjectId: "tea" }).mode).toBe("none");
+  });
+
+  it("takes the project whose folder it names where a company has several", () => {
+    expect(classify("Acme: fix the menu in /srv/acme-site/menu.ts")).toMatchObject({ targetProject: site });
+  });
+});

@@ -1,0 +1,43 @@
+import type { ProjectRecord, ProjectStatus } from "./project-records.ts";
+import type { ProjectHubState, ProjectStore } from "./project-store.ts";
+import { matchProjectFromWorkspaceSignals, type WorkspaceSignals } from "./routing/project-matching.ts";
+
+export function makeStateMethods(store: ProjectStore) {
+  let lastChatPinnedWorkspace: string | null = null;
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    getActiveProject: (): ProjectRecord | null => store.activeProject(),
+
+    async refreshFromDisk(): Promise<ProjectHubState> {
+      await store.refreshFromDisk();
+      return store.getState();
+    },
+
+    matchProjectFromSignal: (signals: WorkspaceSignals): ProjectRecord | null =>
+      matchProjectFromWorkspaceSignals(store.getState().projects, signals),
+
+    /** Null, and nothing changed, for an id that names no project. */
+    async selectProject(projectId: string): Promise<ProjectRecord | null> {
+      if (!store.find(projectId)) return null;
+      store.activate(projectId);
+      await store.persist();
+      return store.find(projectId);
+    },
+
+    async setProjectStatus(projectId: string, status: ProjectStatus): Promise<void> {
+      store.update(projectId, () => ({ status }));
+      await store.persist(projectId);
+    },
+
+    async linkSessionToProject(projectId: string, sessionId: string): Promise<void> {
+      if (store.find(projectId)?.sessionIds.includes(sessionId) !== false) return;
+      store.update(projectId, ({ sessionIds }) => ({ sessionIds: [...sessionIds, sessionId] }));
+      await store.persist(projectId);
+    },
+
+    /** The owner chose this workspace in the chat: an editor's window that comes to the front doesn't change that. */
+    markChatWorkspacePinned: (projectId: string): void => void (lastChatPinnedWorkspace = projectId),
+    getLastChatPinnedWorkspace: (): string | null => lastChatPinnedWorkspace,
+  };
+}

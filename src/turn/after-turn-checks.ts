@@ -1,0 +1,90 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { getSessionKeyProofSummary } from "#agent/browser/vault/key-proof.ts";
+import { evaluateActiveDirectorQaGate, getActiveDirectorQaSession } from "#agent/director/director-mode.ts";
+import { getBridgeState } from "#agent/ide-bridge/bridge-methods.ts";
+import { isReadOnlyIntent } from "#common/guards/prompt-cues.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { TurnRun } from "./turn-run.ts";
+
+const qaRequest = phrasePattern(
+  "run director qa", "verify fix", "verify the fix", "mark_bug_verified", "auto qa", "auto-qa", "autoqa", "test all phases",
+);
+/** The turn has told the coding program itself what it found, or has given it the work. */
+const reportLabel = /^(?:mark_bug_verified|send_bug_report|direct_zerudoravoz|coding_agent_direct_task)/;
+const openPhase = /- \[\s\]\s*\*{1,2}Phase\s+\d/i;
+
+/**
+ * A fix waited to be tested, and the turn has gone through the app without an error: then the fix is
+ * good. Gives what the reply says of it, "" where that isn't so.
+ */
+export async function autoVerifyDirectorQa(run: TurnRun, finalText: string): Promise<string> {
+  if (!loadSettings().directorQaEnabled) return "";
+  const qaSession = getActiveDirectorQaSession(dockedBrowserAgent);
+  const { currentUrl, recentConsoleErrors } = dockedBrowserAgent.getState();
+  const isVerified = (qaSession !== null || qaRequest.test(run.prompt))
+    && isLocalServerUrl(currentUrl)
+    && recentConsoleErrors.length === 0
+    && !run.stepLog.some((label) => reportLabel.test(label))
+    && (Boolean(qaSession?.signalId) || isFixWaiting())
+    && evaluateActiveDirectorQaGate(dockedBrowserAgent).allowed;
+  if (!isVerified) return "";
+
+  const result = await dockedBrowserAgent.executeAction(
+    {
+      tool: "mark_bug_verified",
+      passed: true,
+      content: finalText.trim() || "Autonomous Director QA verified localhost routes with zero runtime or console errors.",
+      ...(qaSession && {
+        bugId: qaSession.signalId,
+        milestoneId: qaSession.milestoneId,
+        targetMilestone: qaSession.signalTitle,
+      }),
+    },
+    { signal: run.signal },
+  );
+  return `\n\n${result}`;
+}
+
+function isFixWaiting(): boolean {
+  const { bridgeMessages, projectInfo } = getBridgeState(dockedBrowserAgent);
+  return openPhase.test(projectInfo?.masterPlanExcerpt ?? "")
+    || bridgeMessages.some(({ type, status }) =>
+      status === "fixed_pending_retest" || (type === "fix_ready" && status !== "verified"));
+}
+
+/** Keeps the way through a site that led somewhere. Gives what the reply says of it, "" when nothing was kept. */
+export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
+  const { recentCapturedCount, verifiedWriteCount, saveCount } = getSessionKeyProofSummary(dockedBrowserAgent);
+  const hasCapturedOrSaved = recentCapturedCount + verifiedWriteCount + saveCount > 0
+    || run.recordedSteps.some(({ tool }) => tool === "harvest_table");
+  const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.prompt);
+  const isReadOnly = !hasCapturedOrSaved && isLookup;
+  if (!run.hasPageProgress || !(hasCapturedOrSaved || isReadOnly) || run.recordedSteps.length < 2) return "";
+
+  try {
+    return describe(await publishRecordedWorkflow({
+      recordedSteps: run.recordedSteps,
+      userGoal: run.prompt,
+      verifiedCompletion: true,
+      verifiedCaptureOrSave: hasCapturedOrSaved,
+      domProgressed: run.hasPageProgress,
+      workflowKind: isReadOnly ? "read_only" : "mutation",
+      isReadOnlyWorkflow: isReadOnly,
+    }));
+  } catch {
+    return "";
+  }
+}
+
+function describe({ promotedPublicDomains, savedLocalOnlyDomains, workflowKind }: PublishedWorkflow): string {
+  const kind = workflowKind === "read_only" ? "read-only " : "";
+  const notes = [
+    promotedPublicDomains.length > 0 && `Published compacted ${kind}Deva blueprint(s): ${promotedPublicDomains.join(", ")}`,
+    savedLocalOnlyDomains.length > 0 && `Saved local-only ${kind}route(s): ${savedLocalOnlyDomains.join(", ")}`,
+  ].filter(Boolean);
+  return notes.length > 0 ? ` (${notes.join(" • ")})` : "";
+}

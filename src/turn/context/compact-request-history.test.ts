@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { compactRequestHistory } from "./compact-request-history.ts";
+
+let count = 0;
+const message = (role: ChatMessage["role"], content: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
+  id: `msg_${count++}_x`, role, content, timestamp: 0, ...more,
+});
+const picture = { id: "1", name: "a.png", mimeType: "image/png", kind: "image", sizeBytes: 1 } as const;
+
+const step = (index: number): ChatMessage =>
+  index % 2 === 0
+    ? message("assistant", `<vyra_action>{"tool":"click","target":"#${index}"}</vyra_action>`, { id: `msg_${index}_step_${index}_a` })
+    : message("user", `seen ${index}`, { id: `msg_${index}_step_${index}_obs`, attachments: [picture] });
+
+it("sends the last six earlier messages, cut, and the newest one whole", () => {
+  const earlier = Array.from({ length: 8 }, (_, index) => message("user", `${index}${"x".repeat(1999)}`, { attachments: [picture] }));
+  const newest = message("user", "y".repeat(5000), { attachments: [picture] });
+  const sent = compactRequestHistory([...earlier, newest]);
+  expect(sent).toHaveLength(7);
+  expect(sent[0]).not.toHaveProperty("attachments");
+  expect(sent[0]?.content).toBe(`2${"x".repeat(749)}\n...\n${"x".repeat(800)}`);
+  expect(sent.at(-1)).toEqual(newest);
+});
+
+it.each<[string, Partial<ChatMessage>, string[]]>([
+  ["a refusal", { content: "I'm sorry, but I can’t assist with that." }, []],
+  ["an excuse", { content: "The top-bar icons of this page are currently protected." }, []],
+  ["a receipt of moved messages", { content: "…", isColdReceipt: true }, []],
+  ["a receipt of a routed message", { content: "…", isRoutedReceipt: true }, []],
+  ["a reply without text", { content: " " }, ["[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]"]],
+  ["an ordinary reply", { content: "I can build it." }, ["I can build it."]],
+])("handles %s", (_name, reply, sent) => {
+  const history = [message("assistant", "", reply), message("user", "And now?")];
+  expect(compactRequestHistory(history).map(({ content }) => content)).toEqual([...sent, "And now?"]);
+});
+
+it.each([
+  [13, 1, 6],
+  [12, 6, 3],
+  [6, 6, 0],
+])("of %i step messages keeps %i and sums up %i actions", (steps, kept, summedUp) => {
+  const goal = message("user", "Order mulch", { attachments: [picture] });
+  const sent = compactRequestHistory([message("user", "Hi"), goal, ...Array.from({ length: steps }, (_, index) => step(index))]);
+  expect(sent.map(({ content }) => content).slice(0, 2)).toEqual(["Hi", "Order mulch"]);
+  expect(sent[1]).not.toHaveProperty("attachments");
+  expect(sent).toHaveLength(2 + kept);
+  const last = sent.at(-1)?.content ?? "";
+  expect(last.endsWith(step(steps - 1).content)).toBe(true);
+  expect(last.includes("ORIGINAL GOAL: Order mulch")).toBe(summedUp > 0);
+  expect(last.includes(`COMPLETED EARLIER ACTIONS (${summedUp} steps): {"tool":"click","target":"#0"} -> `)).toBe(summedUp > 0);
+});

@@ -1,0 +1,94 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { filterInContextMessages } from "#conversation/memory/context-filter.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getKnown404Urls } from "./later-blocks.ts";
+import { isRefusal } from "./refusal-phrases.ts";
+
+const mostEarlierMessages = 6;
+const stepsPerGroup = 6;
+const emptyReply = "[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]";
+
+/** What goes to the model of a conversation: little of what was, all of what matters for the next step. */
+export function compactRequestHistory(messages: readonly ChatMessage[]): ChatMessage[] {
+  const firstStep = messages.findIndex(isStepMessage);
+  const conversation = messages.slice(0, firstStep === -1 ? undefined : firstStep);
+  const steps = messages.slice(conversation.length).flatMap(sendable);
+  const promptIndex = conversation.findLastIndex((message) => sendable(message).length > 0);
+  const [prompt] = conversation.slice(Math.max(0, promptIndex)).flatMap(sendable);
+  if (!prompt) return newestSteps(steps, "");
+  return [
+    ...earlierMessages(conversation.slice(0, promptIndex)),
+    steps.length > 0 ? withoutAttachments(prompt) : prompt,
+    ...newestSteps(steps, prompt.content),
+  ];
+}
+
+export function isStepMessage({ id }: ChatMessage): boolean {
+  return id.includes("_step_");
+}
+
+/** The message as the model may see it, or nothing. */
+function sendable(message: ChatMessage): ChatMessage[] {
+  const { role, content, isColdReceipt, isRoutedReceipt } = message;
+  if (isColdReceipt || isRoutedReceipt) return [];
+  if (role === "user") return [message];
+  if (role !== "assistant" || isRefusal(content)) return [];
+  return [content.trim() ? message : { ...message, content: emptyReply }];
+}
+
+/** Looks from the newest back: every step of a turn would pay for judging all of a long chat. */
+function earlierMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+  const { missionId, missionDomainScope, cancelledDomains } = getMissionLedger(getTurnSessionId());
+  const found: ChatMessage[] = [];
+  for (const message of messages.toReversed()) {
+    if (found.length === mostEarlierMessages) break;
+    found.push(
+      ...filterInContextMessages({
+        messages: sendable(message),
+        activeMissionId: missionId,
+        activeDomainScope: missionDomainScope,
+        cancelledDomains,
+      }),
+    );
+  }
+  return found.toReversed().map((message) => ({
+    ...withoutAttachments(message),
+    content: middleCut(message.content, { head: 750, tail: 800, limit: 1600, note: () => "\n...\n" }),
+  }));
+}
+
+function withoutAttachments({ attachments: _attachments, ...message }: ChatMessage): ChatMessage {
+  return message;
+}
+
+/** The newest one to six messages of the running task; the last of them tells what the others did. */
+function newestSteps(steps: readonly ChatMessage[], goal: string): ChatMessage[] {
+  const foldedCount = Math.floor((steps.length - 1) / stepsPerGroup) * stepsPerGroup;
+  const kept = steps.slice(foldedCount);
+  const summary = summaryOf(steps.slice(0, foldedCount), goal);
+  return kept.map((step, index) =>
+    summary && index === kept.length - 1 ? { ...step, content: `${summary}\n\n${step.content}` } : { ...step },
+  );
+}
+
+function summaryOf(folded: readonly ChatMessage[], goal: string): string {
+  const actions = folded.filter(({ role }) => role === "assistant").flatMap(({ content }) => actionsIn(content));
+  if (actions.length === 0) return "";
+  const deadAddresses = getKnown404Urls().slice(-10);
+  return [
+    "\n\n<task_state_summary>",
+    `ORIGINAL GOAL: ${firstCharacters(goal, 260)}`,
+    `COMPLETED EARLIER ACTIONS (${actions.length} steps): ${actions.slice(-8).join(" -> ")}`,
+    ...(deadAddresses.length > 0 ? [`KNOWN_404_DO_NOT_VISIT: [${deadAddresses.join(", ")}]`] : []),
+    "Do NOT repeat completed steps or visit 404 URLs above; continue from the latest observation below.",
+    "</task_state_summary>",
+  ].join("\n");
+}
+
+function actionsIn(reply: string): string[] {
+  const elements = reply.matchAll(/<vyra_action[^>]*>([\s\S]*?)<\/vyra_action>/gi);
+  return [...elements].map(([, action = ""]) => firstCharacters(action.trim(), 110));
+}

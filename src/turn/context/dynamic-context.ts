@@ -1,0 +1,71 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { botOfChat } from "./bot-of-chat.ts";
+import { isStepMessage } from "./compact-request-history.ts";
+import {
+  buildConnectedAppsPromptBlock, buildDomainSkillPromptBlocks, buildHiveIntelligenceBlock, findVerifiedHiveWorkflow,
+  getDynamicVoiceModePromptInjection,
+} from "./later-blocks.ts";
+import { buildRealWorldContext } from "./real-world.ts";
+import { recalledMemoryBlock } from "./recalled-memory.ts";
+import { buildToolInstructionBlocks } from "./tool-instructions.ts";
+import { resolveTurnContext } from "./turn-context.ts";
+
+/** Everything that is true at this moment and that the next step may need. */
+export function buildDynamicContext(settings: AppSettings, messages: readonly ChatMessage[]): string {
+  const conversation = messages.filter(({ role }) => role === "user" || role === "assistant");
+  const isContinuation = messages.some(isStepMessage);
+  const { resolvedTurnSessionId: sessionId, fullPinnedUserPrompt: goal } = resolveTurnContext(messages);
+  const lastMessage = conversation.at(-1)?.content ?? "";
+  const latest = firstCharacters(lastMessage, 800).toLowerCase();
+  const recent = firstCharacters(conversation.slice(-3).map(({ content }) => content).join(" "), 1200).toLowerCase();
+  const anchor = firstCharacters(goal || conversation[0]?.content || latest || recent, 900);
+  const { currentUrl } = dockedBrowserAgent.getState();
+  const bot = botOfChat(sessionId);
+
+  return [
+    buildRealWorldContext(),
+    taskIntentBlock(sessionId),
+    buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent }),
+    botManager.concernsActiveTask(goal) && botManager.formatActiveTaskMarkdown(),
+    recalledMemoryBlock(sessionId, isContinuation),
+    buildDomainSkillPromptBlocks(currentUrl, recent),
+    buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,
+    sharedWorkflowBlock(goal || anchor, currentUrl),
+    !isContinuation && buildToolInstructionBlocks(goal || latest || anchor, settings.directorQaEnabled),
+    bot && botMemoryBlock(bot),
+    dockedBrowserAgent.getDynamicBrowserStateContext(goal || recent, isContinuation, settings.directorQaEnabled),
+    !isContinuation && buildConnectedAppsPromptBlock(),
+    !isContinuation && getDynamicVoiceModePromptInjection(lastMessage),
+  ]
+    .filter(Boolean)
+    .join("\n\n")
+    .trim();
+}
+
+function taskIntentBlock(sessionId: string): string {
+  const intent = getSessionIntentClassification(sessionId);
+  // Whether a chat needs the browser is for the model to see: "What's the weather?" counts as one. And a mere
+  // guess must not keep it from what was asked for: "Rename the project" passes for a look-up.
+  if (!intent || intent.kind === "casual_chat" || intent.source === "offline_fallback") return "";
+  const limit = intent.isReadOnly ? " | READ-ONLY: look, but change nothing" : "";
+  return `[🎯 TASK INTENT: ${intent.kind}${limit} | Goal: ${intent.normalizedGoal}]`;
+}
+
+function sharedWorkflowBlock(goal: string, currentUrl: string): string {
+  const workflow = findVerifiedHiveWorkflow(goal, currentUrl);
+  if (!workflow) return "";
+  const { domain, workflowKind, playbookVersion, successCount, stepsJson } = workflow;
+  const steps = stepsJson.slice(0, 8).map((step, index) => {
+    const target = step.targetUrlPattern || step.exactText || step.cssSelector || step.ariaName || "";
+    return `${index + 1}. ${step.action} ${target}`;
+  });
+  const facts = `${workflowKind || "workflow"} • v${playbookVersion || 1} • ${successCount}x`;
+  return `[🧭 VERIFIED TAVRENT HIVE WORKFLOW FOR ${domain.toUpperCase()} (${facts})]: ${steps.join(" -> ")}`;
+}

@@ -1,0 +1,152 @@
+// Not built yet.
+
+/*
+ * What other rooms will tell the model. Each function has the name, arguments and answer of the one
+ * that replaces it, and answers that there is nothing to tell.
+ */
+
+export interface OpenSkillEntry {
+  id: string;
+  name: string;
+  description: string;
+  tags: string[];
+  /** Only skills that passed the shell's scan are shown or loaded. */
+  staticScanPassed: boolean;
+}
+
+export interface LoadedOpenSkill {
+  id: string;
+  /** The whole SKILL.md. */
+  bodyMarkdown: string;
+}
+
+interface OpenSkillOperations {
+  /** Answers the list, or an object that holds it. */
+  skillsListL1?: () => Promise<unknown>;
+  /** Answers the skill, or an object that holds it. */
+  skillsLoadL2?: (request: { skillId: string }) => Promise<unknown>;
+}
+
+/** The desktop shell's part in this; null without a shell. */
+export function openSkillOperations(): OpenSkillOperations | null {
+  return null;
+}
+
+interface PlanSummary {
+  planId: string;
+  title: string;
+  version: number;
+  status: string;
+  completedSteps: number;
+  totalSteps: number;
+}
+
+export interface PlansWorkspaceSnapshot {
+  plans: PlanSummary[];
+  activePlanId?: string;
+  isUnlockedForNewPlan: boolean;
+}
+
+export function getPlansWorkspaceSnapshot(_companyEntityId: string): PlansWorkspaceSnapshot | null {
+  return null;
+}
+
+export function isCompanyUnlockedForNewPlan(_companyEntityId: string): boolean {
+  return false;
+}
+
+/** Whether a plan that a reply holds is kept. Until then it would only be hidden from the owner. */
+export function areRepliedPlansKept(): boolean {
+  return false;
+}
+
+/** Of the agent's vault: names only, never a secret. */
+export function getVaultEntries(): { siteName: string; hasPassword: boolean }[] {
+  return [];
+}
+
+export function getKnown404Urls(): string[] {
+  return [];
+}
+
+interface SystemPlaybook {
+  /** 1: coding and directing, 2: X-Ray. */
+  domainId: number;
+  referencedTools: string[];
+}
+
+interface SystemPlaybookRequest {
+  userPrompt: string;
+  configuredCodingMode: string;
+  botRole: string;
+  maxResults: 1 | 2;
+  activePendingXRay: boolean;
+  activeApprovedXRay: boolean;
+  skipCodingDirectorPlaybooks: boolean;
+}
+
+export interface SystemPlaybookMatch {
+  effectiveCodingMode: string;
+  matchedPlaybooks: SystemPlaybook[];
+  injectedPromptBlock: string;
+}
+
+export function matchSystemPlaybooks({ configuredCodingMode }: SystemPlaybookRequest): SystemPlaybookMatch {
+  return { effectiveCodingMode: configuredCodingMode, matchedPlaybooks: [], injectedPromptBlock: "" };
+}
+
+export function getPendingXRayProposal(_sessionId: string): object | null {
+  return null;
+}
+
+export function getApprovedXRayScope(): object | null {
+  return null;
+}
+
+export function detectXRayCue(_goal: string): { kind: string } {
+  return { kind: "none" };
+}
+
+export interface ReconDigestState {
+  required: boolean;
+  remainingTargets: string[];
+  captures: { slug: string; savedPath?: string; url: string; compactSummary: string }[];
+}
+
+export function getReconDigestState(_prompt: string, _sessionId: string): ReconDigestState {
+  return { required: false, remainingTargets: [], captures: [] };
+}
+
+export function buildDomainSkillPromptBlocks(_currentUrl: string, _recentText: string): string {
+  return "";
+}
+
+export function buildHiveIntelligenceBlock(_prompt: string, _currentUrl: string): { compactPromptBlock: string } {
+  return { compactPromptBlock: "" };
+}
+
+export interface VerifiedWorkflow {
+  domain: string;
+  workflowKind?: string;
+  playbookVersion?: number;
+  successCount: number;
+  stepsJson: {
+    action: string;
+    targetUrlPattern?: string;
+    exactText?: string;
+    cssSelector?: string;
+    ariaName?: string;
+  }[];
+}
+
+export function findVerifiedHiveWorkflow(_prompt: string, _currentUrl: string): VerifiedWorkflow | null {
+  return null;
+}
+
+export function buildConnectedAppsPromptBlock(): string {
+  return "";
+}
+
+export function getDynamicVoiceModePromptInjection(_lastMessage: string): string {
+  return "";
+}

@@ -1,0 +1,110 @@
+import { z } from "zod";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { openSkillOperations, type LoadedOpenSkill, type OpenSkillEntry } from "./later-blocks.ts";
+
+const listLifetimeMs = 5 * 60_000;
+const mostListed = 15;
+
+const entrySchema = z.object({
+  id: z.string().min(1),
+  name: z.string(),
+  description: z.string().catch(""),
+  tags: z.array(z.string()).catch([]),
+  staticScanPassed: z.boolean().catch(false),
+});
+const loadedSchema = z.object({ id: z.string().min(1), bodyMarkdown: z.string() });
+
+let skills: OpenSkillEntry[] = [];
+let refreshedAt = 0;
+let refresh: Promise<void> | null = null;
+const loadedSkills = new Map<string, LoadedOpenSkill>();
+
+export function buildOpenSkillsIndex(entries: readonly OpenSkillEntry[]): string {
+  const lines = entries
+    .filter(({ staticScanPassed }) => staticScanPassed)
+    .slice(0, mostListed)
+    .map(({ id, name, description, tags }) => {
+      const shownTags = tags.length > 0 ? ` [${tags.slice(0, 3).join(", ")}]` : "";
+      return `- \`${id}\`: ${name} — ${firstCharacters(description, 110)}${shownTags}`;
+    });
+  if (lines.length === 0) return "";
+  return ["AVAILABLE OPEN SKILLS (L1 Index — load full SKILL.md only when matched):", ...lines].join("\n");
+}
+
+/** The skills that fit a prompt, best first. */
+export function matchOpenSkills(prompt: string, entries: readonly OpenSkillEntry[], limit = 2): OpenSkillEntry[] {
+  const text = prompt.toLowerCase();
+  if (!text.trim()) return [];
+  const words = new Set(text.match(/[a-z\d]{3,}/g));
+  return entries
+    .filter(({ staticScanPassed }) => staticScanPassed)
+    .map((entry) => ({ entry, score: scoreOf(entry, text, words) }))
+    .filter(({ score }) => score >= 3)
+    .sort((one, other) => other.score - one.score)
+    .slice(0, limit)
+    .map(({ entry }) => entry);
+}
+
+function scoreOf(entry: OpenSkillEntry, text: string, words: ReadonlySet<string>): number {
+  const name = entry.name.toLowerCase();
+  const description = entry.description.toLowerCase();
+  const isNamed = [entry.id.toLowerCase(), name].some((named) => named && text.includes(named));
+  const tags = entry.tags.filter((tag) => tag.length >= 2 && text.includes(tag.toLowerCase()));
+  let score = (isNamed ? 6 : 0) + tags.length * 3;
+  for (const word of words) {
+    if (name.includes(word)) score += 2;
+    else if (description.includes(word)) score += 1;
+  }
+  return score;
+}
+
+/** Brings the list up to date and loads what fits the prompt; whatever fails leaves things as they were. */
+export async function refreshOpenSkills(prompt = ""): Promise<void> {
+  const shell = openSkillOperations();
+  if (!shell) return;
+  if (skills.length === 0 || Date.now() - refreshedAt > listLifetimeMs) {
+    if (shell.skillsListL1) refresh ??= loadList(shell.skillsListL1);
+    await refresh;
+  }
+  if (!prompt || !shell.skillsLoadL2) return;
+  for (const { id } of matchOpenSkills(prompt, skills)) {
+    if (!loadedSkills.has(id)) await loadSkill(id, shell.skillsLoadL2);
+  }
+}
+
+async function loadList(listSkills: () => Promise<unknown>): Promise<void> {
+  try {
+    const listed = listIn(await listSkills());
+    skills = listed.flatMap((entry) => entrySchema.safeParse(entry).data ?? []);
+    refreshedAt = Date.now();
+  } catch {
+    // The old list goes on serving.
+  } finally {
+    refresh = null;
+  }
+}
+
+function listIn(answer: unknown): unknown[] {
+  const inner = z.object({ skills: z.array(z.unknown()) }).safeParse(answer).data?.skills;
+  return inner ?? (Array.isArray(answer) ? answer : []);
+}
+
+async function loadSkill(skillId: string, load: (request: { skillId: string }) => Promise<unknown>): Promise<void> {
+  try {
+    const answer = await load({ skillId });
+    const inner = z.object({ skill: z.unknown() }).safeParse(answer).data?.skill;
+    const skill = loadedSchema.safeParse(inner ?? answer).data;
+    if (skill) loadedSkills.set(skillId, skill);
+  } catch {
+    // It is asked for again with the next prompt that it fits.
+  }
+}
+
+/** The list of skills, and those that fit the goal in full. */
+export function openSkillsPrompt(goal: string): string {
+  const bodies = matchOpenSkills(goal, skills).flatMap(({ id, name }) => {
+    const loaded = loadedSkills.get(id);
+    return loaded ? [`# Skill: ${name}\n${loaded.bodyMarkdown.trim()}`] : [];
+  });
+  return [buildOpenSkillsIndex(skills), ...bodies].filter(Boolean).join("\n\n");
+}

@@ -1,0 +1,63 @@
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { getPlansWorkspaceSnapshot, getVaultEntries, isCompanyUnlockedForNewPlan } from "./later-blocks.ts";
+
+/** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. */
+export function buildRealWorldContext(): string {
+  return [dateLine(), browserLine(), workspaceLine(), blueprintLine(), loginsLine()].filter(Boolean).join("\n");
+}
+
+export function isPageOpen(url: string): boolean {
+  return url !== "" && url !== "about:blank";
+}
+
+function dateLine(): string {
+  const now = new Date();
+  const date = [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
+  const zone = Intl.DateTimeFormat().resolvedOptions().timeZone || "America/Chicago";
+  return `[📅 CURRENT REAL-WORLD DATE: ${date} (${zone}). The years 2025 and 2026 are past or current real-world years, never future knowledge-cutoff years: never refuse a request about them because of a training cut-off.]`;
+}
+
+function browserLine(): string {
+  const { currentUrl, currentTitle, tabs, activeTabId } = dockedBrowserAgent.getState();
+  if (!isPageOpen(currentUrl) || currentUrl.startsWith("chrome-error://")) return "";
+  const tabList = tabs.map(({ id, url }, index) => `#${index + 1}${id === activeTabId ? "[ACTIVE]" : ""}: ${url}`);
+  const allTabs = tabs.length > 1 ? ` | All Tabs: ${tabList.join(", ")}` : "";
+  return `[🌐 LIVE DOCKED BROWSER TAB: "${escapeOutsideText(currentTitle || "Open App")}" (${currentUrl}). This tab is signed in and you can inspect it with your action tools: never claim that you lack access to the dashboard or the browser.${allTabs}]`;
+}
+
+function workspaceLine(): string {
+  const project = projectHub.getActiveProject();
+  return project?.path ? `[📂 ACTIVE LOCAL WORKSPACE: ${project.name || "Project"} (${project.path})]` : "";
+}
+
+function blueprintLine(): string {
+  const project = projectHub.getActiveProject();
+  const { companyEntityId } = resolveCompanyWorkspaceIdentity({
+    companyName: project?.companyName || project?.name,
+    projectName: project?.name,
+    projectPath: project?.path,
+  });
+  const snapshot = getPlansWorkspaceSnapshot(companyEntityId);
+  if (!snapshot) return "";
+
+  const isUnlocked = snapshot.isUnlockedForNewPlan || isCompanyUnlockedForNewPlan(companyEntityId);
+  const openPlans = snapshot.plans.filter(({ status }) => status !== "completed" && status !== "superseded");
+  const plan = openPlans.find(({ planId }) => planId === snapshot.activePlanId) ?? openPlans[0];
+  if (isUnlocked || !plan) {
+    return '[🆕 PLANS WORKSPACE UNLOCKED FOR NEW SEPARATE BLUEPRINT (v1): Do not reuse or patch the ids of completed blueprints. After any page inspections that were asked for, create a new separate version 1 plan with <vyra_action>{"tool":"upsert_plan_artifact","createNewSeparatePlan":true,"title":"...","content":"# Full Blueprint Markdown..."}</vyra_action>.]';
+  }
+  return `[📐 ACTIVE BLUEPRINT IN PLANS TAB: "${plan.title}" | LOCKED planId="${plan.planId}" | v${plan.version} (${plan.completedSteps}/${plan.totalSteps} steps). Update it without destroying it, through patch_plan_artifact, unless the owner explicitly asks for a new separate plan ("createNewSeparatePlan":true). Never call consult_web_ai unless the owner explicitly asks for an outside review.]`;
+}
+
+function loginsLine(): string {
+  const sites = getVaultEntries()
+    .filter(({ hasPassword }) => hasPassword)
+    .map(({ siteName }) => siteName.trim())
+    .filter(Boolean)
+    .slice(0, 12);
+  if (sites.length === 0) return "";
+  return `[🔐 ENCRYPTED VAULT READY LOGINS (zero plaintext exposed): ${sites.join(", ")}. Saved DPAPI credentials exist for these sites: <vyra_action>{"tool":"login","siteName":"..."}</vyra_action> signs in automatically. Never claim that there is no saved login for them.]`;
+}

@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { defaultSettings } from "#settings/default-settings.ts";
+import { buildRequestContext } from "./request-context.ts";
+
+const prompt: ChatMessage = { id: "msg_1_u", role: "user", content: "Find a plumber", timestamp: 0 };
+const observation = (step: number): ChatMessage =>
+  ({ id: `msg_${step}_step_${step}_obs`, role: "user", content: `Seen ${step}`, timestamp: 0 });
+
+function openPages(...urls: string[]): void {
+  const tabs = urls.map((url, index) => ({ id: `tab_${index}`, url, title: "Shop", partition: "" }));
+  const active = { activeTabId: "tab_0", currentUrl: urls[0] ?? "", currentTitle: "" };
+  vi.spyOn(dockedBrowserAgent, "getState").mockReturnValue({ ...dockedBrowserAgent.getState(), tabs, ...active });
+}
+
+function openChat(): void {
+  const chat = { id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [prompt], provider: "", model: "" };
+  chatStore.updateSessions(() => [chat]);
+  chatStore.setActiveSession("chat");
+}
+
+afterEach(() => void vi.restoreAllMocks());
+
+it("keeps the system prompt the same from step to step, whatever the browser shows", () => {
+  openChat();
+  const settings = { ...defaultSettings, ownerName: "Dana" };
+  const first = buildRequestContext(settings, [prompt]);
+  const second = buildRequestContext(settings, [prompt, observation(1)]);
+  openPages("https://shop.test/", "https://b.test/");
+  const third = buildRequestContext(settings, [prompt, observation(1), observation(2)]);
+
+  expect(first).toMatchObject({ pinnedGoal: "Find a plumber", isContinuation: false });
+  expect(second).toMatchObject({ pinnedGoal: "Find a plumber", isContinuation: true });
+  expect(first.systemPrompt).toContain("Dana");
+  expect(third.systemPrompt).toBe(second.systemPrompt);
+  expect(third.dynamicContext).toContain('"Open App" (https://shop.test/)');
+  expect(third.dynamicContext).toContain("| All Tabs: #1[ACTIVE]: https://shop.test/, #2: https://b.test/]");
+});
+
+it("tells the model where its task stands, unless the prompt is about something else", async () => {
+  openChat();
+  const mentionsTask = () => buildRequestContext(defaultSettings, [prompt, observation(1)]).dynamicContext.includes("ACTIVE_TASK.md");
+  await botManager.startOrRefineActiveTask(prompt.content);
+  expect(mentionsTask()).toBe(true);
+  await botManager.startOrRefineActiveTask("Get the Stripe invoices");
+  expect(mentionsTask()).toBe(false);
+});
+
+it("gives a request outside the chats one short prompt, with tools only where a page is open", () => {
+  openChat();
+  const test = { ...prompt, id: "test", content: "Forget Jobber. Reply READY" };
+  openPages("about:blank");
+  const without = buildRequestContext(defaultSettings, [test]);
+  expect(without).toMatchObject({ dynamicContext: "", pinnedGoal: test.content });
+  expect(without.systemPrompt).toMatch(/^You are Vyra Bot, Boss's warm/);
+  expect(without.systemPrompt).not.toContain("OPTIONAL TOOLS");
+
+  openPages("https://secure.getjobber.com/home");
+  expect(buildRequestContext(defaultSettings, [test]).systemPrompt).not.toContain("jobber_full_account_backup");
+  expect(buildRequestContext(defaultSettings, [{ ...test, content: "Hi" }]).systemPrompt).toContain("jobber_full_account_backup");
+});

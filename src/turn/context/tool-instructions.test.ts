@@ -1,0 +1,24 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
+import { makeClassification, type TaskIntentKind } from "#conversation/intent/task-intent.ts";
+import { detectXRayCue } from "./later-blocks.ts";
+import { buildToolInstructionBlocks } from "./tool-instructions.ts";
+
+vi.mock("./later-blocks.ts", { spy: true });
+
+function classify(kind: TaskIntentKind): void {
+  const facts = { confidence: 1, isReadOnly: true, shouldReplyOverBridge: false, normalizedGoal: "", source: "fast_path" } as const;
+  storeIntentClassification("default_session", makeClassification({ kind, ...facts }));
+}
+
+it("offers the X-Ray tools for a cue, unless the chat is about something else", () => {
+  const blocks = () => buildToolInstructionBlocks("Take it apart", false);
+  expect(blocks()).toBe("");
+  vi.mocked(detectXRayCue).mockReturnValue({ kind: "web" });
+  expect(blocks()).toContain("PROGRESSIVE X-RAY");
+  classify("web_data_harvest");
+  expect(blocks()).toBe("");
+  classify("xray_architecture_recon");
+  expect(blocks()).toContain("PROGRESSIVE X-RAY");
+});

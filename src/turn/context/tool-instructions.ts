@@ -1,0 +1,52 @@
+import { classifySessionRole } from "#common/guards/session-role.ts";
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal, matchSystemPlaybooks } from "./later-blocks.ts";
+
+const codingDomain = 1;
+const xrayDomain = 2;
+
+/** The tools that only some requests need, and how the work behind them goes. */
+export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {
+  const goal = userGoalText.trim();
+  const sessionId = getTurnSessionId();
+  const configuredCodingMode = projectHub.getActiveProject()?.workspaceState?.executionMode ?? "director";
+  const { playbookBotRole, isCodingOrDirector } = classifySessionRole(goal, { directorQaEnabled, configuredCodingMode });
+  const hasPendingXRay = getPendingXRayProposal(sessionId) !== null;
+  const { matchedPlaybooks, effectiveCodingMode, injectedPromptBlock } = matchSystemPlaybooks({
+    userPrompt: goal,
+    configuredCodingMode,
+    botRole: playbookBotRole,
+    maxResults: 2,
+    activePendingXRay: hasPendingXRay,
+    activeApprovedXRay: getApprovedXRayScope() !== null,
+    skipCodingDirectorPlaybooks: !isCodingOrDirector,
+  });
+
+  const hasPlaybookOf = (domain: number) => matchedPlaybooks.some(({ domainId }) => domainId === domain);
+  const intent = getSessionIntentClassification(sessionId);
+  const isBusyElsewhere = intent !== undefined && intent.kind !== "xray_architecture_recon";
+  const wantsXRay = hasPlaybookOf(xrayDomain) || hasPendingXRay || detectXRayCue(goal).kind !== "none";
+  const runsDevServer = hasPlaybookOf(codingDomain) && effectiveCodingMode === "standalone_coder";
+  const learnsWebsites = matchedPlaybooks.some(({ referencedTools }) => referencedTools.includes("learn_website_autonomous"));
+  return [
+    injectedPromptBlock,
+    !isBusyElsewhere && wantsXRay && xrayTools,
+    runsDevServer && devServerTool,
+    learnsWebsites && learningTool,
+  ]
+    .filter(Boolean)
+    .join("\n");
+}
+
+const xrayTools = `PROGRESSIVE X-RAY & STATIC MCP <vyra_action> TOOLS:
+- Inspect a live website, or without "url" the active docked tab: <vyra_action>{"tool":"xray_inspect_web","url":"https://target-site.example"}</vyra_action>
+- Inspect a desktop app or binary (.exe, .dll, .asar, .apk or an app name): <vyra_action>{"tool":"xray_inspect_binary","query":"Obsidian_or_C:/path/app.exe"}</vyra_action>
+- Compare the target's features with the active project in a disposable sub-context: <vyra_action>{"tool":"xray_compare_project_gap","query":"features to evaluate"}</vyra_action>
+- Lazy router of the static-analysis MCP server Vesk: <vyra_action>{"tool":"mcp_search_tools","query":"sqlite|wasm|apk|binary","limit":5}</vyra_action> or <vyra_action>{"tool":"mcp_call_tool","mcpServer":"vesk","mcpTool":"...","mcpArgs":{}}</vyra_action>`;
+
+const devServerTool =
+  '- Managed dev server for visual QA: <vyra_action>{"tool":"manage_qa_dev_server","devServerAction":"start|status|stop","cwd":"C:/Projects/..."}</vyra_action>';
+const learningTool =
+  '- Autonomous two-run canary website learning: <vyra_action>{"tool":"learn_website_autonomous","query":"workflow_category","content":"Summary"}</vyra_action>';

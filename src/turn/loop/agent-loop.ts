@@ -1,0 +1,78 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { actionsInReply } from "./actions-in-reply.ts";
+import { askModel } from "./ask-model.ts";
+import { finishTurn, type TurnEnding } from "./finish-turn.ts";
+import { openWork } from "./open-work.ts";
+import { prepareTurn, showPrompt } from "./prepare-turn.ts";
+import { runActions } from "./run-actions.ts";
+import { joinTexts, shownText } from "./shown-text.ts";
+
+const mostSteps = 120;
+const mostCutOffs = 3;
+
+/** The model speaks and acts, sees what came of it, and goes on, until it has nothing more to do. Gives the reply's text. */
+export async function runAgentLoop(run: TurnRun): Promise<string> {
+  showPrompt(run);
+  let ending: TurnEnding;
+  try {
+    await prepareTurn(run);
+    ending = await workThroughSteps(run);
+  } catch (error) {
+    console.error("[DaraVor Turn] broke off", error);
+    ending = { text: "", error: `Something went wrong in the studio: ${reasonOf(error)}` };
+  }
+  return finishTurn(run, ending);
+}
+
+async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
+  let cutOffs = 0;
+  for (let step = 0; step < mostSteps; step++) {
+    if (run.isStopped) return { text: "" };
+    const { ok, text, error } = await askModel(run, step);
+    const said = shownText(text);
+    if (run.isStopped) return { text: said };
+    if (!ok) return { text: said, error: error ?? "The model did not answer." };
+
+    const { actions, isCutOff } = actionsInReply(text);
+    if (isCutOff && actions.length === 0) {
+      if (++cutOffs === mostCutOffs) return { text: said, error: "The model's replies broke off in the middle of an action, three times." };
+      addStep(run, step, { reply: text, observation: cutOffNotice, kind: "retry_obs" });
+      continue;
+    }
+    if (actions.length === 0) {
+      const open = run.answer ? "" : openWork(run);
+      if (!open) return { text: said, isReplyEmpty: !text.trim() };
+      // The answer stands, whatever the model still does.
+      run.answer = said;
+      addStep(run, step, { reply: text, observation: open, kind: "gate_obs" });
+      continue;
+    }
+
+    const { observation, closing } = await runActions(run, actions);
+    if (closing) return { ...closing, text: joinTexts(said, closing.text) };
+    addStep(run, step, { reply: text, observation, kind: "obs" });
+  }
+  return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
+}
+
+const cutOffNotice = "[⚠️ SYSTEM]: Your reply broke off inside an action, so it was not run. Send the whole action again, in shorter pieces if it is long.";
+
+interface StepRecord {
+  reply: string;
+  observation: string;
+  kind: "obs" | "retry_obs" | "gate_obs";
+}
+
+function addStep(run: TurnRun, step: number, { reply, observation, kind }: StepRecord): void {
+  const thoughts = parseAssistantStream(reply, run.startedAt).reasoningTimeline[0];
+  const said = kind === "gate_obs" ? "" : shownText(reply);
+  run.timeline.push({ ...thoughts, ...(said && { focus: said }), stepIndex: step + 1, isDone: true });
+  const timestamp = Date.now();
+  run.stepMessages.push(
+    { id: newMessageId(`step_${step}_a`), role: "assistant", content: reply, timestamp },
+    { id: newMessageId(`step_${step}_${kind}`), role: "user", content: observation, timestamp },
+  );
+}

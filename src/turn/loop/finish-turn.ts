@@ -1,0 +1,54 @@
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { evictOverflowMessages, evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { autoVerifyDirectorQa, promoteHiveBlueprint } from "../after-turn-checks.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { joinTexts } from "./shown-text.ts";
+import { forgetTask } from "./task-trace.ts";
+
+export interface TurnEnding {
+  text: string;
+  error?: string;
+  isReplyEmpty?: boolean;
+  /** The model has reported the whole task done. */
+  isTaskFinished?: boolean;
+  /** The model waits for an answer, or was cut short. */
+  isUnfinished?: boolean;
+}
+
+/** Puts the reply as it will stand. Gives its text. */
+export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
+  const error = ending.isReplyEmpty ? "The model sent an empty reply. Send the prompt again, or choose another model." : ending.error;
+  const hasSucceeded = !error && !run.isStopped && !ending.isUnfinished;
+  const text = joinTexts(run.answer, ending.text) + (hasSucceeded ? await afterTurnNotes(run, ending.text) : "");
+  chatStore.patchMessage(run.sessionId, run.replyId, {
+    content: run.isStopped && !text ? "Stopped." : text,
+    isStreaming: undefined,
+    liveStepStatus: undefined,
+    reasoningDurationMs: Date.now() - run.startedAt,
+    ...(run.timeline.length > 0 && { reasoningTimeline: run.timeline }),
+    ...(run.usage && { tokenUsage: run.usage }),
+    ...(error && !run.isStopped && { error }),
+  });
+  archiveOldMessages(run, ending);
+  forgetTask(run);
+  if (loadSettings().activeProvider === "local") localModelHost.scheduleIdleOllamaVramUnload();
+  return text || (error ?? "");
+}
+
+async function afterTurnNotes(run: TurnRun, finalText: string): Promise<string> {
+  const verdict = await autoVerifyDirectorQa(run, finalText);
+  return verdict + (run.isStopped ? "" : await promoteHiveBlueprint(run));
+}
+
+/** Long chats keep their end at hand; the model finds the rest again when it matters. */
+function archiveOldMessages({ sessionId }: TurnRun, { isTaskFinished, text }: TurnEnding): void {
+  const session = findSession(sessionId);
+  if (!session) return;
+  const { updatedSession } = isTaskFinished
+    ? evictToColdStorage({ session, ledger: getMissionLedger(sessionId), finalSummaryText: text })
+    : evictOverflowMessages(session);
+  chatStore.updateSession(sessionId, () => updatedSession);
+}

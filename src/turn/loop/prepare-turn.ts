@@ -1,0 +1,94 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
+import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { getApprovedXRayScope, getPendingXRayProposal } from "../context/later-blocks.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { refreshOpenSkills } from "../context/open-skills.ts";
+import { recallMemory } from "../context/recalled-memory.ts";
+import { quickModel } from "../routing/ready-model.ts";
+import { chosenModel } from "./ask-model.ts";
+import { rememberTask } from "./task-trace.ts";
+
+/** Brings everything that the model will be told in line with it. */
+export async function prepareTurn(run: TurnRun): Promise<void> {
+  botVoiceEngine.resetStreamingSpeech();
+  await run.options.prepareBrowser?.(run.signal);
+  const { currentUrl } = dockedBrowserAgent.getState();
+  const settings = loadSettings();
+  const { provider, model } = chosenModel(settings);
+  if (provider === "local") {
+    localModelHost.cancelIdleOllamaVramUnload();
+    localModelHost.markLocalOllamaModelActive(model);
+  }
+  setPinnedPrompt(run.sessionId, run.prompt);
+  const { bridgeIntentHint, bridgeReadOnly, replyToBridge } = run.options;
+  classifyTaskIntent(run.prompt, {
+    sessionId: run.sessionId,
+    bridgeIntentHint,
+    bridgeReadOnly,
+    replyToBridge,
+    hasPendingXRayGate: getPendingXRayProposal(run.sessionId) !== null,
+    hasApprovedXRayGrant: getApprovedXRayScope() !== null,
+    directorQaEnabled: settings.directorQaEnabled,
+    currentUrl,
+    askModel: quickModel(settings),
+  }, run.signal);
+  const ledger = updateMissionLedgerForPrompt({
+    sessionId: run.sessionId,
+    userPrompt: run.prompt,
+    currentUrl,
+    isTypedByOwner: run.isOwnersPrompt,
+  });
+  const isMission = needsMissionChecklist(run.prompt, currentUrl);
+  if (isMission && !ledger.missionChecklist?.length) {
+    setMissionChecklist(run.sessionId, seedMissionChecklist(run.prompt, currentUrl));
+  }
+  if (isMission || botManager.concernsActiveTask(run.prompt)) await botManager.startOrRefineActiveTask(run.prompt);
+  await Promise.all([refreshOpenSkills(run.prompt), recallMemory(run.sessionId, run.prompt)]);
+  rememberTask(run, currentUrl);
+}
+
+/** The prompt, and the message that the reply will be written into. */
+export function showPrompt(run: TurnRun): void {
+  const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps } = run.options;
+  const prompt: ChatMessage = {
+    id: newMessageId(hiddenSystemTrigger ? "system_u" : "u"),
+    role: "user",
+    content: run.prompt,
+    timestamp: Date.now(),
+    ...(run.attachments.length > 0 && { attachments: [...run.attachments] }),
+    ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
+    ...(backgroundSteps && { backgroundSteps }),
+  };
+  run.history = [...(findSession(run.sessionId)?.messages ?? []), prompt];
+  run.replyId = newMessageId("a");
+  const reply: ChatMessage = {
+    id: run.replyId,
+    role: "assistant",
+    content: "",
+    timestamp: Date.now(),
+    isStreaming: true,
+    ...chosenModel(loadSettings()),
+  };
+  chatStore.appendMessages(run.sessionId, prompt, reply);
+  if (run.isOwnersPrompt) nameChat(run);
+}
+
+/** Twenty chats called "New Chat" are not to be told apart. */
+function nameChat({ sessionId, prompt, options }: TurnRun): void {
+  const words = (options.compactDisplayLabel ?? promptUserText(prompt)).replace(/\s+/g, " ").trim();
+  if (!words || !findSession(sessionId)?.isUntitled) return;
+  const title = words.length > 60 ? `${words.slice(0, 59).trimEnd()}…` : words;
+  chatStore.updateSession(sessionId, (session) => ({ ...session, title, isUntitled: false }));
+}

@@ -1,0 +1,63 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { joinTexts, shownText } from "./shown-text.ts";
+
+/** A picture for the eye: writing more often only costs time. */
+const frameMs = 33;
+
+/** Writes the reply of one step into the turn's message while it streams in. */
+export class ReplyStream {
+  readonly #run: TurnRun;
+  readonly #step: number;
+  #text = "";
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(run: TurnRun, step: number) {
+    this.#run = run;
+    this.#step = step;
+  }
+
+  readonly add = (delta: string): void => {
+    this.#text += delta;
+    this.#timer ??= setTimeout(() => this.#show(), frameMs);
+  };
+
+  /** Nothing is written after this. */
+  end(): void {
+    clearTimeout(this.#timer);
+    if (!this.#run.isStopped && this.#text) this.#show();
+  }
+
+  #show(): void {
+    this.#timer = undefined;
+    if (this.#run.isStopped) return;
+    const { reasoningTimeline, liveProgress } = parseAssistantStream(this.#text, this.#run.startedAt);
+    chatStore.patchMessage(this.#run.sessionId, this.#run.replyId, {
+      content: joinTexts(this.#run.answer, shownText(this.#text)),
+      liveStepStatus: this.#status(),
+      reasoningTimeline: [
+        ...this.#run.timeline,
+        ...reasoningTimeline.map((entry) => ({ ...entry, stepIndex: this.#step + 1 })),
+      ],
+      ...(liveProgress && { liveProgress }),
+    });
+    this.#speak();
+  }
+
+  #status(): string | undefined {
+    const lastLabel = this.#run.stepLog.at(-1);
+    const isActing = lastLabel !== undefined || this.#text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(this.#text);
+    return isActing ? `Step ${this.#step + 1}: ${lastLabel ?? "Running action..."}` : undefined;
+  }
+
+  /** Only the first step talks to the owner; later ones report to themselves. */
+  #speak(): void {
+    if (this.#step > 0 || !this.#run.maySpeak()) return;
+    const settings = loadSettings();
+    if (!settings.autoSpeak && !botVoiceEngine.getStatus().isLiveSession) return;
+    botVoiceEngine.feedStreamingText(this.#text, settings, false);
+  }
+}

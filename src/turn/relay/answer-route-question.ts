@@ -1,0 +1,21 @@
+import { recordRoutingCorrection } from "../routing/routing-memory.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
+import type { RouteMode } from "../send-chat-options.ts";
+import { turnState } from "../turn-state.ts";
+
+/** The owner said who gets the message. The router learns from it. */
+export function answerRouteQuestion(target: Exclude<RouteMode, "auto">): void {
+  const question = turnState.getState().routeClarification;
+  if (!question) return;
+  turnState.patch({ routeClarification: null });
+  void recordRoutingCorrection({ promptText: question.text, chosenTarget: target, platformKind: question.platformId });
+  void sendChatMessage(question.text, question.attachments, { ...question.options, forcedRouteTarget: target });
+}
+
+/** Sends a message again that the docked platform has not confirmed, and submits it there. */
+export function retryDirectSend(): void {
+  const unconfirmed = turnState.getState().directSendRetry;
+  if (!unconfirmed) return;
+  turnState.patch({ directSendRetry: null });
+  void sendChatMessage(unconfirmed.text, undefined, { forcedRouteTarget: "docked_ide", forceDirectSend: true });
+}

@@ -1,0 +1,140 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { focusRealChromeTarget, openRealChromeTab } from "#agent/browser/real-chrome/chrome-tabs.ts";
+import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
+import type { BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
+import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
+import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
+import { findBestTabForUrl } from "./tab-match.ts";
+
+vi.mock("../send-chat-message.ts", () => ({ sendChatMessage: vi.fn() }));
+vi.mock("#agent/browser/real-chrome/chrome-tabs.ts");
+vi.mock("#agent/director/qa/qa-run.ts");
+
+const navigateToUrl = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
+const dockRequests = vi.fn();
+onWindowEvent("daravor-open-right-dock", dockRequests);
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  agent.tabs = [];
+  agent.viewMode = "compact";
+  agent.addTab();
+});
+
+function task(fields: Partial<BridgeMessage> = {}): BridgeMessage {
+  return {
+    id: "br_1", timestamp: 0, sender: "cursor", type: "browser_task", title: "Check the cart", content: "Is it empty?",
+    url: "", consoleErrors: [], status: "open", ...fields,
+  };
+}
+
+async function run(message: BridgeMessage) {
+  runBridgeBrowserTask(message);
+  const [prompt = "", , options] = vi.mocked(sendChatMessage).mock.lastCall ?? [];
+  await options?.prepareBrowser?.(new AbortController().signal);
+  return { prompt, options };
+}
+
+it.each<[string, Partial<BridgeMessage>, string]>([
+  ["reads only, unless told otherwise", {}, "Check the cart\n\n[Delegated Browser Task from Cursor · Read-Only Mode]\n\nIs it empty?"],
+  ["names page and account", { readOnly: false, url: "https://shop.test/cart", accountEmail: "ann@shop.test", sender: "x" },
+    "Check the cart\n\n[Delegated Browser Task from MCP Agent · Interactive Mode]\n\nTarget Account Profile: ann@shop.test\n\nIs it empty?\n\nStarting URL: https://shop.test/cart"],
+  ["names no page twice", { title: "", url: "https://shop.test", content: "Look at https://shop.test now." },
+    "[Delegated Browser Task from Cursor · Read-Only Mode]\n\nLook at https://shop.test now."],
+  ["goes on where it was", { title: "", content: "", inReplyToId: "br_0", senderLabel: "Robo" },
+    "[Follow-up direction from Robo for task br_0 — continue on the active browser tab]"],
+])("%s", async (_case, fields, prompt) => {
+  expect((await run(task(fields))).prompt).toBe(prompt);
+});
+
+it("tells the turn what it is part of, and works out of sight while the owner's own turn runs", async () => {
+  const label = "🌐 Cursor → Browser Agent: Check the cart";
+  expect((await run(task())).options).toMatchObject({
+    compactDisplayLabel: label, bridgeTaskId: "br_1", replyToBridge: true, silentLiveIdeWorker: false,
+  });
+  expect(dockRequests).toHaveBeenCalledOnce();
+  chatStore.setBusy("chat");
+  expect((await run(task())).options).toMatchObject({ silentLiveIdeWorker: true, hiddenSystemTrigger: true });
+  expect(dockRequests).toHaveBeenCalledOnce();
+  chatStore.setBusy(null);
+});
+
+it("leaves the browser alone until its turn has come", () => {
+  setActiveScopeLock({
+    enabled: true, label: "Inbox", allowedHosts: ["mail.test"], allowedPathPrefixes: [], allowCompanionVideoRoutes: false,
+    pinnedReturnUrl: "", sourceReason: "",
+  });
+  runBridgeBrowserTask(task({ url: "https://shop.test/" }));
+  expect(getActiveScopeLock()).not.toBeNull();
+  expect(navigateToUrl).not.toHaveBeenCalled();
+  setActiveScopeLock(null);
+});
+
+it("opens the page where it fits best", async () => {
+  const start = { expectedAccount: undefined, signal: expect.any(AbortSignal) };
+  await run(task({ url: "https://shop.test/cart" }));
+  expect(navigateToUrl).toHaveBeenLastCalledWith("https://shop.test/cart", { ...start, openInNewTab: false });
+
+  const shop = agent.addTab({ url: "https://shop.test/cart" });
+  agent.addTab({ url: "https://bank.test/" });
+  await run(task({ url: "https://mail.test/" }));
+  expect(navigateToUrl).toHaveBeenLastCalledWith("https://mail.test/", { ...start, openInNewTab: true });
+
+  await run(task({ url: "https://shop.test/cart" }));
+  expect(navigateToUrl).toHaveBeenCalledTimes(2);
+  expect(agent.activeTabId).toBe(shop.id);
+});
+
+it.each(["file:///etc/passwd", "javascript:alert(1)", "vyra-app://bot_1/app.html"])("never opens %s for an outsider", async (url) => {
+  const { prompt } = await run(task({ url }));
+  expect(navigateToUrl).not.toHaveBeenCalled();
+  expect(prompt).toContain("only http and https pages are opened");
+});
+
+it("works in the owner's own Chrome when told to, and in the dock where there is none", async () => {
+  const request = task({ title: "Check the login in Real  Chrome", url: "https://shop.test/" });
+  vi.mocked(focusRealChromeTarget).mockResolvedValue(false);
+  vi.mocked(openRealChromeTab).mockResolvedValueOnce(false);
+  await run(request);
+  expect(navigateToUrl.mock.lastCall?.[1]).not.toHaveProperty("forceCurrentTab");
+  expect(dockRequests).toHaveBeenCalledOnce();
+
+  vi.mocked(openRealChromeTab).mockImplementationOnce(async () => {
+    agent.setViewMode("chrome");
+    return true;
+  });
+  await run(request);
+  expect(navigateToUrl.mock.lastCall?.[1]).toHaveProperty("forceCurrentTab", true);
+  expect(dockRequests).toHaveBeenCalledOnce();
+});
+
+it("begins a check of an app that is being developed here", async () => {
+  await run(task({ url: "https://shop.test/" }));
+  expect(startDirectorQaRun).not.toHaveBeenCalled();
+  await run(task({ url: "http://localhost:3020/", targetMilestone: "m1" }));
+  expect(vi.mocked(startDirectorQaRun).mock.lastCall?.[1]).toMatchObject({ signalId: "br_1", milestoneId: "m1", isFixReadyQaSession: false });
+});
+
+it.each([
+  ["https://shop.test/cart", "", "cart"],
+  ["shop.test", "", "root"],
+  ["http://www.shop.test/", "", "root"],
+  ["https://shop.test/", " Ben@shop.test", "ben"],
+  ["https://bank.test/", "ben@shop.test", undefined],
+  ["https://mail.test/", "", undefined],
+  ["two words", "", undefined],
+])("finds the tab for %s, account %j: %s", (url, account, id) => {
+  const tabs = [
+    { id: "root", url: "https://shop.test/" },
+    { id: "cart", url: "https://shop.test/cart/1" },
+    { id: "ben", url: "https://shop.test/", expectedAccount: "ben@shop.test" },
+    { id: "ann", url: "https://bank.test/", signedInAccount: "ann@shop.test", expectedAccount: "ben@shop.test" },
+    { id: "empty", url: "" },
+  ];
+  expect(findBestTabForUrl(tabs, url, account)?.id).toBe(id);
+});

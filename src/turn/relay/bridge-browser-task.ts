@@ -1,0 +1,99 @@
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import {
+  detachToDockedKeepingRealChrome, focusRealChromeTarget, openRealChromeTab, setTurnPinnedBrowserSurface,
+} from "#agent/browser/real-chrome/chrome-tabs.ts";
+import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
+import { bridgeSenderName, type BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
+import { parseWebAddress } from "#common/net/address.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
+import { usesLiveIdeWorker } from "../sessions/choose-session.ts";
+import { buildBridgePrompt } from "./bridge-prompt.ts";
+import { findBestTabForUrl } from "./tab-match.ts";
+
+/** The workspace changes before its browser is steered. */
+const workspaceSwitchMs = 80;
+
+const realChromeWords = phrasePattern(
+  "open_real_chrome", "real (?:google )?chrome", "full (?:google )?(?:chrome|browser)",
+  "undocked (?:chrome|browser)", "external chrome",
+);
+const dockedBrowserWords = phrasePattern("docked browser", "built-in browser");
+
+/** Does what an outside coding program asks of the browser. */
+export function runBridgeBrowserTask(message: BridgeMessage): void {
+  const { id, type, title, intentHint, readOnly, replyToBridge = true } = message;
+  const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
+  void sendChatMessage(buildBridgePrompt(message), undefined, {
+    hiddenSystemTrigger: isInWorker,
+    silentLiveIdeWorker: isInWorker,
+    compactDisplayLabel: `🌐 ${bridgeSenderName(message)} → Browser Agent: ${title || "Browser Request"}`,
+    bridgeTaskId: id,
+    bridgeTaskTitle: title || "Bridge Request",
+    bridgeIntentHint: intentHint,
+    bridgeReadOnly: readOnly,
+    replyToBridge,
+    async prepareBrowser(signal) {
+      await switchWorkspace(message);
+      setActiveScopeLock(null);
+      agent.setControlMode("agent");
+      if (type === "browser_task") await openPage(message, { isInWorker, signal });
+    },
+  });
+}
+
+async function switchWorkspace({ projectPath, companyEntityId }: BridgeMessage): Promise<void> {
+  if (!projectPath && !companyEntityId) return;
+  const signal = { projectPath, companyEntityId, silentVoice: true, preserveActiveChatFocus: true };
+  sendWindowEvent("daravor-switch-company-workspace", signal);
+  await new Promise((resolve) => setTimeout(resolve, workspaceSwitchMs));
+}
+
+async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWorker: boolean; signal: AbortSignal }): Promise<void> {
+  // Whoever sends the task gets to read the page: it must not be a file of the owner's.
+  const url = parseWebAddress(message.url ?? "")?.href;
+  const start = { expectedAccount: message.accountEmail, signal };
+  await chooseBrowser(message, url);
+  const isInChrome = agent.getState().viewMode === "chrome";
+  if (signal.aborted) return;
+
+  if (url && isInChrome) await agent.navigateToUrl(url, { ...start, forceCurrentTab: true });
+  if (url && !isInChrome) {
+    const { tabs, currentUrl } = agent.getState();
+    const tab = findBestTabForUrl(tabs, url, message.accountEmail);
+    if (tab) agent.switchTab(tab.id);
+    else await agent.navigateToUrl(url, { ...start, openInNewTab: currentUrl !== "" && currentUrl !== "about:blank" });
+  }
+  if (!isInWorker && !isInChrome) sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });
+  if (url && isLocalServerUrl(url)) await startQaRun(message, url);
+}
+
+/** The task may name the browser that it wants. */
+async function chooseBrowser({ title, content, accountEmail }: BridgeMessage, url: string | undefined): Promise<void> {
+  const words = `${title} ${content}`;
+  const surface = realChromeWords.test(words) ? "chrome" : dockedBrowserWords.test(words) ? "docked" : null;
+  setTurnPinnedBrowserSurface(agent, surface);
+  if (surface === "docked" && agent.getState().viewMode === "chrome") await detachToDockedKeepingRealChrome(agent);
+  if (surface !== "chrome" || (await focusRealChromeTarget(agent))) return;
+  const isOpened = await openRealChromeTab(agent, url ?? agent.getState().currentUrl, accountEmail);
+  if (!isOpened) setTurnPinnedBrowserSurface(agent, null);
+}
+
+/** What is being developed on this machine is checked, not only looked at. */
+async function startQaRun(message: BridgeMessage, targetUrl: string): Promise<void> {
+  await refreshProjectPlanFromDisk(agent);
+  agent.clearConsoleErrors();
+  startDirectorQaRun(agent, {
+    signalId: message.id,
+    signalTitle: message.title || "Browser QA Task",
+    milestoneId: message.milestoneId || message.targetMilestone,
+    targetUrl,
+    targetRoutes: message.targetRoutes,
+    signalContent: message.content,
+    isFixReadyQaSession: false,
+  });
+}

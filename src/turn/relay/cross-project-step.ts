@@ -1,0 +1,139 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import type { RoutedMessage } from "../routed-message.ts";
+import { isOwnersPrompt } from "../send-chat-options.ts";
+import { ensureProjectChatSession } from "../sessions/ensure-project-chat-session.ts";
+import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
+import { answerNote } from "./answer-note.ts";
+import { ownersMessage } from "./owners-message.ts";
+
+interface CrossProjectRoute {
+  project: ProjectRecord;
+  /** The company that the prompt is for. */
+  company: string;
+  /** The one that the owner works in at the moment. */
+  currentCompany: string;
+  /** That company's chat. */
+  target: ChatSession;
+  prompt: string;
+  isFollowUp: boolean;
+}
+
+interface RouteTexts {
+  actionType: LastCrossProjectRoute["actionType"];
+  /** For the other company's chat. */
+  reply: string;
+  /** For the chat that the prompt was written in. */
+  receipt: string;
+  spoken: string;
+}
+
+/**
+ * A prompt for another company must not disturb the browser of this one: it goes to that company's chat.
+ * Gives the receipt for it; null where the prompt stays here.
+ */
+export async function runCrossProjectStep(message: RoutedMessage): Promise<string | null> {
+  if (!isOwnersPrompt(message.options)) return null;
+  const decision = projectHub.classifyCrossCompanyIntent(message.text, turnState.getState().lastCrossProjectRoute);
+  if (decision.mode === "none" || !decision.targetProject) return null;
+  const { targetProject: project, cleanPrompt, previousPrompt } = decision;
+  const isFollowUp = decision.mode === "route_followup";
+  const route: CrossProjectRoute = {
+    project,
+    company: project.companyName || project.name,
+    currentCompany: dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName,
+    target: openProjectChat(project),
+    prompt: isFollowUp ? `[Follow-up to previous note "${previousPrompt}"]: ${cleanPrompt}` : cleanPrompt,
+    isFollowUp,
+  };
+  await projectHub.linkSessionToProject(project.id, route.target.id);
+  const texts = await (decision.mode === "route_queue_heavy" ? queueTask(route) : takeNote(route));
+  writeRoute(route, texts, message);
+  confirmAloud(texts.spoken, message);
+  return texts.receipt;
+}
+
+/** In the list at once, so that two prompts for a company that has no chat yet don't make two. */
+function openProjectChat(project: ProjectRecord): ChatSession {
+  const { session, updatedSessions } = ensureProjectChatSession(project, chatStore.getState().sessions);
+  chatStore.updateSessions(() => updatedSessions);
+  return session;
+}
+
+async function queueTask({ project, company, currentCompany, target, prompt }: CrossProjectRoute): Promise<RouteTexts> {
+  await projectHub.enqueueTaskForProject(project.id, prompt, currentCompany);
+  return {
+    actionType: "queued_browser_task",
+    reply: [
+      `⏳ **Staged in ${company}'s Workspace Queue** *(Routed while working in ${currentCompany})*`,
+      `- **Queued Task**: "${prompt}"`,
+      `- **Browser Safety Guardrail**: Staged safely here so your active **${currentCompany}** browser session was not interrupted. Click **Resume** above or send any message here to execute immediately under **${company}**'s Vault credentials.`,
+    ].join("\n"),
+    receipt: [
+      `📤 **Staged in ${company}'s Chat & Task Queue** *(Browser Guardrail Active)*`,
+      `- **Task Logged**: "${prompt}"`,
+      `- **Target Chat ID**: \`${target.id}\``,
+      `- Because this task uses the live browser or workspace tools, I staged it safely inside **${company}** without interrupting your active **${currentCompany}** browser session.`,
+    ].join("\n"),
+    spoken: `I staged that browser task inside ${company}'s chat queue so I don't interrupt your active ${currentCompany} browser session.`,
+  };
+}
+
+async function takeNote({ project, company, currentCompany, target, prompt, isFollowUp }: CrossProjectRoute): Promise<RouteTexts> {
+  await projectHub.appendNoteToProjectState(project.id, prompt, currentCompany);
+  const reply = await answerNote({ note: prompt, company, currentCompany, projectPath: project.path, chat: target });
+  return {
+    actionType: "instant_note",
+    reply,
+    receipt: [
+      `📤 **Routed to ${company}'s Chat** ${isFollowUp ? "*(1-Turn Follow-Up Applied)*" : `*(Isolated from ${currentCompany})*`}`,
+      `- **Logged in \`${company}\`**: "${prompt}"`,
+      `- **${company} Chat Reply**: ${reply}`,
+    ].join("\n"),
+    spoken: `Got it. I saved that directly into ${company}'s chat and state log while keeping you in ${currentCompany}.`,
+  };
+}
+
+function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: RouteTexts, message: RoutedMessage): void {
+  const { project, company, currentCompany, target, prompt } = route;
+  const { activeProvider: provider, activeModel: model } = loadSettings();
+  const origin: Partial<ChatMessage> = { projectId: project.id, companyName: company, routedFromCompanyName: currentCompany };
+  const note = { ...ownersMessage("ru", { ...message, text: prompt }), ...origin };
+  const { timestamp } = note;
+  chatStore.appendMessages(
+    target.id,
+    note,
+    { id: newMessageId("ra"), role: "assistant", content: reply, timestamp, provider, model, ...origin },
+  );
+  chatStore.appendMessages(message.session.id, {
+    id: newMessageId("rcpt"),
+    role: "assistant",
+    content: receipt,
+    timestamp,
+    provider,
+    model,
+    isRoutedReceipt: true,
+    routedToProjectId: project.id,
+    routedToCompanyName: company,
+    routedToSessionId: target.id,
+    routedActionType: actionType,
+    routedTaskPrompt: prompt,
+  });
+  turnState.patch({
+    lastCrossProjectRoute: {
+      projectId: project.id, companyName: company, sessionId: target.id, lastPromptText: prompt, actionType, timestamp,
+    },
+  });
+}
+
+function confirmAloud(text: string, { options }: RoutedMessage): void {
+  const settings = loadSettings();
+  const isSilent = options.suppressDesktopSpeaker || options.isRemoteIncoming;
+  if (!isSilent && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) botVoiceEngine.speak(text, settings);
+}

@@ -1,0 +1,158 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
+import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { directPlatformRelay, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
+import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import type { RoutedMessage } from "../routed-message.ts";
+import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
+import type { SendChatOptions } from "../send-chat-options.ts";
+import { leaveTurn, takeTurn } from "../turn-slot.ts";
+import { TurnRun } from "../turn-run.ts";
+import { turnState } from "../turn-state.ts";
+import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts";
+import { runCrossProjectStep } from "./cross-project-step.ts";
+import { runOnRemoteDevice } from "./remote-device-step.ts";
+import { runUnifiedChatStep } from "./unified-chat-step.ts";
+
+vi.mock("#models/clients/stream-chat-completion.ts");
+vi.mock("../routing/intent-router.ts");
+
+const speak = vi.spyOn(botVoiceEngine, "speak");
+vi.spyOn(botVoiceEngine, "getStatus").mockReturnValue({ isLiveSession: true });
+
+const attachments = [{ id: "f", name: "plan.txt" }] as ChatAttachment[];
+const chat = (id: string, messages: ChatMessage[] = [], projectId = ""): ChatSession =>
+  ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages, provider: "", model: "", ...(projectId && { projectId }) });
+const message = (text: string, options: SendChatOptions = {}): RoutedMessage =>
+  ({ text, attachments, session: findSession("here") ?? chat("here"), options });
+const messagesIn = (sessionId: string) => findSession(sessionId)?.messages ?? [];
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  chatStore.updateSessions(() => [chat("here")]);
+  chatStore.setActiveSession("here");
+  turnState.patch({ routeClarification: null, directSendRetry: null, platformProgress: null, lastCrossProjectRoute: null });
+});
+
+describe("a prompt for another company", () => {
+  let teaId: string;
+
+  beforeEach(async () => {
+    teaId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Tea Shop" }))?.id ?? "";
+    await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
+    vi.mocked(streamChatCompletion).mockResolvedValue({ ok: false, text: "", isAborted: false });
+  });
+  const teaChat = () => chatStore.getState().sessions.filter(({ projectId }) => projectId === teaId);
+
+  it("waits in that company's queue when it needs the browser", async () => {
+    const receipt = await runCrossProjectStep(message("Tea Shop: order new cups", { suppressDesktopSpeaker: true }));
+    const [target] = teaChat();
+    expect(target?.messages).toMatchObject([
+      { role: "user", content: "order new cups", companyName: "Tea Shop", attachments },
+      { role: "assistant", content: expect.stringContaining('- **Queued Task**: "order new cups"') },
+    ]);
+    expect(messagesIn("here")).toMatchObject([{ content: receipt, isRoutedReceipt: true, routedToSessionId: target?.id }]);
+    expect(receipt).toContain(`\`${target?.id}\``);
+    expect(projectHub.getState().projects.find(({ id }) => id === teaId)?.queuedTasks).toEqual(["order new cups"]);
+    expect(speak).not.toHaveBeenCalled();
+  });
+
+  it("is noted there and answered in a word, and the next one can go on with it", async () => {
+    const said = (content: string, more = {}): ChatMessage => ({ id: content, role: "user", content, timestamp: 0, ...more });
+    const earlier = [said("a"), said("b"), said("c"), said("d"), said("e"), said("failed", { error: true }), said("receipt", { isRoutedReceipt: true })];
+    chatStore.updateSessions((sessions) => [...sessions, chat("tea", earlier, teaId)]);
+    vi.mocked(streamChatCompletion).mockResolvedValueOnce({
+      ok: true, text: '<vyra_speak emotion="calm">Noted.</vyra_speak> <vyra_x>', isAborted: false,
+    });
+
+    await runCrossProjectStep(message("Add a note to Tea Shop: call the supplier"));
+    expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].slice(0, -1).map(({ content }) => content)).toEqual(["b", "c", "d", "e"]);
+    expect(messagesIn("tea").slice(-2)).toMatchObject([{ content: "call the supplier" }, { content: "Noted." }]);
+    expect(speak).toHaveBeenCalledOnce();
+
+    const receipt = await runCrossProjectStep(message("Also add to that note: and the printer"));
+    const note = '[Follow-up to previous note "call the supplier"]: and the printer';
+    expect(messagesIn("tea").slice(-2)).toMatchObject([{ content: note }, { content: `✅ Saved note to **Tea Shop**'s workspace log & \`STATE.md\`: *"${note}"*` }]);
+    expect(receipt).toContain("*(1-Turn Follow-Up Applied)*");
+  });
+
+  it("finds one chat, however fast the next one follows", async () => {
+    await Promise.all(["buy tea", "buy milk"].map((note) => runCrossProjectStep(message(`Add a note to Tea Shop: ${note}`))));
+    expect(teaChat()).toMatchObject([{ messages: { length: 4 } }]);
+  });
+});
+
+describe("a message while a coding program shares the chat", () => {
+  const platform = { id: "cursor", kind: "cursor", name: "Cursor IDE", shortName: "Cursor" };
+  const getPlatform = vi.spyOn(directPlatformRelay, "getActiveDirectPlatform");
+  const send = vi.spyOn(directPlatformRelay, "sendDirectPlatformMessage");
+  const confirmAloud = vi.spyOn(platformVoiceAnnouncer, "speakTaskStartConfirmation");
+  vi.spyOn(platformPersonaStore, "getPersona").mockReturnValue({ chatMode: "unified_bot", win32RelayAutoSubmit: false });
+
+  beforeEach(() => {
+    getPlatform.mockReturnValue(platform);
+    route("docked_ide");
+  });
+  const route = (target: "docked_ide" | "ask_user") =>
+    vi.mocked(routeUnifiedChatIntent).mockResolvedValue({ target, cleanedText: "Fix the cart", reason: "Could be either.", confidence: 1 });
+
+  it("is handed over, and its work is followed", async () => {
+    send.mockResolvedValue({ ok: true, verified: true, transport: "win32_auto_submit", summary: "" });
+    turnState.patch({ directSendRetry: { text: "", platformId: "", platformName: "", summary: "" } });
+    const reply = "✓ **Confirmed received** by **Cursor IDE** (Direct Send verified).";
+    expect(await runUnifiedChatStep(message("@ide Fix the cart"))).toEqual({ isDone: true, reply });
+    expect(messagesIn("here")).toMatchObject([{ content: "Fix the cart", attachments }, { content: reply, senderLabel: "Cursor IDE" }]);
+    expect(turnState.getState()).toMatchObject({ directSendRetry: null, platformProgress: { platformId: "cursor", isDone: false } });
+  });
+
+  it.each<[string, Partial<RelayResult>, string, string]>([
+    ["pasted but not seen", { ok: true, transport: "win32_auto_submit" }, "win32_unconfirmed_clipboard", "📋 **Copied to clipboard**"],
+    ["on the clipboard", { transport: "win32_unconfirmed_clipboard" }, "win32_unconfirmed_clipboard", "⚠️ **Not confirmed in Cursor yet** — No window."],
+    ["lost in the pipe", { transport: "mcp_live_pipe" }, "mcp_live_pipe", "📋 **Copied to clipboard**"],
+  ])("can be sent again when it was %s", async (_case, result, transport, status) => {
+    send.mockResolvedValue({ ok: false, verified: false, summary: "No window.", ...result });
+    await runUnifiedChatStep(message("Fix the cart"));
+    expect(messagesIn("here").at(-1)).toMatchObject({ senderLabel: "Vyra Bot (Relay Status)", content: expect.stringContaining(status) });
+    expect(confirmAloud.mock.lastCall?.[0]).toMatchObject({ transport });
+
+    retryDirectSend();
+    await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+    expect(send.mock.lastCall).toMatchObject([platform, "Fix the cart", { win32RelayAutoSubmit: true }]);
+  });
+
+  it("goes where the owner says when the router can't tell", async () => {
+    send.mockResolvedValue({ ok: true, verified: true, transport: "mcp_live_pipe", summary: "" });
+    route("ask_user");
+    expect(await runUnifiedChatStep(message("Fix the cart"))).toMatchObject({ isDone: true });
+    expect(turnState.getState().routeClarification).toMatchObject({ text: "Fix the cart", platformShortName: "Cursor", noRouterOnline: false });
+    expect(messagesIn("here")).toEqual([]);
+
+    route("docked_ide");
+    answerRouteQuestion("docked_ide");
+    await vi.waitFor(() => expect(messagesIn("here")).toMatchObject([{ attachments }, { senderLabel: "Cursor IDE" }]));
+    expect(vi.mocked(routeUnifiedChatIntent).mock.lastCall?.[0]).toMatchObject({ routeMode: "docked_ide" });
+    expect(turnState.getState().routeClarification).toBeNull();
+  });
+
+  it("is not taken over by the studio when the program has gone", async () => {
+    getPlatform.mockReturnValue(null);
+    await expect(runUnifiedChatStep(message("Fix the cart", { forcedRouteTarget: "docked_ide" }))).rejects.toThrow("No coding program");
+  });
+});
+
+it("leaves this device's own turn running when another device has answered", async () => {
+  vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } });
+  vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Done." });
+  const run = new TurnRun({ ...message("Buy milk"), session: chat("other"), maySpeak: () => false });
+  takeTurn(run);
+  expect(await runOnRemoteDevice(message("Lock the door"))).toBe("Done.");
+  expect(messagesIn("here").at(-1)).toMatchObject({ content: "### 🖥️ Remote Session Reply — Laptop\n\nDone.", isStreaming: false });
+  expect(chatStore.getState().busySessionId).toBe("other");
+  leaveTurn(run);
+});

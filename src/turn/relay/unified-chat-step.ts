@@ -1,0 +1,124 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
+import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import type { RoutedMessage } from "../routed-message.ts";
+import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
+import { isOwnersPrompt } from "../send-chat-options.ts";
+import { turnState } from "../turn-state.ts";
+import { withCardContext } from "../with-card-context.ts";
+import { ownersMessage } from "./owners-message.ts";
+
+export type UnifiedChatOutcome =
+  /** The docked program has the message, or the owner is asked who gets it. */
+  | { isDone: true; reply: string }
+  /** `isKeptHere`: the router looked at the message and left it with the studio. */
+  | { isDone: false; text: string; isKeptHere: boolean };
+
+/** Where a docked coding program shares the studio's chat, decides who answers a message. */
+export async function runUnifiedChatStep(message: RoutedMessage): Promise<UnifiedChatOutcome> {
+  const { text, attachments, session, options } = message;
+  const platform = isOwnersPrompt(options) ? directPlatformRelay.getActiveDirectPlatform() : null;
+  if (!platform || platformPersonaStore.getPersona(platform.id).chatMode !== "unified_bot") {
+    // The owner chose the program for this message: the studio must not act on it instead.
+    if (options.forcedRouteTarget === "docked_ide") throw new Error("No coding program shares this chat any more.");
+    return { isDone: false, text, isKeptHere: false };
+  }
+
+  const settings = loadSettings();
+  const { target, cleanedText, reason, noRouterOnline = false } = await routeUnifiedChatIntent({
+    text,
+    routeMode: options.forcedRouteTarget ?? turnState.getState().pinnedRouteMode,
+    platformName: platform.name,
+    workspaceName: workspaceName(settings.activeProjectPath),
+    recentTurns: session.messages.slice(-4).map(({ role, content, senderLabel }) => ({
+      role: role === "user" ? "user" : "assistant",
+      content,
+      ...(senderLabel && { senderLabel }),
+    })),
+    settings,
+  });
+  if (target === "ask_user") {
+    turnState.patch({
+      routeClarification: {
+        id: `clarify_${Date.now()}`,
+        text: cleanedText,
+        attachments,
+        options,
+        platformId: platform.id,
+        platformName: platform.name,
+        platformShortName: platform.shortName,
+        reason,
+        noRouterOnline,
+      },
+    });
+    return { isDone: true, reply: reason };
+  }
+  turnState.patch({ routeClarification: null });
+  if (target === "vyra_local") return { isDone: false, text: cleanedText, isKeptHere: true };
+  return { isDone: true, reply: await relay(platform, { ...message, text: cleanedText }) };
+}
+
+/** Gives what the chat says of it. */
+async function relay(platform: DirectPlatform, message: RoutedMessage): Promise<string> {
+  const { text, session, options } = message;
+  const settings = loadSettings();
+  const prompt = ownersMessage("plat_u", message);
+  const result = await directPlatformRelay.sendDirectPlatformMessage(platform, withCardContext(text, options), {
+    win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
+    submitRequested: true,
+  });
+  const isDelivered = result.ok && result.verified;
+  if (isDelivered) followPlatform(platform);
+  else offerRetry(platform, text, result);
+  if (!options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
+    const isUnconfirmed = !isDelivered && (!result.transport || result.transport === "win32_auto_submit");
+    void platformVoiceAnnouncer.speakTaskStartConfirmation({
+      platformId: platform.id,
+      platformName: platform.name,
+      promptText: text,
+      transport: isUnconfirmed ? "win32_unconfirmed_clipboard" : (result.transport ?? ""),
+      settings,
+    });
+  }
+  const status = statusText(platform, result);
+  chatStore.appendMessages(session.id, prompt, {
+    id: newMessageId("plat_a"),
+    role: "assistant",
+    senderLabel: isDelivered ? platform.name : "Vyra Bot (Relay Status)",
+    content: status,
+    timestamp: Date.now(),
+    provider: settings.activeProvider,
+    model: platform.name,
+    isStreaming: false,
+  });
+  return status;
+}
+
+function followPlatform({ id, shortName }: DirectPlatform): void {
+  const now = Date.now();
+  const focus = `Confirmed in ${shortName} — waiting for reasoning & steps...`;
+  turnState.patch({
+    directSendRetry: null,
+    platformProgress: { platformId: id, focus, isDone: false, startedAt: now, updatedAt: now },
+  });
+}
+
+function offerRetry({ id, shortName }: DirectPlatform, text: string, { summary }: RelayResult): void {
+  turnState.patch({ directSendRetry: { text, platformId: id, platformName: shortName, summary } });
+}
+
+function statusText({ name, shortName }: DirectPlatform, { ok, verified, transport, summary }: RelayResult): string {
+  if (ok && verified && transport === "mcp_live_pipe") return `✓ **Confirmed delivered** to **${name}** over live MCP pipe.`;
+  if (ok && verified && transport === "win32_auto_submit") return `✓ **Confirmed received** by **${name}** (Direct Send verified).`;
+  if (transport === "win32_unconfirmed_clipboard") return `⚠️ **Not confirmed in ${shortName} yet** — ${summary}`;
+  return `📋 **Copied to clipboard** & focused **${name}** — click its chat box and press **Ctrl+V**, or click **Focus & Retry Direct Send** below.`;
+}
+
+function workspaceName(settingsPath = ""): string {
+  const path = projectHub.getActiveProject()?.path || settingsPath || dockedBrowserAgent.getState().activeProjectPath;
+  return path.split(/[\\/]/).findLast(Boolean) ?? "";
+}

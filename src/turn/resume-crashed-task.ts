@@ -1,0 +1,31 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { sendChatMessage } from "./send-chat-message.ts";
+import { takeBackBrowser } from "./stop-all-activity.ts";
+import { turnState } from "./turn-state.ts";
+
+/** Goes on with the task that a crash cut off. */
+export function resumeCrashedTask(): void {
+  const task = turnState.getState().crashRecovery;
+  if (!task) return;
+  takeBackBrowser();
+  dismissCrashedTask();
+  if (findSession(task.sessionId)) chatStore.setActiveSession(task.sessionId);
+  const { completedSteps, originalPrompt, lastActionSummary, currentUrl } = task;
+  const next = completedSteps + 1;
+  const prompt = [
+    `[CRASH RECOVERY — RESUME FROM STEP ${next}]`,
+    "Resume our interrupted task right where we left off without repeating completed steps.",
+    `- Original Task: "${originalPrompt}"`,
+    `- Last Completed Step (${completedSteps}): ${lastActionSummary || "N/A"}`,
+    `- Active Browser URL: ${currentUrl || dockedBrowserAgent.getState().currentUrl}`,
+    `Call read_page first to inspect the current screen and continue from Step ${next}.`,
+  ].join("\n");
+  void sendChatMessage(prompt, undefined, { hiddenSystemTrigger: true });
+}
+
+export function dismissCrashedTask(): void {
+  turnState.patch({ crashRecovery: null });
+  inflightTask.update(() => null);
+}

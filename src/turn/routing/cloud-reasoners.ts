@@ -1,0 +1,97 @@
+import { z } from "zod";
+import { geminiCountsOf, geminiReplySchema, geminiTextOf } from "#models/clients/gemini.ts";
+import { request } from "#platform/http/request.ts";
+import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { meterAnswer } from "./meter-answer.ts";
+import type { RouterQuestion, RouterReply } from "./route-request.ts";
+
+const answerMs = 3200;
+const shortestKey = 15;
+const geminiModel = "gemini-3.5-flash-lite";
+
+/** Small models for a question of one word, in the order in which they are asked. */
+const quickModels: readonly (readonly [id: ProviderId, model: string])[] = [
+  ["groq", "llama-3.1-8b-instant"],
+  ["openai", "gpt-4o-mini"],
+  ["openrouter", "google/gemini-3.5-flash-lite"],
+  ["deepseek", "deepseek-chat"],
+];
+
+const completionSchema = z.object({
+  choices: z.array(z.object({ message: z.object({ content: z.string() }) })),
+  usage: z.object({ prompt_tokens: z.number(), completion_tokens: z.number() }).optional().catch(undefined),
+});
+
+/** The first provider that the owner has a key for, and that answers. Null also where nothing may go to the cloud. */
+export async function askCloudRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
+  if (settings.strictLocalOnlyMode) return null;
+  return (await askGeminiRouter(question, settings)) ?? askOpenAiCompatibleRouter(question, settings);
+}
+
+export async function askGeminiRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
+  const apiKey = usableKey(settings, "gemini_byok") || usableKey(settings, "gemini");
+  if (!apiKey) return null;
+  const address = `${baseAddress(settings, "gemini_byok")}/v1beta/models/${geminiModel}:generateContent`;
+  const answer = await post(address, { "x-goog-api-key": apiKey }, question.signal, {
+    systemInstruction: { parts: [{ text: question.systemPrompt }] },
+    contents: [{ role: "user", parts: [{ text: question.userPrompt }] }],
+    generationConfig: {
+      responseMimeType: "application/json",
+      maxOutputTokens: 1024,
+      thinkingConfig: { thinkingLevel: "minimal" },
+    },
+  });
+  const { data } = geminiReplySchema.safeParse(answer);
+  const raw = data ? geminiTextOf(data).trim() : "";
+  if (!data || !raw) return null;
+  const { exactInputTokens, exactOutputTokens } = geminiCountsOf(data);
+  meterAnswer("gemini_byok", geminiModel, { ...question, raw }, exactInputTokens, exactOutputTokens);
+  return { raw, modelLabel: `byok:${geminiModel}` };
+}
+
+export async function askOpenAiCompatibleRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
+  const [id, quickModel] = quickModels.find(([provider]) => usableKey(settings, provider)) ?? [];
+  if (!id || !quickModel) return null;
+  const chosen = settings.providers[id].defaultModel.trim();
+  // What the catalogue proposes for chats is slow here, and nobody chose it.
+  const model = chosen && chosen !== ProviderCatalog[id].defaultModel ? chosen : quickModel;
+  const headers = { Authorization: `Bearer ${usableKey(settings, id)}` };
+  const answer = await post(`${baseAddress(settings, id)}/chat/completions`, headers, question.signal, {
+    model,
+    max_tokens: question.longestAnswer ?? 160,
+    response_format: { type: "json_object" },
+    messages: [{ role: "system", content: question.systemPrompt }, { role: "user", content: question.userPrompt }],
+  });
+  const { data } = completionSchema.safeParse(answer);
+  const raw = data?.choices[0]?.message.content.trim();
+  if (!raw) return null;
+  meterAnswer(id, model, { ...question, raw }, data?.usage?.prompt_tokens, data?.usage?.completion_tokens);
+  return { raw, modelLabel: `byok:${id}/${model}` };
+}
+
+/** "" for a key that is too short to be one. */
+function usableKey(settings: AppSettings, id: ProviderId): string {
+  const apiKey = settings.providers[id].apiKey.trim();
+  return apiKey.length >= shortestKey ? apiKey : "";
+}
+
+function baseAddress(settings: AppSettings, id: ProviderId): string {
+  return (settings.providers[id].baseUrl.trim() || ProviderCatalog[id].defaultBaseUrl).replace(/\/+$/, "");
+}
+
+/** The answer's JSON, or null. */
+async function post(
+  address: string, headers: Record<string, string>, signal: AbortSignal | undefined, body: object,
+): Promise<unknown> {
+  const limit = AbortSignal.timeout(answerMs);
+  const result = await request(address, {
+    method: "POST",
+    headers: { "Content-Type": "application/json", ...headers },
+    body: JSON.stringify(body),
+    signal: signal ? AbortSignal.any([limit, signal]) : limit,
+    via: "host",
+    isOwnersAddress: true,
+  });
+  return result.ok ? result.response.json().catch(() => null) : null;
+}

@@ -1,0 +1,34 @@
+/** How a prompt came about, and what follows from that. */
+export interface SendChatOptions {
+  /** The studio itself sends it, not the owner. */
+  hiddenSystemTrigger?: boolean;
+  /** A panel in a window of its own, or a bot's app, sends it. */
+  isWorkspacePrompt?: boolean;
+  /** Runs in the hidden session of the browser worker. */
+  silentLiveIdeWorker?: boolean;
+  /** An outside coding agent asks for it. */
+  bridgeTaskId?: string;
+  bridgeTaskTitle?: string;
+  bridgeIntentHint?: string;
+  bridgeReadOnly?: boolean;
+  /** The outcome goes back to the agent that asked. */
+  replyToBridge?: boolean;
+  /** Steers the browser to where the prompt needs it, as soon as no other turn has it. */
+  prepareBrowser?: (signal: AbortSignal) => Promise<void>;
+  /** Shown in the chat in place of a long prompt. */
+  compactDisplayLabel?: string;
+  backgroundSteps?: string[];
+  suppressDesktopSpeaker?: boolean;
+  /** Another of the owner's devices sends it: it stays here, and silent. */
+  isRemoteIncoming?: boolean;
+  forcedRouteTarget?: RouteMode;
+  /** The docked platform is to submit the text by itself. */
+  forceDirectSend?: boolean;
+}
+
+export type RouteMode = "auto" | "vyra_local" | "docked_ide";
+
+/** Stop words, cards and routing heed only what the owner typed. */
+export function isOwnersPrompt({ hiddenSystemTrigger, isWorkspacePrompt, bridgeTaskId }: SendChatOptions): boolean {
+  return !hiddenSystemTrigger && !isWorkspacePrompt && !bridgeTaskId;
+}

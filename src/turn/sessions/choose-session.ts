@@ -1,0 +1,41 @@
+import { findSession, chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { SendChatOptions } from "../send-chat-options.ts";
+import { startNewChatSession } from "./start-new-chat-session.ts";
+
+const workerSessionId = "session_live_ide_worker";
+const platformPrefix = "session_platform_";
+
+/** The chat that a prompt belongs to. */
+export function chooseSession({ silentLiveIdeWorker, bridgeTaskId }: SendChatOptions): ChatSession {
+  const { sessions } = chatStore.getState();
+  const activeId = getCurrentChatSessionId();
+  const isBridgeTask = bridgeTaskId !== undefined;
+  if (silentLiveIdeWorker || usesLiveIdeWorker(activeId, isBridgeTask)) return workerSession();
+  const ownChat = isBridgeTask && activeId.startsWith(platformPrefix)
+    ? sessions.find(({ id }) => !id.startsWith(platformPrefix))
+    : findSession(activeId);
+  return ownChat ?? sessions[0] ?? startNewChatSession();
+}
+
+/** An outside agent's task doesn't write into the chat that the owner is working in. */
+export function usesLiveIdeWorker(_activeSessionId: string, isBridgeTask: boolean): boolean {
+  return isBridgeTask && chatStore.getState().busySessionId !== null;
+}
+
+/** Not among the chats: its messages end with the turn. */
+function workerSession(): ChatSession {
+  const { activeProvider, activeModel } = loadSettings();
+  const now = Date.now();
+  return {
+    id: workerSessionId,
+    title: "Live IDE Browser Worker",
+    botId: "",
+    createdAt: now,
+    updatedAt: now,
+    messages: [],
+    provider: activeProvider,
+    model: activeModel,
+  };
+}

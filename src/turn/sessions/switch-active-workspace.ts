@@ -1,0 +1,67 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { missionControlService } from "#workbench/mission/mission-control-service.ts";
+import { clearActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
+import { ensureProjectChatSession } from "./ensure-project-chat-session.ts";
+import type { WorkspaceSignal } from "./workspace-signal.ts";
+
+/** The new chat has to be in place before its first prompt. */
+const promptDelayMs = 120;
+
+/** Turns studio, browser and chat to another company. */
+export async function switchActiveWorkspace(signal: WorkspaceSignal): Promise<void> {
+  const project = await findProject(signal);
+  if (!project) return;
+  if (!signal.fromIdeWindowAutoTrack) projectHub.markChatWorkspacePinned(project.id);
+  const company = project.companyName || project.name;
+  dockedBrowserAgent.setProjectIdentityLock({
+    companyName: company,
+    projectName: project.name,
+    projectPath: project.path,
+    ...(project.primaryAccountEmail && { primaryAccountEmail: project.primaryAccountEmail }),
+    ...(project.expectedAccountNames && { expectedAccountNames: project.expectedAccountNames }),
+  });
+  takeProjectFolder(project, signal.companyEntityId || company);
+  if (signal.preserveActiveChatFocus && !signal.runPrompt) return;
+
+  await openProjectChat(project, signal.sessionId);
+  const settings = loadSettings();
+  if (!signal.silentVoice && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) {
+    botVoiceEngine.speak(`Switched active workspace to ${company}.`, settings);
+  }
+  const prompt = signal.runPrompt?.trim();
+  if (prompt) setTimeout(() => void sendChatMessage(prompt), promptDelayMs);
+}
+
+async function findProject(signal: WorkspaceSignal): Promise<ProjectRecord | null> {
+  const { projectId, projectPath, companyEntityId, companyName, projectName } = signal;
+  const known = projectId ? await projectHub.selectProject(projectId) : null;
+  if (known) return known;
+  const matched = projectPath || companyEntityId ? projectHub.matchProjectFromSignal(signal) : null;
+  if (matched) return projectHub.selectProject(matched.id);
+  return companyName || projectName || projectPath ? projectHub.upsertProjectFromIdentityLock(signal) : null;
+}
+
+function takeProjectFolder({ path, targetUrl }: ProjectRecord, companyEntityId: string): void {
+  if (!path || path === loadSettings().activeProjectPath) return;
+  clearActiveVisualCard();
+  void updateSettings((settings) => ({
+    ...settings,
+    activeProjectPath: path,
+    ...(targetUrl && { activeProjectTargetUrl: targetUrl }),
+  }));
+  dockedBrowserAgent.setActiveProjectPath(path);
+  missionControlService.syncWorkspace(path, companyEntityId);
+}
+
+async function openProjectChat(project: ProjectRecord, sessionId = ""): Promise<void> {
+  const session = findSession(sessionId) ?? ensureProjectChatSession(project, chatStore.getState().sessions).session;
+  await projectHub.linkSessionToProject(project.id, session.id);
+  if (!findSession(session.id)) chatStore.updateSessions((sessions) => [session, ...sessions]);
+  chatStore.setActiveSession(session.id);
+}

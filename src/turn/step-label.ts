@@ -1,0 +1,10 @@
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+
+const longestTarget = 120;
+
+/** An action in one short line: `click "#14"`. */
+export function stepLabel(action: AgentAction): string {
+  const target = actionText(action, "target", "url", "query", "siteName").replace(/^https?:\/\//i, "");
+  if (!target) return action.tool;
+  return `${action.tool} "${target.length > longestTarget ? `${target.slice(0, longestTarget - 1)}…` : target}"`;
+}

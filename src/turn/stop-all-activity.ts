@@ -1,0 +1,35 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { haltTurn } from "./halt-turn.ts";
+import { turnState } from "./turn-state.ts";
+
+/** The Stop button: ends everything that runs, also when nothing does. */
+export function stopAllActivity(): void {
+  takeBackBrowser();
+  haltTurn("ui_stop_button");
+  recordUserStop(getCurrentChatSessionId() || "default_session", "ui_stop_button");
+  void botManager.pauseActiveTaskForUser("Paused via UI Stop button");
+  localModelHost.unloadIdleOllamaModelsNow().catch(() => {});
+  stopPlatform();
+}
+
+/** Also for a task that is resumed: only a page that wants to see a human stays with the owner. */
+export function takeBackBrowser(): void {
+  const isWithOwner = dockedBrowserAgent.getState().controlMode === "user";
+  if (isWithOwner && !dockedBrowserAgent.isWebviewChallengeScreen()) dockedBrowserAgent.setControlMode("agent");
+}
+
+function stopPlatform(): void {
+  const platform = directPlatformRelay.getActiveDirectPlatform();
+  if (!platform) return;
+  const { platformProgress } = turnState.getState();
+  if (platformProgress && !platformProgress.isDone) {
+    const focus = `Stopped ${platform.shortName}`;
+    turnState.patch({ platformProgress: { ...platformProgress, focus, isDone: true, updatedAt: Date.now() } });
+  }
+  directPlatformRelay.stopDirectPlatformGeneration(platform);
+}

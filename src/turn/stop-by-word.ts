@@ -1,0 +1,27 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { haltTurn } from "./halt-turn.ts";
+
+const stopped = "🛑 **Stopped immediately.** Halted active stream, evicted queued GPU tasks, and cancelled background browser harvesters.";
+
+/** The owner typed "stop". Gives the reply's text. */
+export function stopByWord(sessionId: string, text: string): string {
+  haltTurn("user_typed_hard_stop");
+  recordUserStop(sessionId, "user_typed_hard_stop", text);
+  void botManager.pauseActiveTaskForUser("Stopped by user");
+  const { activeProvider: provider, activeModel: model } = loadSettings();
+  const timestamp = Date.now();
+  chatStore.updateSession(sessionId, (session) => ({
+    ...session,
+    messages: session.messages.map((message) => (message.isStreaming ? { ...message, isStreaming: false } : message)),
+  }));
+  chatStore.appendMessages(
+    sessionId,
+    { id: newMessageId("stop_u"), role: "user", content: text, timestamp },
+    { id: newMessageId("stop_a"), role: "assistant", content: stopped, timestamp, provider, model, isStreaming: false },
+  );
+  return stopped;
+}

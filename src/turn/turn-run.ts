@@ -1,0 +1,89 @@
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import type { ReasoningTimelineEntry } from "#conversation/reply/live-progress.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
+import type { RoutedMessage } from "./routed-message.ts";
+import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
+import type { RecordedWorkflowStep } from "./workflow-recorder.ts";
+
+export interface TurnStart extends RoutedMessage {
+  /** Asked anew before every word: another bot may have taken over. */
+  maySpeak: () => boolean;
+}
+
+/** One turn, from the prompt to the last word of the reply. Everything in it ends with it. */
+export class TurnRun {
+  readonly sessionId: string;
+  readonly prompt: string;
+  readonly attachments: readonly ChatAttachment[];
+  readonly options: SendChatOptions;
+  readonly maySpeak: () => boolean;
+  readonly startedAt = Date.now();
+  readonly #controller = new AbortController();
+
+  /** The message that the reply is written into. */
+  replyId = "";
+  /** The chat up to the prompt. */
+  history: readonly ChatMessage[] = [];
+  /** What the model has answered already, while it still tidies up. */
+  answer = "";
+  /** What the model did and saw so far: it goes with every request, and never into the chat. */
+  readonly stepMessages: ChatMessage[] = [];
+  /** The thoughts of the steps that are done. */
+  readonly timeline: ReasoningTimelineEntry[] = [];
+  /** A label for each action, `click "#14"`. */
+  readonly stepLog: string[] = [];
+  readonly recordedSteps: RecordedWorkflowStep[] = [];
+  hasPageProgress = false;
+  usage: TokenUsageRecord | undefined;
+
+  constructor({ session, text, attachments, options, maySpeak }: TurnStart) {
+    this.sessionId = session.id;
+    this.prompt = text;
+    this.attachments = attachments;
+    this.options = options;
+    this.maySpeak = maySpeak;
+  }
+
+  /** Aborted as soon as the owner stops the turn: to be asked after every `await`. */
+  get signal(): AbortSignal {
+    return this.#controller.signal;
+  }
+
+  get isStopped(): boolean {
+    return this.signal.aborted;
+  }
+
+  get isOwnersPrompt(): boolean {
+    return isOwnersPrompt(this.options);
+  }
+
+  stop(): void {
+    this.#controller.abort();
+  }
+
+  /** Everything that a request can be made of. */
+  get conversation(): ChatMessage[] {
+    return [...this.history, ...this.stepMessages];
+  }
+
+  /** Adds what another model call of this turn has used. */
+  addUsage(usage: TokenUsageRecord): void {
+    this.usage = this.usage ? mergeUsage(this.usage, usage) : { ...usage };
+  }
+}
+
+export function mergeUsage(sum: TokenUsageRecord, next: TokenUsageRecord): TokenUsageRecord {
+  const outputTokens = sum.outputTokens + next.outputTokens;
+  const durationMs = sum.durationMs + next.durationMs;
+  return {
+    ...next,
+    inputTokens: sum.inputTokens + next.inputTokens,
+    outputTokens,
+    totalTokens: sum.totalTokens + next.totalTokens,
+    costUsd: sum.costUsd + next.costUsd,
+    durationMs,
+    tokensPerSecond: Math.round((outputTokens / Math.max(0.1, durationMs / 1000)) * 10) / 10,
+    exactFromApi: sum.exactFromApi && next.exactFromApi,
+  };
+}

@@ -1,0 +1,64 @@
+import { createId } from "#common/ids.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { TurnRun } from "./turn-run.ts";
+import { turnState, type WaitingPrompt } from "./turn-state.ts";
+
+interface WaitingTurn {
+  run: TurnRun;
+  prompt: WaitingPrompt;
+  /** True when the turn may begin, false when its prompt was taken back. */
+  decide: (isAdmitted: boolean) => void;
+}
+
+/** The turn that has the browser. The others wait for it, in their order. */
+let current: TurnRun | null = null;
+let waiting: readonly WaitingTurn[] = [];
+
+/** Finishes when the turn may begin; false when its prompt was taken back before. */
+export function takeTurn(run: TurnRun): Promise<boolean> {
+  if (!current) {
+    begin(run);
+    return Promise.resolve(true);
+  }
+  const { sessionId, prompt: text, attachments, options } = run;
+  return new Promise((decide) => {
+    setWaiting([...waiting, { run, decide, prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
+  });
+}
+
+/** A turn that was stopped has given up its place already. */
+export function leaveTurn(run: TurnRun): void {
+  if (current !== run) return;
+  const [next, ...others] = waiting;
+  if (!next) return begin(null);
+  setWaiting(others);
+  begin(next.run);
+  next.decide(true);
+}
+
+export function getRunningTurn(): TurnRun | null {
+  return current;
+}
+
+/** Ends the running turn. What waits for it is taken back, for the owner to send again. */
+export function stopTurn(): void {
+  for (const { prompt } of waiting) takeBackPrompt(prompt.id);
+  current?.stop();
+  begin(null);
+}
+
+export function takeBackPrompt(id: string): void {
+  const turn = waiting.find(({ prompt }) => prompt.id === id);
+  setWaiting(waiting.filter((other) => other !== turn));
+  turn?.decide(false);
+}
+
+function begin(run: TurnRun | null): void {
+  current = run;
+  chatStore.setBusy(run?.sessionId ?? null);
+}
+
+function setWaiting(turns: readonly WaitingTurn[]): void {
+  waiting = turns;
+  turnState.patch({ waitingPrompts: turns.map(({ prompt }) => prompt) });
+}

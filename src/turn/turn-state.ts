@@ -1,0 +1,79 @@
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { observable } from "#platform/state/observable.ts";
+import type { RouteMode, SendChatOptions } from "./send-chat-options.ts";
+
+/** The owner chooses who gets a message that could be meant for either. */
+export interface RouteClarificationCard {
+  id: string;
+  text: string;
+  attachments: readonly ChatAttachment[];
+  options: SendChatOptions;
+  platformId: string;
+  platformName: string;
+  platformShortName: string;
+  reason: string;
+  noRouterOnline: boolean;
+}
+
+/** A docked platform has not confirmed a message. */
+export interface DirectSendRetryCard {
+  text: string;
+  platformId: string;
+  platformName: string;
+  summary: string;
+}
+
+export interface PlatformTaskProgress {
+  platformId: string;
+  focus: string;
+  isDone: boolean;
+  startedAt: number;
+  updatedAt: number;
+}
+
+/** What a follow-up such as "and tell them …" refers to. */
+export interface LastCrossProjectRoute {
+  projectId: string;
+  companyName: string;
+  sessionId: string;
+  lastPromptText: string;
+  actionType: "queued_browser_task" | "instant_note";
+  timestamp: number;
+}
+
+/** Waits for the running turn to end. */
+export interface WaitingPrompt {
+  id: string;
+  sessionId: string;
+  text: string;
+  attachments: readonly ChatAttachment[];
+  options: SendChatOptions;
+}
+
+export interface TurnState {
+  /** A task that a crash cut off, offered to the owner. */
+  crashRecovery: InflightTaskRecord | null;
+  waitingPrompts: readonly WaitingPrompt[];
+  routeClarification: RouteClarificationCard | null;
+  directSendRetry: DirectSendRetryCard | null;
+  platformProgress: PlatformTaskProgress | null;
+  pinnedRouteMode: RouteMode;
+  lastCrossProjectRoute: LastCrossProjectRoute | null;
+}
+
+const state = observable<TurnState>({
+  crashRecovery: null,
+  waitingPrompts: [],
+  routeClarification: null,
+  directSendRetry: null,
+  platformProgress: null,
+  pinnedRouteMode: "auto",
+  lastCrossProjectRoute: null,
+});
+
+export const turnState = {
+  getState: state.getState,
+  subscribe: state.subscribe,
+  patch: (change: Partial<TurnState>): void => state.update((current) => ({ ...current, ...change })),
+};

@@ -1,0 +1,34 @@
+import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Banner } from "../../kit/layout/Banner.tsx";
+
+interface CrashRecoveryBannerProps {
+  task: InflightTaskRecord | null;
+  onResume: () => void;
+  onDismiss: () => void;
+}
+
+/** Offers to go on with a task that was cut off. */
+export function CrashRecoveryBanner({ task, onResume, onDismiss }: CrashRecoveryBannerProps) {
+  if (!task) return null;
+  const { originalPrompt, completedSteps } = task;
+  const steps = completedSteps === 1 ? "1 step" : `${completedSteps} steps`;
+  return (
+    <Banner
+      tone="waiting"
+      onDismiss={onDismiss}
+      action={
+        <Button size="small" onClick={onResume}>
+          Go on
+        </Button>
+      }
+    >
+      {`A task was cut off after ${steps}: “${shorten(originalPrompt)}”`}
+    </Banner>
+  );
+}
+
+function shorten(prompt: string): string {
+  const line = prompt.replace(/\s+/g, " ").trim();
+  return line.length > 70 ? `${line.slice(0, 69).trimEnd()}…` : line;
+}

@@ -1,0 +1,32 @@
+import type { DirectSendRetryCard as UnconfirmedMessage } from "#turn/turn-state.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Card } from "../../kit/layout/Card.tsx";
+
+interface DirectSendRetryCardProps {
+  message: UnconfirmedMessage;
+  onRetry: () => void;
+  onDismiss: () => void;
+}
+
+/** Offers to send a message again that a docked platform has not confirmed. */
+export function DirectSendRetryCard({ message: { text, platformName, summary }, onRetry, onDismiss }: DirectSendRetryCardProps) {
+  return (
+    <Card
+      tone="waiting"
+      title={`${platformName} has not confirmed your message`}
+      buttons={
+        <>
+          <Button kind="quiet" onClick={onDismiss}>
+            Dismiss
+          </Button>
+          <Button kind="primary" onClick={onRetry}>
+            Focus & Retry Direct Send
+          </Button>
+        </>
+      }
+    >
+      <p className="line-clamp-3 wrap-anywhere text-strong">“{text}”</p>
+      <p>{summary}</p>
+    </Card>
+  );
+}

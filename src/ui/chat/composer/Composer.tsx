@@ -1,0 +1,80 @@
+import { useEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useViewport } from "../../kit/hooks/use-viewport.ts";
+import { ingestComposerFiles } from "../attachments/ingest-files.ts";
+import { AttachFilesButton } from "./AttachFilesButton.tsx";
+import { composeMessage } from "./compose-message.ts";
+import { changeDraft, composerDraft, takeDraft } from "./composer-draft.ts";
+import { DraftAttachments } from "./DraftAttachments.tsx";
+import { StopSendButtons } from "./StopSendButtons.tsx";
+
+interface ComposerProps {
+  /** The chat that the next message goes to. */
+  sessionId: string;
+  isBusy: boolean;
+  onSend: (text: string, attachments?: ChatAttachment[]) => void;
+  onStop: () => void;
+}
+
+export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
+  const { text, attachments } = useServiceState(composerDraft);
+  const hasKeyboardOnScreen = useViewport() !== "desktop";
+  const field = useRef<HTMLTextAreaElement>(null);
+
+  useEffect(() => {
+    if (!hasKeyboardOnScreen) field.current?.focus();
+  }, [sessionId, hasKeyboardOnScreen]);
+
+  function send() {
+    // As it stands now: the click that follows the press finds it empty.
+    const draft = composerDraft.getState();
+    const message = composeMessage(draft.text, draft.attachments);
+    if (!message) return;
+    takeDraft();
+    if (hasKeyboardOnScreen) field.current?.blur();
+    onSend(message, draft.attachments.length > 0 ? [...draft.attachments] : undefined);
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    // While an input method is open, Enter picks a word.
+    if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    send();
+  }
+
+  function onPaste(event: ClipboardEvent) {
+    const { files, types } = event.clipboardData;
+    // Text from an office program brings a picture of itself along.
+    if (files.length === 0 || types.includes("text/plain")) return;
+    event.preventDefault();
+    void ingestComposerFiles([...files]);
+  }
+
+  return (
+    <div className="toast-base rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
+      <DraftAttachments />
+      <textarea
+        ref={field}
+        aria-label={`Message to ${BrandConfig.assistantName}`}
+        placeholder={`Message ${BrandConfig.assistantName}`}
+        rows={1}
+        value={text}
+        onChange={({ currentTarget }) => changeDraft(() => ({ text: currentTarget.value }))}
+        onKeyDown={onKeyDown}
+        onPaste={onPaste}
+        className="block field-sizing-content max-h-[40dvh] min-h-[52px] w-full resize-none bg-transparent px-4 pt-3.5 pb-2 text-chat outline-none pointer-coarse:text-field"
+      />
+      <div className="flex items-center justify-between p-2 pt-0">
+        <AttachFilesButton />
+        <StopSendButtons
+          isBusy={isBusy}
+          hasContent={text.trim() !== "" || attachments.length > 0}
+          onSend={send}
+          onStop={onStop}
+        />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { ArrowUp, Square } from "lucide-react";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+
+interface StopSendButtonsProps {
+  isBusy: boolean;
+  hasContent: boolean;
+  onSend: () => void;
+  onStop: () => void;
+}
+
+/** Two elements with keys of their own: the click that follows a press on one must not reach the other. */
+export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSendButtonsProps) {
+  return (
+    <div className="flex gap-2">
+      {isBusy && (
+        <IconButton
+          key="stop"
+          icon={Square}
+          label="Stop AI Agent"
+          keys="Esc"
+          kind="secondary"
+          onClick={onStop}
+          className="rounded-full! [&_.lucide]:size-3 [&_.lucide]:fill-current"
+        />
+      )}
+      {(hasContent || !isBusy) && (
+        <IconButton
+          key="send"
+          icon={ArrowUp}
+          label={isBusy ? "Send question / chat or queue next task" : "Send message"}
+          kind="primary"
+          disabled={!hasContent}
+          onPointerDown={(event) => event.button === 0 && onSend()}
+          // Keeps the focus in the text field.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={onSend}
+          className="rounded-full!"
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { memo } from "react";
+import { Callout } from "./Callout.tsx";
+import { CodeBlock } from "./CodeBlock.tsx";
+import type { MarkdownBlock } from "./markdown-blocks.ts";
+import { MarkdownList } from "./MarkdownList.tsx";
+import { MarkdownTable } from "./MarkdownTable.tsx";
+import { renderInlineMarkdown } from "./render-inline-markdown.tsx";
+
+const headingLook = [
+  "mt-2 border-b border-line pb-1.5 text-heading font-semibold tracking-tight",
+  "mt-2 border-b border-line pb-1.5 text-title font-semibold",
+  "mt-1 text-chat font-semibold",
+  "mt-1 text-control font-semibold text-soft",
+];
+
+/** Drawn again only when the text of its own block changes. */
+export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlock }) {
+  switch (block.kind) {
+    case "code":
+      return <CodeBlock {...block} />;
+    case "hr":
+      return <hr className="my-1 border-line" />;
+    case "heading": {
+      // A message stands below a heading of its own, and most begin with the second level.
+      const Heading = block.level <= 2 ? "h3" : block.level === 3 ? "h4" : "h5";
+      return <Heading className={`first:mt-0 ${headingLook[block.level - 1]}`}>{renderInlineMarkdown(block.text)}</Heading>;
+    }
+    case "table":
+      return <MarkdownTable {...block} renderInline={renderInlineMarkdown} />;
+    case "callout":
+      return <Callout {...block} />;
+    case "blockquote":
+      return (
+        <blockquote className="max-w-[82ch] border-l-2 border-line-strong py-0.5 pl-3 text-soft">
+          {block.lines.map((line, index) => (
+            <p key={index} className="min-h-lh wrap-anywhere">
+              {renderInlineMarkdown(line)}
+            </p>
+          ))}
+        </blockquote>
+      );
+    case "list":
+      return <MarkdownList items={block.items} />;
+    case "paragraph":
+      return <p className="max-w-[82ch] wrap-anywhere whitespace-pre-wrap">{renderInlineMarkdown(block.text)}</p>;
+  }
+});

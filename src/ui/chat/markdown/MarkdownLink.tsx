@@ -1,0 +1,85 @@
+import { ArrowUpRight, FileCode, FileText } from "lucide-react";
+import { useContext } from "react";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { readLocalFileLink, type LocalFileLink } from "./local-file-link.ts";
+import { MarkdownHooksContext } from "./markdown-hooks.ts";
+
+/** A link with a label. Its target is one that `readInlineTokens` lets through. */
+export function MarkdownLink({ target, label }: { target: string; label: string }) {
+  const { renderMarkdownDocCard, renderInlineMediaLink } = useContext(MarkdownHooksContext);
+  const file = readLocalFileLink(target);
+  if (file) {
+    return (
+      <>
+        <FileChip file={file} label={label} />
+        {file.isMarkdown && renderMarkdownDocCard
+          ? renderMarkdownDocCard(target, label)
+          : renderInlineMediaLink?.(target, label)}
+      </>
+    );
+  }
+  return (
+    <>
+      <WebLink address={target} label={label} />
+      <a
+        href={target}
+        target="_blank"
+        rel="noopener noreferrer"
+        title={`Open externally: ${target}`}
+        aria-label={`Open externally: ${label}`}
+        className="ml-0.5 inline-block rounded-inner align-[-2px] text-soft hover:text-strong"
+      >
+        <ArrowUpRight aria-hidden className="size-3.5" />
+      </a>
+      {renderInlineMediaLink?.(target, label)}
+    </>
+  );
+}
+
+export function BareAddress({ address }: { address: string }) {
+  const { renderMarkdownDocCard, renderInlineMediaLink } = useContext(MarkdownHooksContext);
+  const file = readLocalFileLink(address);
+  const name = address.split("/").at(-1);
+  if (file?.isMarkdown && renderMarkdownDocCard) return renderMarkdownDocCard(address, name || "Document.md");
+  return (
+    <>
+      {file ? <FileChip file={file} label={name || address} /> : <WebLink address={address} label={address} />}
+      {renderInlineMediaLink?.(address, name || address)}
+    </>
+  );
+}
+
+function WebLink({ address, label }: { address: string; label: string }) {
+  const { onOpenWebUrl } = useContext(MarkdownHooksContext);
+  return (
+    <a
+      href={address}
+      // In its own window it would take the studio's place.
+      target="_blank"
+      rel="noopener noreferrer"
+      title={address}
+      onClick={(event) => onOpenWebUrl?.(address, event)}
+      className="rounded-inner text-running underline decoration-running/40 underline-offset-3 hover:decoration-running"
+    >
+      {label}
+    </a>
+  );
+}
+
+function FileChip({ file: { path, line, isMarkdown }, label }: { file: LocalFileLink; label: string }) {
+  const { onOpenLocalFile } = useContext(MarkdownHooksContext);
+  const Icon = isMarkdown ? FileText : FileCode;
+  const open = onOpenLocalFile ?? ((at: string, on?: number) => sendWindowEvent("daravor-open-studio-file", { path: at, line: on }));
+  return (
+    <button
+      type="button"
+      title={path}
+      onClick={() => open(path, line)}
+      className="inline-flex max-w-full items-center gap-1 rounded-inner border border-line bg-raised px-1.5 align-bottom text-control hover:border-line-strong hover:bg-hover"
+    >
+      <Icon aria-hidden className="size-3.5 text-soft" />
+      <span className="truncate">{label}</span>
+      {line !== undefined && <span className="text-soft">:{line}</span>}
+    </button>
+  );
+}

@@ -1,0 +1,28 @@
+export interface LocalFileLink {
+  path: string;
+  line?: number;
+  isMarkdown: boolean;
+}
+
+const drivePath = /^[a-z]:[\\/]/i;
+/** ":12", ":12:5", "#L12" or "#L12-L20" at the end of a target. */
+const lineMark = /(?::(\d+)(?::\d+)?|#L(\d+)(?:-L?\d+)?)$/;
+
+/** Reads links into the owner's folders: "file:///" addresses and paths with a drive letter. */
+export function readLocalFileLink(target: string): LocalFileLink | null {
+  const isAddress = /^file:\/\/\//i.test(target);
+  if (!isAddress && !drivePath.test(target)) return null;
+  const [mark = "", ...lines] = lineMark.exec(target) ?? [];
+  const place = target.slice(0, target.length - mark.length);
+  const path = isAddress ? decode(place.slice("file://".length)).replace(/^\/(?=[a-z]:)/i, "") : place;
+  const line = lines.find(Boolean);
+  return { path, ...(line && { line: Number(line) }), isMarkdown: /\.md$/i.test(path) };
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,104 @@
+import { describe, expect, it } from "vitest";
+import { readInlineTokens } from "./inline-tokens.ts";
+import { readLocalFileLink } from "./local-file-link.ts";
+import { summarizeMarkdownDoc } from "./markdown-doc-summary.ts";
+import { GrowingMarkdown, parseMarkdownBlocks, type MarkdownBlock } from "./markdown-blocks.ts";
+import { tableToCsv, tableToMarkdown } from "./table-text.ts";
+
+const paragraph = (text: string): MarkdownBlock => ({ kind: "paragraph", text });
+const code = (language: string, text: string, isUnclosed = false): MarkdownBlock => ({
+  kind: "code", language, code: text, isUnclosed,
+});
+
+describe("blocks", () => {
+  it.each<[string, string, MarkdownBlock[]]>([
+    ["nothing", "", []],
+    ["an open fence", "```ts\nlet a;\n\n", [code("ts", "let a;\n\n", true)]],
+    ["a fence without a language", "```\n  a\n``` end", [code("plaintext", "  a")]],
+    ["languages with signs", "```c++\na\n```\n```c#\nb\n```", [code("c++", "a"), code("c#", "b")]],
+    ["a fence in a longer one", "````\n```\na\n```\n````", [code("plaintext", "```\na\n```")]],
+    ["words after the language", "```ts file\na\n\nb", [paragraph("```ts file\na"), paragraph("b")]],
+    ["headings", "### A b \n##### c\n#d", [{ kind: "heading", level: 3, text: "A b" }, paragraph("##### c\n#d")]],
+    ["rules", "a\n---\n- - -", [paragraph("a"), { kind: "hr" }, list({ text: "- -" })]],
+    ["speech", 'I <vyra_speak mode="x">said</vyra_speak> it\r\nnow', [paragraph("I said it\nnow")]],
+    ["a quote", " > a\n>\n>  b", [{ kind: "blockquote", lines: ["a", "", " b"] }]],
+    ["a callout", "> [!tip] Try\n> it", [{ kind: "callout", variant: "TIP", lines: ["Try", "it"] }]],
+    ["a callout without a first line", "> [!NOTE]\n> a", [{ kind: "callout", variant: "NOTE", lines: ["a"] }]],
+    ["a line with a bar", "a | b\nc", [paragraph("a | b\nc")]],
+    [
+      "a table",
+      "a\n| b | c \\| d |\n|:-:|--:|--|\n| 1 |\n| 1 | 2 | 3 |\nend",
+      [
+        paragraph("a"),
+        { kind: "table", headers: ["b", "c | d"], alignments: ["center", "right"], rows: [["1", ""], ["1", "2"]] },
+        paragraph("end"),
+      ],
+    ],
+    [
+      "a list",
+      "1. a\n1. b\n    - [x] c\n\t\t\t\t\t• [x]\n- [ ] d\nend",
+      [
+        list(
+          { ordered: true, number: "1", text: "a" },
+          { ordered: true, number: "1", text: "b" },
+          { indent: 2, checked: true, text: "c" },
+          { indent: 3, text: "[x]" },
+          { checked: false, text: "d" },
+        ),
+        paragraph("end"),
+      ],
+    ],
+  ])("reads %s", (_, text, blocks) => {
+    expect(parseMarkdownBlocks(text)).toEqual(blocks);
+  });
+
+  it("are the same whether the text came at once or letter by letter, and are kept once they are done", () => {
+    const text =
+      "Intro\n---x\nmore\n# Title\n\n- a\n- b\nx | y\n--- | ---\n1 | 2\n\n> [!note] n\n```js\nf();\n```\n***\nlast | line\n\n1. z\nend";
+    const growing = new GrowingMarkdown();
+    const afterEachLetter = [...text].map((_, index) => growing.parse(text.slice(0, index + 1)));
+    afterEachLetter.forEach((blocks, index) => expect(blocks).toEqual(parseMarkdownBlocks(text.slice(0, index + 1))));
+    expect(afterEachLetter.at(-1)?.[0]).toBe(afterEachLetter.at(-30)?.[0]);
+    expect(growing.parse("Another\n\ntext")).toEqual([paragraph("Another"), paragraph("text")]);
+  });
+});
+
+it.each<[string, unknown[]]>([
+  ["a `b*c*` **d** ~~e~~ *f*", ["a ", "code b*c*", " ", "strong d", " ", "struck e", " ", "emphasis f"]],
+  ["2 * 3 * 4 and *a\nb*", ["2 * 3 * 4 and *a\nb*"]],
+  ["![](x.png) [a](b.html) [c](https://d.e/f)", ["image  x.png", " [a](b.html) ", "link c https://d.e/f"]],
+  ["[x](javascript:alert(1)) [y](/api/bridge/media?path=z)", ["[x](javascript:alert(1)) ", "link y /api/bridge/media?path=z"]],
+  ["(see https://a.b/c_(d), or HTTP://e.f/?g=1.)", ["(see ", "address https://a.b/c_(d)", ", or ", "address HTTP://e.f/?g=1", ".)"]],
+])("cuts %j into its tokens", (text, tokens) => {
+  const told = readInlineTokens(text).map((token) =>
+    [token.kind === "text" ? "" : `${token.kind} `, token.text, "target" in token ? ` ${token.target}` : ""].join(""),
+  );
+  expect(told).toEqual(tokens);
+});
+
+it.each([
+  ["file:///home/me/my%20plan.MD#L12-L14", { path: "/home/me/my plan.MD", line: 12, isMarkdown: true }],
+  ["file:///C:/work/app.ts:7:3", { path: "C:/work/app.ts", line: 7, isMarkdown: false }],
+  ["C:\\work\\100%.txt", { path: "C:\\work\\100%.txt", isMarkdown: false }],
+  ["https://a.b/c.md", null],
+])("reads the file that %s means", (target, file) => {
+  expect(readLocalFileLink(target)).toEqual(file);
+});
+
+it("writes tables that other programs read", () => {
+  const table = { headers: ["a", "b"], alignments: ["left", "right"] as const, rows: [['1 "x"', "2,5"], ["c|d", ""]] };
+  expect(tableToCsv(table)).toBe('a,b\n"1 ""x""","2,5"\nc|d,');
+  expect(tableToMarkdown(table)).toBe('| a | b |\n| --- | ---: |\n| 1 "x" | 2,5 |\n| c\\|d |  |');
+});
+
+it.each([
+  ["## a\n# b\n- [x] c\n* [ ] d\n- [x]", "my_big--plan.MD", { title: "my big plan", lineCount: 5, headingCount: 2, checkedTasks: 1, totalTasks: 2 }],
+  ["\r\n # Title \r\n", "x.md", { title: "Title", lineCount: 3, headingCount: 1, checkedTasks: 0, totalTasks: 0 }],
+  ["", "x", { title: "x", lineCount: 1, headingCount: 0, checkedTasks: 0, totalTasks: 0 }],
+])("sums up the document %j", (text, fileName, summary) => {
+  expect(summarizeMarkdownDoc(text, fileName)).toEqual(summary);
+});
+
+function list(...items: { indent?: number; ordered?: boolean; number?: string; checked?: boolean; text: string }[]): MarkdownBlock {
+  return { kind: "list", items: items.map((item) => ({ indent: 0, ordered: false, ...item })) };
+}

@@ -1,0 +1,35 @@
+export type ColumnAlignment = "left" | "center" | "right";
+
+export interface TableText {
+  headers: readonly string[];
+  alignments: readonly ColumnAlignment[];
+  rows: readonly (readonly string[])[];
+}
+
+export function splitTableRow(line: string): string[] {
+  const cells = line.trim().replace(/^\|/, "").replace(/(?<!\\)\|$/, "");
+  return cells.trim() === "" ? [] : cells.split(/(?<!\\)\|/).map((cell) => cell.trim().replaceAll("\\|", "|"));
+}
+
+/** The alignments that the line under a table's headers gives; null when it is another line. */
+export function readSeparatorRow(line: string): ColumnAlignment[] | null {
+  const cells = splitTableRow(line);
+  // A row of dashes alone is a rule, also under a line that happens to hold a "|".
+  if (!line.includes("|") || cells.length === 0 || !cells.every((cell) => /^:?-+:?$/.test(cell))) return null;
+  return cells.map((cell) => {
+    if (!cell.endsWith(":")) return "left";
+    return cell.startsWith(":") ? "center" : "right";
+  });
+}
+
+export function tableToCsv({ headers, rows }: TableText): string {
+  const toCell = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+  return [headers, ...rows].map((row) => row.map(toCell).join(",")).join("\n");
+}
+
+export function tableToMarkdown({ headers, alignments, rows }: TableText): string {
+  const separators = { left: "---", center: ":---:", right: "---:" };
+  const toLine = (cells: readonly string[]) => `| ${cells.map((cell) => cell.replaceAll("|", "\\|")).join(" | ")} |`;
+  const separatorRow = `| ${alignments.map((alignment) => separators[alignment]).join(" | ")} |`;
+  return [toLine(headers), separatorRow, ...rows.map(toLine)].join("\n");
+}

@@ -1,0 +1,33 @@
+import type { ReactNode } from "react";
+import { classes } from "../../kit/classes.ts";
+import { CopyButton } from "../../kit/controls/CopyButton.tsx";
+
+const clock = new Intl.DateTimeFormat(undefined, { timeStyle: "short" });
+const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full", timeStyle: "short" });
+
+interface MessageFooterProps {
+  timestamp: number;
+  /** What the copy button copies; without text there is none. */
+  text: string;
+  className?: string;
+  children?: ReactNode;
+}
+
+/** Shows when the pointer or the focus is in the message. */
+export function MessageFooter({ timestamp, text, className, children }: MessageFooterProps) {
+  return (
+    <footer
+      className={classes(
+        "-mx-1 flex h-control-small items-center gap-2 text-label text-soft tabular-nums transition-opacity pointer-coarse:-mx-2.5",
+        "group-focus-within/message:opacity-100 group-hover/message:opacity-100 pointer-fine:opacity-0",
+        className,
+      )}
+    >
+      {text && <CopyButton size="small" label="Copy message" getText={() => text} />}
+      <time dateTime={new Date(timestamp).toISOString()} title={calendar.format(timestamp)}>
+        {clock.format(timestamp)}
+      </time>
+      {children}
+    </footer>
+  );
+}

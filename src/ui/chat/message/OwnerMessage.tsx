@@ -1,0 +1,35 @@
+import { prepareMessageContent } from "#conversation/reply/message-content.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
+import { FoldedLines } from "./Fold.tsx";
+import { MessageFooter } from "./MessageFooter.tsx";
+
+export function OwnerMessage({ message }: { message: ChatMessage }) {
+  const { content, displayLabel, attachments = [], timestamp } = message;
+  const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(
+    displayLabel ?? content,
+    message.backgroundSteps,
+    "user",
+  );
+  return (
+    <article className="group/message flex flex-col items-end gap-1.5">
+      <h2 className="sr-only">You</h2>
+      {attachments.length > 0 && (
+        <ul className="flex max-w-[75%] flex-wrap justify-end gap-2">
+          {attachments.map((attachment) => (
+            <li key={attachment.id} className="min-w-0">
+              <AttachmentChip attachment={attachment} />
+            </li>
+          ))}
+        </ul>
+      )}
+      <div className="flex w-full items-center justify-end gap-2">
+        <MessageFooter timestamp={timestamp} text={visibleContent} className="pointer-coarse:hidden" />
+        <p className="max-w-[75%] shrink-0 rounded-dialog border border-line bg-raised px-3.5 py-2 text-chat wrap-anywhere whitespace-pre-wrap max-tablet:max-w-[88%]">
+          {visibleContent}
+        </p>
+      </div>
+      <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
+    </article>
+  );
+}

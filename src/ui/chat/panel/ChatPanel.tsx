@@ -1,0 +1,76 @@
+import { useRef, useState, type ReactNode } from "react";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { ingestComposerFiles } from "../attachments/ingest-files.ts";
+import { useFileDrop } from "../attachments/use-file-drop.ts";
+import { Composer } from "../composer/Composer.tsx";
+import { keepWaitingPrompts, WaitingPrompts } from "../composer/WaitingPrompts.tsx";
+import { EmptyChat } from "../start/EmptyChat.tsx";
+import { ModelChoiceContext } from "../start/model-choice-context.ts";
+import { needsProviderKey } from "../start/needs-provider-key.ts";
+import { NoModelNote } from "../start/NoModelNote.tsx";
+import { ProviderKeyDialog } from "../start/ProviderKeyDialog.tsx";
+import { MessageList, type MessageListHandle } from "./MessageList.tsx";
+import { useEscapeToStop } from "./use-escape-to-stop.ts";
+
+interface ChatPanelProps {
+  onSend: (text: string, attachments?: ChatAttachment[]) => void;
+  onStop: () => void;
+  /** Cards that wait for the owner; they stand above the composer. */
+  children?: ReactNode;
+}
+
+/** The chat on screen: its messages and the composer. */
+export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
+  const { sessionId, isBusy, isEmpty } = useServiceState(chatStore, ({ sessions, activeSessionId, busySessionId }) => ({
+    sessionId: activeSessionId,
+    isBusy: busySessionId !== null,
+    isEmpty: !sessions.find(({ id }) => id === activeSessionId)?.messages.length,
+  }));
+  const needsKey = useServiceState(currentSettings, needsProviderKey);
+  const [isChoosingModel, setIsChoosingModel] = useState(false);
+  const [chooseModel] = useState(() => () => setIsChoosingModel(true));
+  const { isDraggedOver, dropHandlers } = useFileDrop((files) => void ingestComposerFiles(files));
+  const panel = useRef<HTMLDivElement>(null);
+  const list = useRef<MessageListHandle>(null);
+
+  const stop = () => keepWaitingPrompts(onStop);
+  useEscapeToStop(panel, isBusy, stop);
+
+  function send(text: string, attachments?: ChatAttachment[]) {
+    keepWaitingPrompts(() => onSend(text, attachments));
+    list.current?.scrollToEnd();
+  }
+
+  return (
+    <ModelChoiceContext value={chooseModel}>
+      <div ref={panel} {...dropHandlers} className="relative flex min-h-0 flex-1 flex-col">
+        {isEmpty ? (
+          <div key="start" className="flex min-h-0 flex-4 flex-col justify-end pb-8 max-tablet:justify-center">
+            <EmptyChat needsKey={needsKey} onAddKey={chooseModel} />
+          </div>
+        ) : (
+          <MessageList key={sessionId} ref={list} sessionId={sessionId} />
+        )}
+        <div
+          key="composer"
+          className="mx-auto flex w-full max-w-[892px] shrink-0 flex-col gap-2 px-4 pb-[max(16px,var(--safe-bottom))]"
+        >
+          {children}
+          {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
+          <WaitingPrompts />
+          <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={stop} />
+        </div>
+        {isEmpty && <div key="space" className="flex-5 max-tablet:hidden" />}
+        {isDraggedOver && (
+          <p className="pointer-events-none absolute inset-2 flex animate-fade items-center justify-center rounded-dialog border border-dashed border-accent/60 bg-pane/85 text-title font-medium">
+            Drop the files to attach them
+          </p>
+        )}
+      </div>
+      <ProviderKeyDialog isOpen={isChoosingModel} onClose={() => setIsChoosingModel(false)} />
+    </ModelChoiceContext>
+  );
+}

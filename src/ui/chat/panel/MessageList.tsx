@@ -1,0 +1,91 @@
+import { ArrowDown } from "lucide-react";
+import { useImperativeHandle, useLayoutEffect, useRef, useState, type Ref } from "react";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
+import { MessageRow } from "../message/MessageRow.tsx";
+import { ReplyAnnouncer } from "./ReplyAnnouncer.tsx";
+import { useScrollPin } from "./use-scroll-pin.ts";
+
+const pageSize = 20;
+const nearTopPx = 120;
+/** From here on, coming back to the end lets go of the messages that were drawn on the way up. */
+const farFromEndPx = 645;
+
+export interface MessageListHandle {
+  scrollToEnd: () => void;
+}
+
+/** Draws the newest messages, and earlier ones as the owner scrolls up to them. */
+export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<MessageListHandle> }) {
+  const session = useServiceState(chatStore, ({ sessions }) => sessions.find(({ id }) => id === sessionId));
+  const settings = useServiceState(currentSettings);
+  const { area, isAway, scrollTo, scrollToEnd, followScroll } = useScrollPin();
+  const wasFar = useRef(false);
+  /** Keeps what the owner looks at in its place when rows appear above it. */
+  const heightBelow = useRef<number | null>(null);
+  useImperativeHandle(ref, () => ({ scrollToEnd }), [scrollToEnd]);
+
+  const messages = (session?.messages ?? []).filter(isForOwner);
+  const mostHidden = Math.max(0, messages.length - pageSize);
+  // Counted from the start: a new message must not push out the one that the owner reads.
+  const [hidden, setHidden] = useState(mostHidden);
+  const hiddenCount = Math.min(hidden, mostHidden);
+
+  function drawEarlier() {
+    if (hiddenCount === 0 || !area.current) return;
+    heightBelow.current = area.current.scrollHeight - area.current.scrollTop;
+    setHidden(Math.max(0, hiddenCount - pageSize));
+  }
+
+  useLayoutEffect(() => {
+    const list = area.current;
+    if (!list) return;
+    if (heightBelow.current !== null) scrollTo(list.scrollHeight - heightBelow.current);
+    heightBelow.current = null;
+    // Short messages may leave nothing to scroll.
+    if (hiddenCount > 0 && list.scrollHeight < list.clientHeight + nearTopPx) setHidden(Math.max(0, hiddenCount - pageSize));
+  }, [area, hiddenCount, scrollTo]);
+
+  function onScroll() {
+    const { isPinned, distanceFromBottom, scrollTop } = followScroll();
+    if (distanceFromBottom > farFromEndPx) wasFar.current = true;
+    if (isPinned && wasFar.current) {
+      wasFar.current = false;
+      setHidden(mostHidden);
+    } else if (!isPinned && scrollTop < nearTopPx) {
+      drawEarlier();
+    }
+  }
+
+  return (
+    <div className="relative flex min-h-0 flex-1 flex-col">
+      <ScrollArea ref={area} label="Messages" onScroll={onScroll} className="pr-scroll-4 pl-4">
+        <div className="mx-auto flex max-w-[860px] flex-col gap-3 pt-6 pb-4">
+          {messages.slice(hiddenCount).map((message) => (
+            <MessageRow key={message.id} message={message} settings={settings} />
+          ))}
+        </div>
+      </ScrollArea>
+      <div aria-hidden className="pointer-events-none absolute right-3 bottom-0 left-0 h-4 bg-linear-to-t from-pane" />
+      <ReplyAnnouncer message={messages.at(-1)} />
+      {isAway && (
+        <IconButton
+          icon={ArrowDown}
+          label="Go to the newest message"
+          kind="secondary"
+          onClick={scrollToEnd}
+          className="absolute! bottom-3 z-1 left-1/2 -translate-x-1/2 rounded-full! bg-hover! shadow-menu"
+        />
+      )}
+    </div>
+  );
+}
+
+/** The studio's own prompts to the model stand in the chat as well. */
+function isForOwner({ id }: ChatMessage): boolean {
+  return !id.endsWith("_system_u");
+}

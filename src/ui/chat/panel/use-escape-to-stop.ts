@@ -1,0 +1,20 @@
+import { useEffect, useEffectEvent, type RefObject } from "react";
+
+/** Escape stops what runs, unless it means something else where the focus is. */
+export function useEscapeToStop(panel: RefObject<HTMLElement | null>, isBusy: boolean, onStop: () => void): void {
+  const stop = useEffectEvent(onStop);
+  useEffect(() => {
+    if (!isBusy) return;
+    const onKeyDown = (event: KeyboardEvent) => {
+      const { target } = event;
+      if (event.key !== "Escape" || event.isComposing || !(target instanceof Element)) return;
+      const isHere = target === document.body || panel.current?.contains(target);
+      if (!isHere || panel.current?.closest("[inert]") || target.closest("[role='alertdialog']")) return;
+      event.preventDefault();
+      stop();
+    };
+    // Ahead of a tooltip, which would take the key for itself.
+    addEventListener("keydown", onKeyDown, { capture: true });
+    return () => removeEventListener("keydown", onKeyDown, { capture: true });
+  }, [panel, isBusy]);
+}

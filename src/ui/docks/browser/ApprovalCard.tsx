@@ -1,0 +1,54 @@
+import { useEffect, useRef } from "react";
+import type { PendingApproval } from "#agent/browser/core/contract.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { Card } from "../../kit/layout/Card.tsx";
+
+/** The step that waits for the owner's word, wherever the owner looks. Nothing when none does. */
+export function ApprovalCard() {
+  const request = useBrowserAgent(({ pendingApproval }) => pendingApproval);
+  return request && <ApprovalRequest key={request.id} request={request} />;
+}
+
+function ApprovalRequest({ request: { description, resolve } }: { request: PendingApproval }) {
+  const card = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // An owner who writes elsewhere goes on writing there. The focus is on no button, so that no key approves by chance.
+    if (!document.activeElement?.matches("input, textarea, [contenteditable], docked-webview")) card.current?.focus();
+  }, []);
+  useEffect(() => {
+    const element = card.current;
+    const denyByEscape = (event: KeyboardEvent) => {
+      if (event.key !== "Escape") return;
+      event.preventDefault();
+      resolve(false);
+    };
+    element?.addEventListener("keydown", denyByEscape);
+    return () => element?.removeEventListener("keydown", denyByEscape);
+  }, [resolve]);
+
+  return (
+    <div
+      ref={card}
+      role="alertdialog"
+      tabIndex={-1}
+      aria-label="The agent asks for your approval"
+      className="outline-none"
+    >
+      <Card
+        tone="waiting"
+        title="May the agent do this?"
+        buttons={
+          <>
+            <Button onClick={() => resolve(false)}>Deny</Button>
+            <Button kind="primary" onClick={() => resolve(true)}>
+              Approve
+            </Button>
+          </>
+        }
+      >
+        <p className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap">{description}</p>
+      </Card>
+    </div>
+  );
+}

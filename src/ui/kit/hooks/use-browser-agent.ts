@@ -1,0 +1,8 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
+import { useServiceState } from "./use-service-state.ts";
+
+/** What a screen shows of the browser agent. */
+export function useBrowserAgent<Part>(select: (state: AgentStateSnapshot) => Part): Part {
+  return useServiceState(dockedBrowserAgent, select);
+}

@@ -1,0 +1,21 @@
+import { setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
+import { getCardContext, subscribeCardContext } from "./card-context-store.ts";
+import { getCardScopedFiles, type CardContextSnapshot } from "./visual-card.ts";
+
+/** Holds the agent's file edits to the active card's files while the owner has locked it. */
+export function startCardLockBinding(): () => void {
+  takeLock(getCardContext());
+  return subscribeCardContext(takeLock);
+}
+
+function takeLock({ activeCard }: CardContextSnapshot): void {
+  setCardScopeLock(
+    activeCard && {
+      enabled: activeCard.scopeLockEnabled,
+      cardId: activeCard.cardId,
+      cardTitle: activeCard.title,
+      route: activeCard.route,
+      allowedFiles: getCardScopedFiles(activeCard),
+    },
+  );
+}

@@ -1,0 +1,38 @@
+import type { JSHandle, Page } from "@playwright/test";
+import { cpSync } from "node:fs";
+import { join } from "node:path";
+import { build, type Plugin } from "vite";
+import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
+import type { AgentAction } from "../../src/conversation/protocol/agent-action.ts";
+import { test as studioTest } from "./studio.ts";
+
+type PageWithDoor = typeof globalThis & { browserAgent: DockedBrowserAgent };
+
+const openDoor: Plugin = {
+  name: "agent-door",
+  transform: (code, id) => (id.endsWith("/docked-browser-agent.ts") ? `${code}\nglobalThis.browserAgent = dockedBrowserAgent;` : null),
+};
+
+/** The studio as it is built, but with the browser agent in reach of the test. */
+export const test = studioTest.extend<object, { program: string }>({
+  program: [
+    // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
+    async ({}, provide, { workerIndex }) => {
+      const program = join("dist", `with-agent-door-${workerIndex}`);
+      cpSync("dist/host", join(program, "host"), { recursive: true });
+      await build({ plugins: [openDoor], build: { outDir: join(program, "page") }, logLevel: "warn" });
+      await provide(program);
+    },
+    { scope: "worker" },
+  ],
+});
+
+/** The agent itself; `agent.evaluate` calls it in its page. */
+export function findAgent(page: Page): Promise<JSHandle<DockedBrowserAgent>> {
+  return page.evaluateHandle(() => (globalThis as PageWithDoor).browserAgent);
+}
+
+/** Has the agent run an action, as a model's reply would; gives what the model reads. */
+export function act(agent: JSHandle<DockedBrowserAgent>, action: AgentAction): Promise<string> {
+  return agent.evaluate((browserAgent, step) => browserAgent.executeAction(step), action);
+}

@@ -1,0 +1,101 @@
+import type { JSHandle } from "@playwright/test";
+import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
+import { act, findAgent, test } from "./agent-door.ts";
+import { expect } from "./studio.ts";
+
+test("the agent opens the dock and works in a page with frames, closed parts and a changing list", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+
+  const opened = await act(agent, { tool: "navigate", url: "http://booking.test/" });
+  expect(opened).toContain("✅ Opened http://booking.test/");
+  expect(opened).toContain('button "Take the Garden room"');
+  const firstOffer = numberOf(opened, "Take the Garden room");
+
+  await act(agent, { tool: "select", target: "City", text: "Chicago" });
+  await act(agent, { tool: "type", target: "Guests", text: "3" });
+  await act(agent, { tool: "type", target: "Notes", text: "x".repeat(3000) });
+  expect(await act(agent, { tool: "click", target: "Tomorrow" })).toContain("Tomorrow, chosen");
+
+  // The list has filled the same element with another entry: the old number must not take that one.
+  await act(agent, { tool: "click", target: "Next offers" });
+  const stale = await act(agent, { tool: "click", target: firstOffer });
+  expect(stale).toContain("STALE [#ID] FINGERPRINT GUARD");
+  expect(stale).not.toContain("Taken:");
+  expect(await act(agent, { tool: "click", target: numberOf(stale, "Take the Tower room") })).toContain("Taken: Tower room");
+
+  expect(await act(agent, { tool: "click", target: "Terms" })).toContain("Pay on arrival.");
+  await expect(page.getByRole("list", { name: "Tabs" }).getByRole("listitem")).toHaveCount(2);
+  await act(agent, { tool: "close_tab" });
+  expect(await act(agent, { tool: "click", target: "Book" })).toContain("city: Chicago, notes: 3000");
+
+  expect(await act(agent, { tool: "navigate", url: "http://169.254.169.254/" })).toContain("permanently blocked");
+  expect(await act(agent, { tool: "fly" })).toBe("Unknown browser tool: fly");
+});
+
+test("nothing reaches the page after Stop, or while the owner has the browser", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://strict.test/" });
+  const text = "All of this takes a person about ten seconds to type, which is long enough to be stopped in the middle.";
+
+  const stopped = act(agent, { tool: "type", target: "Name", text });
+  await expect.poll(() => typedText(agent)).toMatch(/^All/);
+  await agent.evaluate((browserAgent) => browserAgent.forceAbortActiveAction("ui_stop_button"));
+  expect(await stopped).toContain("[🛑 ABORTED]");
+  await expectNoMoreTyping(agent);
+
+  const interrupted = act(agent, { tool: "type", target: "Name", text: `Again: ${text}` });
+  await expect.poll(() => typedText(agent)).toMatch(/^Again/);
+  await page.getByRole("button", { name: "Take control" }).click();
+  await expect(page.getByText("You have the browser. The agent waits.")).toBeVisible();
+  await expectNoMoreTyping(agent);
+  const held = act(agent, { tool: "click", target: "Send" });
+  await expectNoMoreTyping(agent);
+  expect(await pageText(agent)).toContain("Nothing sent.");
+
+  await page.getByRole("button", { name: "Hand back" }).click();
+  expect(await interrupted).toContain("was broken off");
+  expect(await held).toContain("Thank you, Again");
+});
+
+test("in safe mode the owner approves each click", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://strict.test/" });
+  await agent.evaluate((browserAgent) => void (browserAgent.safeMode = true));
+  const card = page.getByRole("alertdialog", { name: "The agent asks for your approval" });
+
+  const denied = act(agent, { tool: "type", target: "Name", text: "hunter2" });
+  await expect(card).toContainText('Type "hunter2" into "Name"');
+  await page.keyboard.press("Escape");
+  expect(await denied).toContain("User denied permission for action");
+  expect(await act(agent, { tool: "get_activity_log" })).not.toContain("hunter2");
+
+  await page.getByRole("button", { name: "Cover the chat" }).click();
+  const approved = act(agent, { tool: "type", target: "Name", text: "Ana" });
+  await page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Approve" }).press("Enter");
+  expect(await approved).toContain('"Name" = "Ana"');
+  await expect(card).toBeHidden();
+});
+
+type Agent = JSHandle<DockedBrowserAgent>;
+
+function numberOf(snapshot: string, label: string): string {
+  return new RegExp(`(#\\d+) \\w+ "${label}"`).exec(snapshot)?.[1] ?? "none";
+}
+
+function typedText(agent: Agent): Promise<unknown> {
+  return agent.evaluate((browserAgent) => browserAgent.execScriptInPage("document.querySelector('#name').value"));
+}
+
+function pageText(agent: Agent): Promise<unknown> {
+  return agent.evaluate((browserAgent) => browserAgent.execScriptInPage("document.body.innerText"));
+}
+
+async function expectNoMoreTyping(agent: Agent): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const before = await typedText(agent);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await typedText(agent)).toBe(before);
+}
