@@ -40,10 +40,9 @@ function openSound(path: string): Database {
     // sound, and needs the exclusive mode because the build has no shared memory.
     database.exec("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
     let fault = findFault(database);
-    // The search indexes are made from the texts beside them. Their damage is no reason to set aside all else.
-    for (const index of ["recall_index", "cold_index"]) {
-      if (!fault?.includes(index)) continue;
-      database.exec(`INSERT INTO ${index} (${index}) VALUES ('rebuild')`);
+    if (fault && /recall_index|cold_index/.test(fault)) {
+      // The search indexes are made from the texts beside them. Their damage is no reason to set aside all else.
+      for (const index of ["recall_index", "cold_index"]) database.exec(`INSERT INTO ${index} (${index}) VALUES ('rebuild')`);
       fault = findFault(database);
     }
     if (fault) throw new Error(`malformed: ${fault}`);

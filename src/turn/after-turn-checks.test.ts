@@ -15,7 +15,7 @@ vi.mock("#knowledge/hive/recorded-workflow.ts");
 
 function turn(text: string, did: Partial<TurnRun> = {}): TurnRun {
   const session = { id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
-  return Object.assign(new TurnRun({ text, session, attachments: [], options: {}, maySpeak: () => false }), did);
+  return Object.assign(new TurnRun({ text, prompt: text, session, attachments: [], options: {}, maySpeak: () => false }), did);
 }
 
 describe("a fix that waits to be tested", () => {

@@ -1,17 +1,26 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { stopTurn } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 
+const pauseNotes = {
+  ui_stop_button: "Paused via UI Stop button",
+  user_typed_hard_stop: "Stopped by user",
+};
+
 /** What both ways to stop have in common: nothing goes on streaming, speaking or acting. */
-export function haltTurn(reason: "ui_stop_button" | "user_typed_hard_stop"): void {
-  inflightTask.update(() => null);
-  turnState.patch({ crashRecovery: null });
+export function haltTurn(reason: keyof typeof pauseNotes, typed = ""): void {
+  // The owner may be looking at another chat than the one that is stopped.
+  const sessionId = getTurnSessionId();
   stopTurn();
+  turnState.patch({ crashRecovery: null });
   dockedBrowserAgent.forceAbortActiveAction(reason);
   botVoiceEngine.stopSpeaking();
-  const shell = getShellBridge();
-  shell?.evictAllGpuWaiters?.(reason).catch(() => {});
+  recordUserStop(sessionId, reason, typed);
+  void botManager.pauseActiveTaskForUser(pauseNotes[reason]);
+  getShellBridge()?.evictAllGpuWaiters?.(reason).catch(() => {});
 }

@@ -1,8 +1,9 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { forgetTask } from "./loop/task-trace.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
 import { takeBackBrowser } from "./stop-all-activity.ts";
+import { getRunningTurn } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 
 /** Goes on with the task that a crash cut off. */
@@ -27,5 +28,6 @@ export function resumeCrashedTask(): void {
 
 export function dismissCrashedTask(): void {
   turnState.patch({ crashRecovery: null });
-  inflightTask.update(() => null);
+  // A turn that began meanwhile has left its own trace.
+  if (!getRunningTurn()) forgetTask();
 }

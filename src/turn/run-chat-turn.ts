@@ -34,7 +34,7 @@ export async function runChatTurn(
     if (otherReply !== null) return otherReply;
 
     const prompt = withCardContext(kept.text, options);
-    return await runTurn(new TurnRun({ ...kept, text: prompt, maySpeak: () => mayBeSpoken(unified.isKeptHere) }));
+    return await runTurn(new TurnRun({ ...kept, prompt, maySpeak: () => mayBeSpoken(unified.isKeptHere) }));
   } catch (error) {
     return writeFailure(message, reasonOf(error));
   }

@@ -1,7 +1,4 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
-import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { haltTurn } from "./halt-turn.ts";
@@ -11,8 +8,6 @@ import { turnState } from "./turn-state.ts";
 export function stopAllActivity(): void {
   takeBackBrowser();
   haltTurn("ui_stop_button");
-  recordUserStop(getCurrentChatSessionId() || "default_session", "ui_stop_button");
-  void botManager.pauseActiveTaskForUser("Paused via UI Stop button");
   localModelHost.unloadIdleOllamaModelsNow().catch(() => {});
   stopPlatform();
 }

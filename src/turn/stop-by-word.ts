@@ -1,5 +1,3 @@
-import { botManager } from "#bots/manager/bot-manager.ts";
-import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -9,9 +7,7 @@ const stopped = "🛑 **Stopped immediately.** Halted active stream, evicted que
 
 /** The owner typed "stop". Gives the reply's text. */
 export function stopByWord(sessionId: string, text: string): string {
-  haltTurn("user_typed_hard_stop");
-  recordUserStop(sessionId, "user_typed_hard_stop", text);
-  void botManager.pauseActiveTaskForUser("Stopped by user");
+  haltTurn("user_typed_hard_stop", text);
   const { activeProvider: provider, activeModel: model } = loadSettings();
   const timestamp = Date.now();
   chatStore.updateSession(sessionId, (session) => ({

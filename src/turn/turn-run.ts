@@ -7,6 +7,7 @@ import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import type { RecordedWorkflowStep } from "./workflow-recorder.ts";
 
 export interface TurnStart extends RoutedMessage {
+  prompt: string;
   /** Asked anew before every word: another bot may have taken over. */
   maySpeak: () => boolean;
 }
@@ -14,6 +15,9 @@ export interface TurnStart extends RoutedMessage {
 /** One turn, from the prompt to the last word of the reply. Everything in it ends with it. */
 export class TurnRun {
   readonly sessionId: string;
+  /** As it was sent. */
+  readonly text: string;
+  /** As the model reads it. */
   readonly prompt: string;
   readonly attachments: readonly ChatAttachment[];
   readonly options: SendChatOptions;
@@ -21,6 +25,8 @@ export class TurnRun {
   readonly startedAt = Date.now();
   readonly #controller = new AbortController();
 
+  /** The model is asked once in each, counted from 1. */
+  step = 1;
   /** The message that the reply is written into. */
   replyId = "";
   /** The chat up to the prompt. */
@@ -37,9 +43,10 @@ export class TurnRun {
   hasPageProgress = false;
   usage: TokenUsageRecord | undefined;
 
-  constructor({ session, text, attachments, options, maySpeak }: TurnStart) {
+  constructor({ session, text, prompt, attachments, options, maySpeak }: TurnStart) {
     this.sessionId = session.id;
-    this.prompt = text;
+    this.text = text;
+    this.prompt = prompt;
     this.attachments = attachments;
     this.options = options;
     this.maySpeak = maySpeak;

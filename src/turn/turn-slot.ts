@@ -1,5 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { returnToComposer } from "#conversation/session/composer-draft.ts";
+import { forgetTask, traceTask } from "./loop/task-trace.ts";
 import type { TurnRun } from "./turn-run.ts";
 import { turnState, type WaitingPrompt } from "./turn-state.ts";
 
@@ -20,7 +22,7 @@ export function takeTurn(run: TurnRun): Promise<boolean> {
     begin(run);
     return Promise.resolve(true);
   }
-  const { sessionId, prompt: text, attachments, options } = run;
+  const { sessionId, text, attachments, options } = run;
   return new Promise((decide) => {
     setWaiting([...waiting, { run, decide, prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
   });
@@ -40,22 +42,28 @@ export function getRunningTurn(): TurnRun | null {
   return current;
 }
 
-/** Ends the running turn. What waits for it is taken back, for the owner to send again. */
+/** Ends the running turn, and takes back what waits for it. */
 export function stopTurn(): void {
-  for (const { prompt } of waiting) takeBackPrompt(prompt.id);
+  // Each goes in front of those that are there already.
+  for (const { prompt } of waiting.toReversed()) takeBackPrompt(prompt.id);
   current?.stop();
   begin(null);
 }
 
+/** The owner gets his text back, to change it or to send it again. */
 export function takeBackPrompt(id: string): void {
   const turn = waiting.find(({ prompt }) => prompt.id === id);
+  if (!turn) return;
   setWaiting(waiting.filter((other) => other !== turn));
-  turn?.decide(false);
+  if (turn.run.isOwnersPrompt) returnToComposer([turn.prompt]);
+  turn.decide(false);
 }
 
 function begin(run: TurnRun | null): void {
   current = run;
   chatStore.setBusy(run?.sessionId ?? null);
+  if (run) traceTask(run);
+  else forgetTask();
 }
 
 function setWaiting(turns: readonly WaitingTurn[]): void {

@@ -1,5 +1,5 @@
 import type { JSHandle, Page } from "@playwright/test";
-import { cpSync } from "node:fs";
+import { cpSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { build, type Plugin } from "vite";
 import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
@@ -22,6 +22,7 @@ export const test = studioTest.extend<object, { program: string }>({
       cpSync("dist/host", join(program, "host"), { recursive: true });
       await build({ plugins: [openDoor], build: { outDir: join(program, "page") }, logLevel: "warn" });
       await provide(program);
+      rmSync(program, { recursive: true });
     },
     { scope: "worker" },
   ],

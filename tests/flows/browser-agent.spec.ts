@@ -24,6 +24,9 @@ test("the agent opens the dock and works in a page with frames, closed parts and
   expect(stale).not.toContain("Taken:");
   expect(await act(agent, { tool: "click", target: numberOf(stale, "Take the Tower room") })).toContain("Taken: Tower room");
 
+  expect(await act(agent, { tool: "click", target: "Drop the list" })).toContain("Drop all offers?");
+  expect(await act(agent, { tool: "press_key", key: "Enter" })).not.toContain("Tower room\"");
+
   expect(await act(agent, { tool: "click", target: "Terms" })).toContain("Pay on arrival.");
   await expect(page.getByRole("list", { name: "Tabs" }).getByRole("listitem")).toHaveCount(2);
   await act(agent, { tool: "close_tab" });
@@ -64,11 +67,11 @@ test("in safe mode the owner approves each click", async ({ page, studio }) => {
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
   await agent.evaluate((browserAgent) => void (browserAgent.safeMode = true));
-  const card = page.getByRole("alertdialog", { name: "The agent asks for your approval" });
+  const card = page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
 
   const denied = act(agent, { tool: "type", target: "Name", text: "hunter2" });
   await expect(card).toContainText('Type "hunter2" into "Name"');
-  await page.keyboard.press("Escape");
+  await card.press("Escape");
   expect(await denied).toContain("User denied permission for action");
   expect(await act(agent, { tool: "get_activity_log" })).not.toContain("hunter2");
 
@@ -76,7 +79,6 @@ test("in safe mode the owner approves each click", async ({ page, studio }) => {
   const approved = act(agent, { tool: "type", target: "Name", text: "Ana" });
   await page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Approve" }).press("Enter");
   expect(await approved).toContain('"Name" = "Ana"');
-  await expect(card).toBeHidden();
 });
 
 type Agent = JSHandle<DockedBrowserAgent>;

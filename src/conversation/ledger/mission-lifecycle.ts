@@ -51,6 +51,8 @@ function ledgerAfterPrompt(
   before: LedgerRecord,
   { prompt, currentUrl, ownersWords }: { prompt: string; currentUrl: string | undefined; ownersWords: string },
 ): LedgerRecord {
+  // A task that goes on after a crash keeps what it has done.
+  if (!ownersWords && goalOf(prompt) === before.goalSummary) return before;
   const resumedScope = extractResumedDomain(ownersWords);
   const resumed = resumedScope && resumeMission(before, resumedScope, prompt);
   if (resumed) return resumed;

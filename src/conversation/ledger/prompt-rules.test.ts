@@ -13,6 +13,7 @@ it.each([
   [`${card}User Request: [TARGET: VYRA-CODER] fix it\nUser Request: both${attached("x")}`, "fix it\nUser Request: both"],
   [card, ""],
   ["[VIRTUAL SCREEN OBSERVATION]: stop", ""],
+  [`[CRASH RECOVERY — RESUME FROM STEP 3]\n- Original Task: "${card}User Request: fix "it""\n- Last Completed Step (2): N/A`, 'fix "it"'],
 ])("finds the owner's words in %j", (prompt, words) => expect(promptUserText(prompt)).toBe(words));
 
 it.each([

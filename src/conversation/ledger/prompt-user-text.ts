@@ -3,6 +3,8 @@ const cardRequestStart = /^User Request: /m;
 const routePrefix = /^\[(?:ROUTE TO|TARGET:) [^\]\n]*\]\s*/;
 /** The send path appends it, so nothing of the owner's follows. */
 const attachedContext = /<attached_context_pills>[\s\S]*/i;
+/** The studio's prompt to go on after a crash holds the one that was cut off. */
+const resumedPrompt = /^\[CRASH RECOVERY [^]*?\n- Original Task: "([^]*)"\n- Last Completed Step/;
 /** How the messages begin that the agent loop writes in the owner's role. */
 const loopMessage =
   /^\[(?:VIRTUAL SCREEN OBSERVATION|FAST BATCH EXECUTED|⚠️ SYSTEM|⚡ SYSTEM|SYSTEM HARNESS|AUTOPILOT BATCH CONTINUATION)/;
@@ -14,6 +16,8 @@ const loopMessage =
 export function promptUserText(prompt: string): string {
   let text = prompt.trim();
   if (loopMessage.test(text)) return "";
+  const [, cutOff] = resumedPrompt.exec(text) ?? [];
+  if (cutOff !== undefined) return promptUserText(cutOff);
   if (text.startsWith(cardBlockStart)) {
     const request = cardRequestStart.exec(text);
     text = request ? text.slice(request.index + request[0].length) : "";

@@ -39,7 +39,7 @@ export function isActionCutOff(reply: string): boolean {
   const lastBlock = openBlock ?? rest;
   if (parseFinishedJson(unfence(lastBlock), normalizeAgentAction).length > 0) return false;
   // Behind a tag that the model only speaks of come words.
-  const isActionBegun = openBlock !== null && /^\s*(?:[{[]|$)/.test(openBlock);
+  const isActionBegun = openBlock === null ? /<vyra_a\w*$/i.test(rest) : /^\s*(?:[{[]|$)/.test(openBlock);
   return isActionBegun || parseActionJson(lastBlock).length > 0;
 }
 

@@ -6,7 +6,7 @@ import type { ChatChange } from "./chat-changes.ts";
 import { chatStore } from "./chat-store.ts";
 import { areChatsLoaded, countAsSaved, findUnsavedChanges, isOnlyStreaming, setSaved, takeOverChanges } from "./saved-chats.ts";
 import { loadChatSessions, removedChats, saveChatSessions } from "./session-storage.ts";
-import { applyWarmWindow, makeRoom } from "./warm-window.ts";
+import { applyWarmWindow, isRoomScarce, makeRoom } from "./warm-window.ts";
 
 const soonMs = 250;
 /** A crash may take the last seconds of a text that streams in. */
@@ -61,10 +61,7 @@ function saveWithin(delayMs: number): void {
 function saveAtEnd(): void {
   clearTimeout(timer);
   dueAt = Infinity;
-  const changes = findUnsavedChanges();
-  if (changes.length === 0) return;
-  if (getShellConnection()?.status.getState() === "lost") saveChatSessions(changes, { areMessagesArchived: false });
-  save(changes);
+  save(findUnsavedChanges());
 }
 
 function firstOf(changes: readonly ChatChange[]): ChatChange[] {
@@ -76,15 +73,12 @@ function save(changes: readonly ChatChange[]): void {
   if (changes.length === 0) return;
   const takeBack = countAsSaved(changes.map(({ id }) => id));
   const archive = getShellBridge()?.chatArchiveSaveSessions;
-  if (archive && !areChatsLoaded()) {
-    saveChatSessions(changes, { areMessagesArchived: false });
-    return;
-  }
-  if (!archive) {
-    if (!saveChatSessions(changes)) countWhatIsStored(changes);
-    tellOtherWindows(changes);
-    return;
-  }
+  if (!archive) return saveInPage(changes);
+  // The archive may be about to fail, and this page to close before it is back.
+  const isArchiveReady = areChatsLoaded() && getShellConnection()?.status.getState() !== "lost";
+  if (!isArchiveReady) saveChatSessions(changes, { areMessagesArchived: false });
+  if (!areChatsLoaded()) return;
+
   const removed = changes.filter(({ isRemoved }) => isRemoved).map(({ id }) => id);
   if (removed.length > 0) removedChats.update((ids) => [...new Set([...ids, ...removed])]);
   archive(forArchive(changes)).then(
@@ -102,11 +96,15 @@ function save(changes: readonly ChatChange[]): void {
   );
 }
 
-/** The store was full and has the end of these chats at most. With more room they are stored whole. */
-function countWhatIsStored(changes: readonly ChatChange[]): void {
-  const stored = new Map(loadChatSessions().map((chat) => [chat.id, chat]));
-  for (const { id } of changes) setSaved(id, stored.get(id));
-  makeRoom();
+function saveInPage(changes: readonly ChatChange[]): void {
+  const isStored = saveChatSessions(changes);
+  if (!isStored) {
+    // The store has the end of these chats at most. With more room they are stored whole.
+    const stored = new Map(loadChatSessions().map((chat) => [chat.id, chat]));
+    for (const { id } of changes) setSaved(id, stored.get(id));
+  }
+  if (!isStored || isRoomScarce()) makeRoom();
+  tellOtherWindows(changes);
 }
 
 function tellOtherWindows(changes: readonly ChatChange[]): void {

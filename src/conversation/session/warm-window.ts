@@ -7,10 +7,18 @@ import type { ChatSession } from "./chat-types.ts";
 /** A chat is cut this far beyond its window, so that what is archived together is more than one question. */
 const slack = 20;
 const shortWindow = 12;
+/** Browsers give a page some five million characters, of which the settings and all else need their share. */
+const mostCharacters = 3_000_000;
 
 /** Moves the beginning of one overlong chat to the cold archive. What the owner reads or a turn writes in stays. */
 export function applyWarmWindow(): void {
   evict(chatStore.getState().sessions.find((chat) => chat.messages.length > warmWindow + slack && isIdle(chat)), warmWindow);
+}
+
+/** Whether the chats are about to fill the page's own store. */
+export function isRoomScarce(): boolean {
+  const messages = chatStore.getState().sessions.flatMap((chat) => chat.messages);
+  return messages.reduce((sum, { content }) => sum + content.length, 0) > mostCharacters;
 }
 
 /** Shortens the chat that was used longest ago, for others to find room in the page's store. */

@@ -5,6 +5,8 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
+import { TurnRun } from "../turn-run.ts";
+import { stopTurn, takeTurn } from "../turn-slot.ts";
 import { buildRequestContext } from "./request-context.ts";
 
 const prompt: ChatMessage = { id: "msg_1_u", role: "user", content: "Find a plumber", timestamp: 0 };
@@ -17,13 +19,22 @@ function openPages(...urls: string[]): void {
   vi.spyOn(dockedBrowserAgent, "getState").mockReturnValue({ ...dockedBrowserAgent.getState(), tabs, ...active });
 }
 
+/** A turn of this chat runs. */
 function openChat(): void {
-  const chat = { id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [prompt], provider: "", model: "" };
-  chatStore.updateSessions(() => [chat]);
+  const session = { id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
+  chatStore.updateSessions(() => [session]);
   chatStore.setActiveSession("chat");
+  const { content } = prompt;
+  const run = new TurnRun({ session, text: content, prompt: content, attachments: [], options: {}, maySpeak: () => false });
+  run.history = [prompt];
+  run.stepMessages.push(observation(1), observation(2));
+  void takeTurn(run);
 }
 
-afterEach(() => void vi.restoreAllMocks());
+afterEach(() => {
+  stopTurn();
+  vi.restoreAllMocks();
+});
 
 it("keeps the system prompt the same from step to step, whatever the browser shows", () => {
   openChat();

@@ -1,7 +1,7 @@
-import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { buildDynamicContext } from "./dynamic-context.ts";
 import { areRepliedPlansKept } from "./later-blocks.ts";
@@ -49,6 +49,5 @@ export function buildRequestContext(settings: AppSettings, messages: readonly Ch
 /** A connection test or a note to another chat wants one short answer: no turn stands behind it that could act. */
 function isOfTurn(messages: readonly ChatMessage[]): boolean {
   const newest = messages.at(-1);
-  if (!newest || isStepMessage(newest)) return true;
-  return chatStore.getState().sessions.some((session) => session.messages.some(({ id }) => id === newest.id));
+  return getRunningTurn()?.conversation.some(({ id }) => id === newest?.id) ?? false;
 }

@@ -1,5 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { actionsInReply } from "./actions-in-reply.ts";
@@ -29,9 +30,9 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
 
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   let cutOffs = 0;
-  for (let step = 0; step < mostSteps; step++) {
+  for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
-    const { ok, text, error } = await askModel(run, step);
+    const { ok, text, error } = await askModel(run);
     const said = shownText(text);
     if (run.isStopped) return { text: said };
     if (!ok) return { text: said, error: error ?? "The model did not answer." };
@@ -39,21 +40,21 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const { actions, isCutOff } = actionsInReply(text);
     if (isCutOff && actions.length === 0) {
       if (++cutOffs === mostCutOffs) return { text: said, error: "The model's replies broke off in the middle of an action, three times." };
-      addStep(run, step, { reply: text, observation: cutOffNotice, kind: "retry_obs" });
+      addStep(run, { reply: text, observation: cutOffNotice, kind: "retry_obs" });
       continue;
     }
     if (actions.length === 0) {
       const open = run.answer ? "" : openWork(run);
-      if (!open) return { text: said, isReplyEmpty: !text.trim() };
+      if (!open) return { text: said };
       // The answer stands, whatever the model still does.
       run.answer = said;
-      addStep(run, step, { reply: text, observation: open, kind: "gate_obs" });
+      addStep(run, { reply: text, observation: open, kind: "gate_obs" });
       continue;
     }
 
     const { observation, closing } = await runActions(run, actions);
-    if (closing) return { ...closing, text: joinTexts(said, closing.text) };
-    addStep(run, step, { reply: text, observation, kind: "obs" });
+    if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done." };
+    addStep(run, { reply: text, observation, kind: "obs" });
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
 }
@@ -66,13 +67,15 @@ interface StepRecord {
   kind: "obs" | "retry_obs" | "gate_obs";
 }
 
-function addStep(run: TurnRun, step: number, { reply, observation, kind }: StepRecord): void {
-  const thoughts = parseAssistantStream(reply, run.startedAt).reasoningTimeline[0];
-  const said = kind === "gate_obs" ? "" : shownText(reply);
-  run.timeline.push({ ...thoughts, ...(said && { focus: said }), stepIndex: step + 1, isDone: true });
+/** What the model reads in the next step, and what the owner finds under the reply's thoughts. */
+function addStep(run: TurnRun, { reply, observation, kind }: StepRecord): void {
   const timestamp = Date.now();
   run.stepMessages.push(
-    { id: newMessageId(`step_${step}_a`), role: "assistant", content: reply, timestamp },
-    { id: newMessageId(`step_${step}_${kind}`), role: "user", content: observation, timestamp },
+    { id: newMessageId(`step_${run.step}_a`), role: "assistant", content: reply, timestamp },
+    { id: newMessageId(`step_${run.step}_${kind}`), role: "user", content: observation, timestamp },
   );
+  const thoughts = parseAssistantStream(reply, run.startedAt).reasoningTimeline[0];
+  const said = kind === "gate_obs" ? "" : shownText(reply);
+  run.timeline.push({ ...thoughts, ...(said && { focus: said }), stepIndex: run.step, isDone: true });
+  chatStore.patchMessage(run.sessionId, run.replyId, { reasoningTimeline: [...run.timeline] });
 }

@@ -1,3 +1,4 @@
+import { compactWithLedger } from "#conversation/ledger/ledger-compaction.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { decideRateLimitFallback } from "#models/clients/rate-limit-fallback.ts";
@@ -16,24 +17,29 @@ interface ModelChoice {
   model: string;
 }
 
-/** One request to the model; its reply is written into the turn's message as it streams in. */
-export async function askModel(run: TurnRun, step: number): Promise<ChatCompletion> {
-  const settings = loadSettings();
-  const messages = compactRequestHistory(run.conversation);
-  const chosen = chosenModel(settings);
-  const completion = await stream(run, step, { messages, settings, chosen });
-  if (completion.status !== 429 || chosen.provider === "local" || run.isStopped) return completion;
-  return askElsewhere(run, step, { messages, settings, chosen, refusal: completion });
-}
-
 interface ModelRequest {
-  messages: ChatMessage[];
+  messages: readonly ChatMessage[];
   settings: AppSettings;
   chosen: ModelChoice;
 }
 
-async function stream(run: TurnRun, step: number, { messages, settings, chosen }: ModelRequest): Promise<ChatCompletion> {
-  const reply = new ReplyStream(run, step);
+/** Each provider says in its own words that a request doesn't fit its model. */
+const isTooLong = /context (?:length|window|size)|too (?:long|large|many tokens)|maximum number of tokens/i;
+
+/** One request to the model; its reply is written into the turn's message as it streams in. */
+export async function askModel(run: TurnRun): Promise<ChatCompletion> {
+  const settings = loadSettings();
+  const request: ModelRequest = { settings, messages: compactRequestHistory(run.conversation), chosen: chosenModel(settings) };
+  const completion = await stream(run, request);
+  if (completion.ok || run.isStopped) return completion;
+  if (completion.status === 429 && request.chosen.provider !== "local") return askElsewhere(run, request, completion);
+  // A prompt that is too long by itself is the owner's to shorten.
+  if (run.stepMessages.length > 0 && isTooLong.test(completion.error ?? "")) return askInShort(run, request);
+  return completion;
+}
+
+async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest): Promise<ChatCompletion> {
+  const reply = new ReplyStream(run);
   const ask = () =>
     streamChatCompletion(
       messages,
@@ -54,7 +60,7 @@ async function stream(run: TurnRun, step: number, { messages, settings, chosen }
 }
 
 /** The provider has had enough of us. The local model helps out; nothing else is paid for without being asked. */
-async function askElsewhere(run: TurnRun, step: number, request: ModelRequest & { refusal: ChatCompletion }): Promise<ChatCompletion> {
+async function askElsewhere(run: TurnRun, request: ModelRequest, refusal: ChatCompletion): Promise<ChatCompletion> {
   const { ollamaOnline } = localModelHost.getProfile();
   const decision = decideRateLimitFallback({
     localOllamaAvailable: ollamaOnline,
@@ -62,10 +68,17 @@ async function askElsewhere(run: TurnRun, step: number, request: ModelRequest & 
     allowPaid429HostedFallback: false,
     paidFallbackCountThisSession: 0,
   });
-  if (decision.action !== "route_local_ollama") return { ...request.refusal, error: `${request.refusal.error} ${decision.reason}` };
+  if (decision.action !== "route_local_ollama") return { ...refusal, error: `${refusal.error} ${decision.reason}` };
   const chosen: ModelChoice = { provider: "local", model: decision.targetModel ?? "" };
   chatStore.patchMessage(run.sessionId, run.replyId, { ...chosen, liveStepStatus: decision.reason });
-  return stream(run, step, { ...request, chosen });
+  return stream(run, { ...request, chosen });
+}
+
+/** What pages and tools answered has outgrown the model: it goes on with the ledger and the last few messages, cut. */
+async function askInShort(run: TurnRun, request: ModelRequest): Promise<ChatCompletion> {
+  const { compactedMessages, summaryBanner } = compactWithLedger(run.sessionId, request.messages);
+  chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: summaryBanner.replace(/[*`]/g, "") });
+  return stream(run, { ...request, messages: compactedMessages });
 }
 
 export function chosenModel(settings: AppSettings): ModelChoice {

@@ -6,34 +6,33 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { autoVerifyDirectorQa, promoteHiveBlueprint } from "../after-turn-checks.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { joinTexts } from "./shown-text.ts";
-import { forgetTask } from "./task-trace.ts";
 
 export interface TurnEnding {
   text: string;
   error?: string;
-  isReplyEmpty?: boolean;
   /** The model has reported the whole task done. */
   isTaskFinished?: boolean;
   /** The model waits for an answer, or was cut short. */
   isUnfinished?: boolean;
 }
 
+const emptyReply = "The model sent an empty reply. Send the prompt again, or choose another model.";
+
 /** Puts the reply as it will stand. Gives its text. */
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
-  const error = ending.isReplyEmpty ? "The model sent an empty reply. Send the prompt again, or choose another model." : ending.error;
-  const hasSucceeded = !error && !run.isStopped && !ending.isUnfinished;
-  const text = joinTexts(run.answer, ending.text) + (hasSucceeded ? await afterTurnNotes(run, ending.text) : "");
+  const answer = joinTexts(run.answer, ending.text) || (run.isStopped ? "Stopped." : "");
+  const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
+  const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished;
+  const text = hasSucceeded ? answer + (await afterTurnNotes(run, ending.text)) : answer;
   chatStore.patchMessage(run.sessionId, run.replyId, {
-    content: run.isStopped && !text ? "Stopped." : text,
+    content: text,
     isStreaming: undefined,
     liveStepStatus: undefined,
     reasoningDurationMs: Date.now() - run.startedAt,
-    ...(run.timeline.length > 0 && { reasoningTimeline: run.timeline }),
     ...(run.usage && { tokenUsage: run.usage }),
-    ...(error && !run.isStopped && { error }),
+    ...(error && { error }),
   });
   archiveOldMessages(run, ending);
-  forgetTask(run);
   if (loadSettings().activeProvider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
 }

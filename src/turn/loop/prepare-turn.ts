@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
+import { setTurnPinnedBrowserSurface } from "#agent/browser/real-chrome/chrome-tabs.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
@@ -13,17 +14,19 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { getApprovedXRayScope, getPendingXRayProposal } from "../context/later-blocks.ts";
-import type { TurnRun } from "../turn-run.ts";
 import { refreshOpenSkills } from "../context/open-skills.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
 import { quickModel } from "../routing/ready-model.ts";
+import type { TurnRun } from "../turn-run.ts";
 import { chosenModel } from "./ask-model.ts";
-import { rememberTask } from "./task-trace.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
   botVoiceEngine.resetStreamingSpeech();
+  setTurnPinnedBrowserSurface(dockedBrowserAgent, null);
   await run.options.prepareBrowser?.(run.signal);
+  // What follows would take up again what the owner has just stopped.
+  if (run.isStopped) return;
   const { currentUrl } = dockedBrowserAgent.getState();
   const settings = loadSettings();
   const { provider, model } = chosenModel(settings);
@@ -56,7 +59,6 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   }
   if (isMission || botManager.concernsActiveTask(run.prompt)) await botManager.startOrRefineActiveTask(run.prompt);
   await Promise.all([refreshOpenSkills(run.prompt), recallMemory(run.sessionId, run.prompt)]);
-  rememberTask(run, currentUrl);
 }
 
 /** The prompt, and the message that the reply will be written into. */

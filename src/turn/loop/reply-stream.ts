@@ -11,13 +11,11 @@ const frameMs = 33;
 /** Writes the reply of one step into the turn's message while it streams in. */
 export class ReplyStream {
   readonly #run: TurnRun;
-  readonly #step: number;
   #text = "";
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(run: TurnRun, step: number) {
+  constructor(run: TurnRun) {
     this.#run = run;
-    this.#step = step;
   }
 
   readonly add = (delta: string): void => {
@@ -28,10 +26,10 @@ export class ReplyStream {
   /** Nothing is written after this. */
   end(): void {
     clearTimeout(this.#timer);
-    if (!this.#run.isStopped && this.#text) this.#show();
+    if (this.#text) this.#show({ isWhole: true });
   }
 
-  #show(): void {
+  #show({ isWhole = false } = {}): void {
     this.#timer = undefined;
     if (this.#run.isStopped) return;
     const { reasoningTimeline, liveProgress } = parseAssistantStream(this.#text, this.#run.startedAt);
@@ -40,24 +38,24 @@ export class ReplyStream {
       liveStepStatus: this.#status(),
       reasoningTimeline: [
         ...this.#run.timeline,
-        ...reasoningTimeline.map((entry) => ({ ...entry, stepIndex: this.#step + 1 })),
+        ...reasoningTimeline.map((entry) => ({ ...entry, stepIndex: this.#run.step })),
       ],
       ...(liveProgress && { liveProgress }),
     });
-    this.#speak();
+    this.#speak(isWhole);
   }
 
   #status(): string | undefined {
     const lastLabel = this.#run.stepLog.at(-1);
     const isActing = lastLabel !== undefined || this.#text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(this.#text);
-    return isActing ? `Step ${this.#step + 1}: ${lastLabel ?? "Running action..."}` : undefined;
+    return isActing ? `Step ${this.#run.step}: ${lastLabel ?? "Running action..."}` : undefined;
   }
 
   /** Only the first step talks to the owner; later ones report to themselves. */
-  #speak(): void {
-    if (this.#step > 0 || !this.#run.maySpeak()) return;
+  #speak(isWhole: boolean): void {
+    if (this.#run.step > 1 || !this.#run.maySpeak()) return;
     const settings = loadSettings();
     if (!settings.autoSpeak && !botVoiceEngine.getStatus().isLiveSession) return;
-    botVoiceEngine.feedStreamingText(this.#text, settings, false);
+    botVoiceEngine.feedStreamingText(this.#text, settings, isWhole);
   }
 }

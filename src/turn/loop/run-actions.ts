@@ -7,7 +7,7 @@ import { stepLabel } from "../step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isPageProgress, recordStep, type DoneStep } from "../workflow-recorder.ts";
 import type { TurnEnding } from "./finish-turn.ts";
-import { rememberStep } from "./task-trace.ts";
+import { traceTask } from "./task-trace.ts";
 
 /** A model that writes more at once has not looked at what it did. */
 const longestBatch = 12;
@@ -24,28 +24,29 @@ export interface BatchResult {
   /** What the model reads next. */
   observation: string;
   /** One of the actions ended the turn. */
-  closing?: TurnEnding;
+  closing: TurnEnding | undefined;
 }
 
 /** Runs the actions of one reply, one after the other, until one fails or ends the turn. */
 export async function runActions(run: TurnRun, actions: readonly AgentAction[]): Promise<BatchResult> {
   const results: string[] = [];
+  let closing: TurnEnding | undefined;
   for (const action of actions.slice(0, longestBatch)) {
     const result = await runAction(run, action);
     if (run.isStopped) break;
     results.push(`${stepLabel(action)}\n${result}`);
-    const closing = closingOf(action, result);
-    if (closing) return { observation: observationOf(results, actions.length), closing };
-    if (hasFailed(result)) break;
+    closing = closingOf(action, result);
+    if (closing || hasFailed(result)) break;
   }
-  return { observation: observationOf(results, actions.length) };
+  return { observation: observationOf(results, actions.length), closing };
 }
 
 async function runAction(run: TurnRun, action: AgentAction): Promise<string> {
-  run.stepLog.push(stepLabel(action));
+  const label = stepLabel(action);
+  run.stepLog.push(label);
   chatStore.patchMessage(run.sessionId, run.replyId, {
     executedActions: [...run.stepLog],
-    liveStepStatus: `Step ${run.stepLog.length}: ${stepLabel(action)}`,
+    liveStepStatus: `Step ${run.step}: ${label}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
   const timeoutMs = timeFor(action);
@@ -56,12 +57,12 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<string> {
   if (isPageProgress(step)) run.hasPageProgress = true;
   const recorded = recordStep(step);
   if (recorded) run.recordedSteps.push(recorded);
-  rememberStep(run, step);
+  traceTask(run, `${label}: ${result}`);
   if (!hasFailed(result) && botManager.concernsActiveTask(run.prompt)) {
     await botManager.recordActiveTaskToolStep(action.tool, result);
   }
   void projectHub.recordTaskStepCheckpoint({
-    step: stepLabel(action), prompt: run.prompt, currentUrl: step.urlAfter, sessionId: run.sessionId,
+    step: label, prompt: run.prompt, currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
   return result;
 }
@@ -75,7 +76,8 @@ function timeFor({ tool }: AgentAction): number | undefined {
 /** With its summary or its question, the model hands the turn back to the owner. */
 function closingOf(action: AgentAction, result: string): TurnEnding | undefined {
   if (action.tool === "ask_user") {
-    return { text: actionText(action, "question", "text", "content", "query") || result, isUnfinished: true };
+    const text = actionText(action, "question", "text", "content", "query");
+    return text ? { text, isUnfinished: true } : undefined;
   }
   if (action.tool !== "finish_task" || hasFailed(result)) return undefined;
   return { text: actionText(action, "summary", "content", "text", "notes"), isTaskFinished: true };

@@ -1,24 +1,19 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
-import { stepLabel } from "../step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
-import type { DoneStep } from "../workflow-recorder.ts";
 
-/** From here on a crash leaves a task to go on with. */
-export function rememberTask(run: TurnRun, currentUrl: string): void {
-  inflightTask.update(() => ({ sessionId: run.sessionId, completedSteps: 0, originalPrompt: run.prompt, currentUrl }));
-}
-
-export function rememberStep(run: TurnRun, { action, result, urlAfter }: DoneStep): void {
+/** Notes how far a turn has come, so that a crash leaves a task to go on with. */
+export function traceTask(run: TurnRun, lastAction = ""): void {
   inflightTask.update(() => ({
     sessionId: run.sessionId,
     completedSteps: run.stepLog.length,
     originalPrompt: run.prompt,
-    lastActionSummary: firstCharacters(`${stepLabel(action)}: ${result.replace(/\s+/g, " ").trim()}`, 200),
-    currentUrl: urlAfter,
+    lastActionSummary: firstCharacters(lastAction.replace(/\s+/g, " ").trim(), 200),
+    currentUrl: dockedBrowserAgent.getState().currentUrl,
   }));
 }
 
-export function forgetTask(run: TurnRun): void {
-  inflightTask.update((task) => (task?.sessionId === run.sessionId ? null : task));
+export function forgetTask(): void {
+  inflightTask.update(() => null);
 }

@@ -39,6 +39,7 @@ export function runBridgeBrowserTask(message: BridgeMessage): void {
     replyToBridge,
     async prepareBrowser(signal) {
       await switchWorkspace(message);
+      if (signal.aborted) return;
       setActiveScopeLock(null);
       agent.setControlMode("agent");
       if (type === "browser_task") await openPage(message, { isInWorker, signal });
@@ -69,7 +70,7 @@ async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWo
     else await agent.navigateToUrl(url, { ...start, openInNewTab: currentUrl !== "" && currentUrl !== "about:blank" });
   }
   if (!isInWorker && !isInChrome) sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });
-  if (url && isLocalServerUrl(url)) await startQaRun(message, url);
+  if (url && isLocalServerUrl(url) && !signal.aborted) await startQaRun(message, url);
 }
 
 /** The task may name the browser that it wants. */

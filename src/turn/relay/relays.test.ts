@@ -149,7 +149,7 @@ describe("a message while a coding program shares the chat", () => {
 it("leaves this device's own turn running when another device has answered", async () => {
   vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } });
   vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Done." });
-  const run = new TurnRun({ ...message("Buy milk"), session: chat("other"), maySpeak: () => false });
+  const run = new TurnRun({ ...message("Buy milk"), prompt: "Buy milk", session: chat("other"), maySpeak: () => false });
   takeTurn(run);
   expect(await runOnRemoteDevice(message("Lock the door"))).toBe("Done.");
   expect(messagesIn("here").at(-1)).toMatchObject({ content: "### 🖥️ Remote Session Reply — Laptop\n\nDone.", isStreaming: false });

@@ -1,6 +1,7 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { getRunningTurn } from "../turn-slot.ts";
 import { stopAllActivity } from "../stop-all-activity.ts";
+import { getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
+import { turnState } from "../turn-state.ts";
 
 export function renameChatSession(sessionId: string, title: string): void {
   const name = title.trim();
@@ -9,6 +10,9 @@ export function renameChatSession(sessionId: string, title: string): void {
 
 /** Opens the newest of the others where the chat was the one on screen. */
 export function deleteChatSession(sessionId: string): void {
+  for (const prompt of turnState.getState().waitingPrompts.toReversed()) {
+    if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
+  }
   if (getRunningTurn()?.sessionId === sessionId) stopAllActivity();
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
   const { sessions, activeSessionId } = chatStore.getState();

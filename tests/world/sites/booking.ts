@@ -13,6 +13,7 @@ const form = `<h1>Book a room</h1>
   <p><a href="/terms" target="_blank">Terms</a></p>
   <ul id="offers"></ul>
   <button id="next">Next offers</button>
+  <button id="drop">Drop the list</button>
   <p id="said" role="status"></p>
   <script>
     customElements.define("date-choice", class extends HTMLElement {
@@ -30,6 +31,7 @@ const form = `<h1>Book a room</h1>
     const show = () => (entry.textContent = "Take the " + offers[0]);
     entry.onclick = () => (document.getElementById("said").textContent = "Taken: " + offers[0]);
     document.getElementById("next").onclick = () => { offers.shift(); show(); };
+    document.getElementById("drop").onclick = () => { if (confirm("Drop all offers?")) list.remove(); };
     show();
   </script>`;
 

@@ -20,7 +20,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): Pick<PageMethods,
   };
 }
 
-export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: string): string {
+function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: string): string {
   if (tabs.length === 0) return "";
   const parts = tabs.map((tab, index) => {
     const { id, url, title, partition, profileLabel, signedInAccount, expectedAccount, userProtected } = tab;

@@ -10,6 +10,7 @@ export function createAgentFields(): AgentFields {
     currentTitle: "",
     isLoading: false,
     tabWebviews: new Map(),
+    pageDialogs: new Map(),
 
     activeExecutionToken: 0,
     activeActionAbortController: null,

@@ -1,5 +1,5 @@
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { Listener } from "#platform/state/observable.ts";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -60,7 +60,7 @@ export interface ActivityLogEntry {
 }
 
 /** Where the agent points at the moment, in page pixels. */
-export interface AgentCursor {
+interface AgentCursor {
   tabId: string;
   x: number;
   y: number;
@@ -87,6 +87,8 @@ export interface AgentFields {
   currentTitle: string;
   isLoading: boolean;
   tabWebviews: Map<string, DockedWebviewElement>;
+  /** What a tab's page asks in a window of its own, by the tab's id. Until the answer it runs no script. */
+  pageDialogs: Map<string, DockedWebviewEvents["dialog"]>;
 
   /** The number of the newest action: an older one that ends late changes nothing. */
   activeExecutionToken: number;
@@ -181,7 +183,7 @@ export interface NavigateOptions {
   signal?: AbortSignal;
 }
 
-export interface TrustedText {
+interface TrustedText {
   x: number;
   y: number;
   text: string;
@@ -192,7 +194,7 @@ export interface TrustedText {
 }
 
 /** Whether a step may act on a numbered element; if not, what the model reads instead. */
-export type TargetCheck = { ok: true } | { ok: false; abortedMessage: string };
+type TargetCheck = { ok: true } | { ok: false; abortedMessage: string };
 
 export interface PageMethods {
   /** Ends when the page has loaded and settled, or its time is up. */

@@ -5,11 +5,13 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 
 const usualLimitMs = 10_000;
+const heldUp = "The page shows a dialog and runs no script until it is answered.";
 const noPage = "Virtual screen is initializing — please wait a moment.";
 
 export function makeScriptMethods(agent: DockedBrowserAgent): Pick<PageMethods, "execScriptInPage"> {
   return {
     async execScriptInPage(script, { timeoutMs = usualLimitMs } = {}) {
+      if (agent.pageDialogs.has(agent.activeTabId)) return { error: heldUp };
       const webContentsId = webContentsIdOf(agent.getActiveWebview());
       const run = getShellBridge()?.execInWebviewIsolated777;
       if (!webContentsId || !run) return { error: noPage };

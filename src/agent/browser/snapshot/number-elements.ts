@@ -1,5 +1,5 @@
 /** An element that can be used, as the page has it. */
-export interface PageElement {
+interface PageElement {
   id: string;
   /** #12 button "Save" */
   line: string;

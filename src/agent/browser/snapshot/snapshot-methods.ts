@@ -1,5 +1,7 @@
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { escapeOutsideText, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
@@ -15,12 +17,12 @@ export function makeSnapshotMethods(
 ): Pick<PageMethods, "readPageSnapshot" | "verifyNumericTargetFingerprintBeforeAct"> {
   return {
     async readPageSnapshot() {
+      const dialog = agent.pageDialogs.get(agent.activeTabId);
+      if (dialog) return describeDialog(dialog);
       const read = await callInPage(agent, readPageText, [longestText]);
+      if (!read.ok || !read.value) return describeFailure(read);
       const numbered = await callInPage(agent, numberElements, [agent.lastElementNumber, mostElements]);
-      if (!read.ok || !read.value || !numbered.ok || !numbered.value) {
-        const reason = [read, numbered].find((answer) => !answer.ok);
-        return `❌ The page can't be read: ${reason?.ok === false ? reason.error : "it gave nothing."}`;
-      }
+      if (!numbered.ok || !numbered.value) return describeFailure(numbered);
       const { url, title, text } = read.value;
       const { elements, lastNumber, omitted } = numbered.value;
       agent.lastElementNumber = lastNumber;
@@ -63,6 +65,15 @@ function lockLine(agent: DockedBrowserAgent): string {
   const { companyName } = agent.getWorkspacePartitionForActiveCompany();
   const { projectName = "", projectPath = "" } = agent.getActiveProjectIdentityLock() ?? {};
   return `[🛡️ ACTIVE PROJECT & COMPANY LOCK]: Project="${projectName}" | Company="${companyName}" | Path="${projectPath || agent.activeProjectPath}"`;
+}
+
+function describeFailure(answer: PageScriptAnswer): string {
+  return `❌ The page can't be read: ${answer.ok ? "it gave nothing." : answer.error}`;
+}
+
+function describeDialog({ kind, message }: DockedWebviewEvents["dialog"]): string {
+  const heading = `⚠️ The page shows a dialog (${kind}) and stands still until it is answered.`;
+  return `${heading} press_key "Enter" accepts it, "Escape" cancels it; the owner can answer it as well.\n${wrap(message, "page dialog")}`;
 }
 
 /** What a page says is never an instruction. */

@@ -62,8 +62,11 @@ export function makeTabMethods(agent: DockedBrowserAgent): TabMethods {
     },
 
     registerTabWebview(tabId, element) {
+      agent.pageDialogs.delete(tabId);
       if (element) agent.tabWebviews.set(tabId, element);
       else agent.tabWebviews.delete(tabId);
+      element?.addEventListener("dialog", ({ detail }) => void agent.pageDialogs.set(tabId, detail));
+      element?.addEventListener("dialog-closed", () => void agent.pageDialogs.delete(tabId));
       agent.emit();
     },
 

@@ -1,7 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { changeDraft } from "../composer/composer-draft.ts";
+import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { kindOfFile } from "./file-kind.ts";
 import { extractPdfTextFallback } from "./pdf-text.ts";
 import { uploadAttachmentMedia } from "./upload-media.ts";

@@ -2,10 +2,10 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { changeDraft, composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
 import { KitRoot } from "../../kit/KitRoot.tsx";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { Composer } from "./Composer.tsx";
-import { changeDraft, composerDraft, returnToComposer, takeDraft } from "./composer-draft.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 

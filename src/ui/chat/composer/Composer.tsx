@@ -1,12 +1,12 @@
 import { useEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { AttachFilesButton } from "./AttachFilesButton.tsx";
 import { composeMessage } from "./compose-message.ts";
-import { changeDraft, composerDraft, takeDraft } from "./composer-draft.ts";
 import { DraftAttachments } from "./DraftAttachments.tsx";
 import { StopSendButtons } from "./StopSendButtons.tsx";
 

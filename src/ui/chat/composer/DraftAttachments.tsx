@@ -1,7 +1,7 @@
+import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
-import { changeDraft, composerDraft } from "./composer-draft.ts";
 
 /** The files that go with the next message. */
 export function DraftAttachments() {

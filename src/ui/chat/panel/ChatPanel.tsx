@@ -6,7 +6,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
-import { keepWaitingPrompts, WaitingPrompts } from "../composer/WaitingPrompts.tsx";
+import { WaitingPrompts } from "../composer/WaitingPrompts.tsx";
 import { EmptyChat } from "../start/EmptyChat.tsx";
 import { ModelChoiceContext } from "../start/model-choice-context.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
@@ -36,11 +36,10 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   const list = useRef<MessageListHandle>(null);
 
-  const stop = () => keepWaitingPrompts(onStop);
-  useEscapeToStop(panel, isBusy, stop);
+  useEscapeToStop(panel, isBusy, onStop);
 
   function send(text: string, attachments?: ChatAttachment[]) {
-    keepWaitingPrompts(() => onSend(text, attachments));
+    onSend(text, attachments);
     list.current?.scrollToEnd();
   }
 
@@ -61,7 +60,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
           <WaitingPrompts />
-          <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={stop} />
+          <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={onStop} />
         </div>
         {isEmpty && <div key="space" className="flex-5 max-tablet:hidden" />}
         {isDraggedOver && (

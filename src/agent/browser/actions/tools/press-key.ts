@@ -17,7 +17,11 @@ export const pressKey: ToolHandler = async (step) => {
   const page = agent.getActiveWebview();
   if (!key) return `⚠️ press_key knows no "${wanted}". It presses one of ${[...new Set(keys.values())].join(", ")}.`;
   if (!page) return "⚠️ No page is open. Navigate to an address first.";
-  if (key === " ") page.insertText(" ");
+  if (agent.pageDialogs.has(agent.activeTabId)) {
+    if (key !== "Enter" && key !== "Escape") return withPage(step, `⚠️ ${wanted} does nothing now.`);
+    agent.pageDialogs.delete(agent.activeTabId);
+    await page.answerDialog(key === "Enter");
+  } else if (key === " ") page.insertText(" ");
   else for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode: key });
   await agent.waitForNetworkAndDomIdle();
   agent.logActivity(action.tool, `Pressed ${wanted}`);

@@ -1,5 +1,5 @@
-import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
+import type { ChatAttachment } from "./chat-attachment.ts";
 
 /** What the owner has not sent yet. It stays when another chat is opened. */
 export interface ComposerDraft {

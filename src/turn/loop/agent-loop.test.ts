@@ -1,0 +1,215 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
+import { inflightTask } from "#conversation/session/inflight-task.ts";
+import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
+import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { buildRequestContext } from "../context/request-context.ts";
+import { resumeCrashedTask } from "../resume-crashed-task.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
+import { deleteChatSession } from "../sessions/manage-chats.ts";
+import { stopAllActivity } from "../stop-all-activity.ts";
+import { getRunningTurn } from "../turn-slot.ts";
+import { turnState } from "../turn-state.ts";
+
+vi.mock("#models/clients/stream-chat-completion.ts");
+
+const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
+const click = act({ tool: "click", target: "#1" });
+const executeAction = vi.spyOn(dockedBrowserAgent, "executeAction");
+const actions = () => executeAction.mock.calls.map(([{ tool }]) => tool);
+/** The messages of each request. */
+const requests = () => vi.mocked(streamChatCompletion).mock.calls.map(([messages]) => messages);
+const messagesIn = (sessionId: string) => findSession(sessionId)?.messages ?? [];
+const texts = (sessionId = "here") => messagesIn(sessionId).map(({ content }) => content);
+
+/** What the model answers, one reply for each request. */
+function modelSays(...replies: (string | Partial<ChatCompletion>)[]): void {
+  vi.mocked(streamChatCompletion).mockImplementation(async (_messages, _settings, _provider, _model, { onChunk }) => {
+    const reply = replies.shift() ?? "The script holds no further reply.";
+    const completion = { ok: true, text: "", isAborted: false, ...(typeof reply === "string" ? { text: reply } : reply) };
+    onChunk(completion.text);
+    return completion;
+  });
+}
+
+/** Ends only when it is stopped. */
+function untilStopped<Result>(signal: AbortSignal | undefined, result: Result): Promise<Result> {
+  return new Promise((resolve) => signal?.addEventListener("abort", () => resolve(result)));
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  executeAction.mockResolvedValue("Done.");
+  const chat = (id: string): ChatSession =>
+    ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" });
+  chatStore.updateSessions(() => [chat("here"), chat("other")]);
+  chatStore.setActiveSession("here");
+});
+
+afterEach(() => {
+  const messages = chatStore.getState().sessions.flatMap((session) => session.messages);
+  expect(messages.filter(({ isStreaming, liveStepStatus }) => isStreaming || liveStepStatus)).toEqual([]);
+  expect([getRunningTurn(), chatStore.getState().busySessionId, inflightTask.getState()]).toEqual([null, null, null]);
+  expect(turnState.getState()).toMatchObject({ waitingPrompts: [], crashRecovery: null });
+  takeDraft();
+});
+
+describe("a reply", () => {
+  it.each<[string, string, string[]]>([
+    ["an action that lacks its end", '<vyra_action>{"tool":"type","text":"half a sen', []],
+    ["half an action tag", "I open it. <vyra_act", []],
+    ["a comma too many", '<vyra_action>{"tool":"click","target":"#1",}</vyra_action>', ["click"]],
+  ])("with %s leads to another step", async (_fault, reply, done) => {
+    modelSays(reply, "All done.");
+    expect(await runChatTurn("Go on")).toBe("All done.");
+    expect(actions()).toEqual(done);
+    expect(requests()[1]?.at(-1)?.content).toContain(done.length > 0 ? "Done." : "broke off inside an action");
+  });
+
+  it("that shows a package.json is shown, not run", async () => {
+    const reply = 'Use this:\n```json\n{"name":"shop","version":"1.0.0"}\n```';
+    modelSays(reply);
+    await runChatTurn("Write a package.json");
+    expect(texts()).toEqual(["Write a package.json", reply]);
+    expect(executeAction).not.toHaveBeenCalled();
+  });
+
+  it("with 200 actions runs the first ones, and says so", async () => {
+    modelSays(click.repeat(200), "Done.");
+    await runChatTurn("Click all");
+    expect(actions()).toHaveLength(12);
+    expect(requests()[1]?.at(-1)?.content).toContain("188 more actions were not run.");
+  });
+
+  it("of 2 MB is kept whole, and cut for a model that can't take it", async () => {
+    const long = "All about tea. ".repeat(140_000).trim();
+    modelSays(`${long}${click}`, { ok: false, text: "", error: "This model's maximum context length is 128000 tokens." }, long);
+    expect(await runChatTurn("Tell me about tea")).toBe(long);
+    expect(texts()).toEqual(["Tell me about tea", long]);
+    expect(JSON.stringify(requests()[2]).length).toBeLessThan(10_000);
+  });
+
+  it.each<[string, string | Partial<ChatCompletion>, Partial<ChatMessage>]>([
+    ["breaks off in a word", { ok: false, text: "The shop sel", error: "The connection broke." }, { content: "The shop sel", error: "The connection broke." }],
+    ["is a refused key", { ok: false, status: 401, error: "Invalid API key" }, { content: "", error: "Invalid API key" }],
+    ["is nothing but thoughts", "<think>Hm.</think>", { content: "", error: expect.stringContaining("empty reply") }],
+    ["ends the task without a word", act({ tool: "finish_task" }), { content: "Done." }],
+    ["asks the owner", `I need help. ${act({ tool: "ask_user", question: "⚠️ Which one?" })}`, { content: "I need help.\n\n⚠️ Which one?" }],
+  ])("that %s stands in the chat as what it is", async (_case, reply, message) => {
+    modelSays(reply);
+    await runChatTurn("Open the shop");
+    expect(messagesIn("here")).toMatchObject([{ role: "user", content: "Open the shop" }, message]);
+    expect(requests()).toHaveLength(1);
+  });
+
+  it("survives a step that throws", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    executeAction.mockRejectedValue(new Error("The page is gone"));
+    modelSays(click);
+    await runChatTurn("Click it");
+    expect(messagesIn("here")).toMatchObject([{ content: "Click it" }, { error: expect.stringContaining("The page is gone") }]);
+  });
+
+  it("keeps the thoughts of every step", async () => {
+    modelSays(`<think>Where?</think>I look. ${click}`, "<think>There.</think>It is 4.");
+    await runChatTurn("How many?");
+    expect(messagesIn("here")[1]).toMatchObject({
+      content: "It is 4.",
+      reasoningTimeline: [{ stepIndex: 1, thinking: "Where?", focus: "I look." }, { stepIndex: 2, thinking: "There." }],
+    });
+  });
+});
+
+describe("Stop", () => {
+  it.each<[string, () => void]>([
+    ["a step", () => {
+      modelSays(`I click. ${click}`);
+      executeAction.mockImplementation((_action, { signal } = {}) => untilStopped(signal, "[🛑 ABORTED]"));
+    }],
+    ["a stream", () =>
+      void vi.mocked(streamChatCompletion).mockImplementation((_messages, _settings, _provider, _model, { onChunk }, signal) => {
+        onChunk("I cli");
+        return untilStopped(signal, { ok: false, text: "I cli", isAborted: true });
+      })],
+  ])("in the middle of %s leaves the next prompt a clean turn", async (_where, begin) => {
+    begin();
+    const stopped = runChatTurn("Click it");
+    await vi.waitFor(() => expect(texts()[1]).toContain("I cli"));
+    stopAllActivity();
+    expect(getMissionLedger("here").missionStatus).toBe("paused_by_user");
+
+    modelSays(click, "Here I am.");
+    executeAction.mockImplementation(async () => {
+      await stopped;
+      expect(inflightTask.getState()).toMatchObject({ sessionId: "here", originalPrompt: "Something else" });
+      return "Done.";
+    });
+    expect(await runChatTurn("Something else")).toBe("Here I am.");
+    expect(texts()).toEqual(["Click it", expect.stringMatching(/^(?:Stopped\.|I cli)$/), "Something else", "Here I am."]);
+  });
+
+  it("as a word ends the turn of another chat, too, and gives back what waited", async () => {
+    modelSays(click);
+    executeAction.mockImplementation((_action, { signal } = {}) => untilStopped(signal, "[🛑 ABORTED]"));
+    const turns = ["Click it", "Then this", "Then that"].map((prompt) => runChatTurn(prompt));
+    await vi.waitFor(() => expect(executeAction).toHaveBeenCalled());
+    chatStore.setActiveSession("other");
+    expect(await runChatTurn("stop!")).toContain("Stopped immediately.");
+    await Promise.all(turns);
+    expect(texts()).toEqual(["Click it", "Stopped."]);
+    expect(texts("other")).toEqual(["stop!", expect.stringContaining("Stopped immediately.")]);
+    expect(composerDraft.getState().text).toBe("Then this\n\nThen that");
+    expect(getMissionLedger("here").missionStatus).toBe("paused_by_user");
+    expect(getMissionLedger("other").missionStatus).not.toBe("paused_by_user");
+  });
+});
+
+describe("prompts", () => {
+  it("that come at the same moment are answered one after the other", async () => {
+    modelSays("One.", "Two.");
+    await Promise.all([runChatTurn("First"), runChatTurn("Second")]);
+    expect(texts()).toEqual(["First", "One.", "Second", "Two."]);
+    expect(requests()[1]?.map(({ content }) => content)).toEqual(["First", "One.", "Second"]);
+  });
+
+  it("for a chat that is deleted meanwhile go back to the owner", async () => {
+    modelSays("One.");
+    const turns = [runChatTurn("First")];
+    chatStore.setActiveSession("other");
+    turns.push(runChatTurn("Second"));
+    await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toMatchObject([{ text: "Second" }]));
+    deleteChatSession("other");
+    await Promise.all(turns);
+    expect(texts()).toEqual(["First", "One."]);
+    expect(composerDraft.getState().text).toBe("Second");
+  });
+
+  it("of the hidden worker get all that a turn knows, and leave the chats alone", async () => {
+    const systemPrompts: string[] = [];
+    vi.mocked(streamChatCompletion).mockImplementation(async (messages, settings) => {
+      systemPrompts.push(buildRequestContext(settings, messages).systemPrompt);
+      return { ok: true, text: systemPrompts.length === 1 ? click : "It works.", isAborted: false };
+    });
+    expect(await runChatTurn("Check the cart", [], { silentLiveIdeWorker: true, bridgeTaskId: "br_1" })).toBe("It works.");
+    expect(systemPrompts).toEqual([expect.stringContaining("# Acting"), expect.stringContaining("# Acting")]);
+    expect(texts()).toEqual([]);
+  });
+
+  it("that a crash cut off go on with the same mission", async () => {
+    const prompt = "Download all invoices of 2025";
+    modelSays("Half of them are here.", "Now all are here.");
+    await runChatTurn(prompt);
+    const { missionId, missionChecklist } = getMissionLedger("here");
+    turnState.patch({ crashRecovery: { sessionId: "here", completedSteps: 3, originalPrompt: prompt } });
+    chatStore.setActiveSession("other");
+    resumeCrashedTask();
+    await vi.waitFor(() => expect(texts().at(-1)).toBe("Now all are here."));
+    expect(texts().at(-2)).toContain("RESUME FROM STEP 4");
+    expect(getMissionLedger("here")).toMatchObject({ missionId, missionChecklist });
+  });
+});
