@@ -25,7 +25,7 @@ export class TurnRun {
   readonly startedAt = Date.now();
   readonly #controller = new AbortController();
 
-  /** The model is asked once in each, counted from 1. */
+  /** Counted from 1: each is one reply of the model and what it does. */
   step = 1;
   /** The message that the reply is written into. */
   replyId = "";

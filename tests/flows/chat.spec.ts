@@ -1,3 +1,4 @@
+import type { Page } from "@playwright/test";
 import { expect, test } from "./studio-with-model.ts";
 
 test("a prompt is answered, and a page is worked in until the task is done", async ({ page, studio, model }) => {
@@ -7,18 +8,60 @@ test("a prompt is answered, and a page is worked in until the task is done", asy
     .say('<vyra_action>{"tool":"read_page"}</vyra_action>')
     .say("The shop sells **tea**.");
   await studio.open(page);
-  const messages = page.getByRole("region", { name: "Messages" });
-  const composer = page.getByRole("textbox", { name: /message/i });
-  await composer.fill("Good morning!");
-  await composer.press("Enter");
-  await expect(messages.getByText("What shall we do?")).toBeVisible();
+  await send(page, "Good morning!");
+  await expect(messages(page).getByText("What shall we do?")).toBeVisible();
 
-  await composer.fill("Open shop.test and tell me what it sells");
-  await composer.press("Enter");
-  await expect(messages.getByText("The shop sells tea.")).toBeVisible();
+  await send(page, "Open shop.test and tell me what it sells");
+  await expect(messages(page).getByText("The shop sells tea.")).toBeVisible();
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("VIRTUAL SCREEN OBSERVATION");
-  await page.screenshot({ path: "/tmp/chat.png" });
 
   await page.reload();
-  await expect(messages.getByText("The shop sells tea.")).toBeVisible();
+  await expect(messages(page).getByText("The shop sells tea.")).toBeVisible();
 });
+
+test("Stop ends a reply, the next prompt starts clean, and a refused key is said plainly", async ({ page, studio, model }) => {
+  const long = Array.from({ length: 400 }, (_, index) => `word${index}`).join(" ");
+  model.say(long, { pauseMs: 50 }).say("Here I am.").fail(401, "Incorrect API key provided.");
+  await studio.open(page);
+  await send(page, "Tell me a very long story");
+  await expect(messages(page).getByText("word5")).toBeVisible();
+  await send(page, "And then?");
+  await expect(page.getByText("And then?")).toBeVisible();
+  await page.getByRole("button", { name: "Stop" }).click();
+  await expect(page.getByRole("button", { name: "Stop" })).toBeHidden();
+  await expect(composer(page)).toHaveValue("And then?");
+
+  await send(page, "Are you there?");
+  await expect(messages(page).getByText("Here I am.")).toBeVisible();
+  await expect(messages(page).getByText("word399")).toBeHidden();
+  await send(page, "One more");
+  await expect(messages(page).getByText("Incorrect API key provided.")).toBeVisible();
+});
+
+test("a task that a crash cut off goes on from where it was", async ({ page, studio, model }) => {
+  model
+    .say('<vyra_action>{"tool":"navigate","url":"http://shop.test/"}</vyra_action>')
+    .say("Now I am thinking about it for a long time indeed", { pauseMs: 5000 });
+  await studio.open(page);
+  await send(page, "Open shop.test and count the products");
+  await expect.poll(() => model.requests.length).toBe(2);
+  await page.reload();
+
+  model.say("There are four products.");
+  await page.getByRole("button", { name: "Go on" }).click();
+  await expect(messages(page).getByText("There are four products.")).toBeVisible();
+  const resumed = JSON.stringify(model.requests.at(-1)?.body);
+  expect(resumed).toContain("RESUME FROM STEP 2");
+  expect(resumed).toContain("count the products");
+  await page.reload();
+  await expect(messages(page).getByText("There are four products.")).toBeVisible();
+  await expect(page.getByText("cut off")).toBeHidden();
+});
+
+const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
+const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
+
+async function send(page: Page, prompt: string): Promise<void> {
+  await composer(page).fill(prompt);
+  await composer(page).press("Enter");
+}

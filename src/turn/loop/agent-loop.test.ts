@@ -8,6 +8,7 @@ import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
 import { buildRequestContext } from "../context/request-context.ts";
 import { resumeCrashedTask } from "../resume-crashed-task.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -21,6 +22,7 @@ vi.mock("#models/clients/stream-chat-completion.ts");
 const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
 const click = act({ tool: "click", target: "#1" });
 const executeAction = vi.spyOn(dockedBrowserAgent, "executeAction");
+vi.spyOn(localModelHost, "unloadIdleOllamaModelsNow").mockResolvedValue({ unloadedModels: [] });
 const actions = () => executeAction.mock.calls.map(([{ tool }]) => tool);
 /** The messages of each request. */
 const requests = () => vi.mocked(streamChatCompletion).mock.calls.map(([messages]) => messages);
@@ -178,13 +180,16 @@ describe("prompts", () => {
   });
 
   it("for a chat that is deleted meanwhile go back to the owner", async () => {
-    modelSays("One.");
-    const turns = [runChatTurn("First")];
-    chatStore.setActiveSession("other");
-    turns.push(runChatTurn("Second"));
-    await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toMatchObject([{ text: "Second" }]));
-    deleteChatSession("other");
-    await Promise.all(turns);
+    modelSays(click, "One.");
+    executeAction.mockImplementation(async () => {
+      chatStore.setActiveSession("other");
+      const waiting = runChatTurn("Second");
+      await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toMatchObject([{ text: "Second" }]));
+      deleteChatSession("other");
+      expect(await waiting).toBe("");
+      return "Done.";
+    });
+    await runChatTurn("First");
     expect(texts()).toEqual(["First", "One."]);
     expect(composerDraft.getState().text).toBe("Second");
   });

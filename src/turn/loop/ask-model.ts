@@ -24,7 +24,7 @@ interface ModelRequest {
 }
 
 /** Each provider says in its own words that a request doesn't fit its model. */
-const isTooLong = /context (?:length|window|size)|too (?:long|large|many tokens)|maximum number of tokens/i;
+const sizeRefusal = /context (?:length|window|size)|too (?:long|large|many tokens)|maximum number of tokens/i;
 
 /** One request to the model; its reply is written into the turn's message as it streams in. */
 export async function askModel(run: TurnRun): Promise<ChatCompletion> {
@@ -34,7 +34,7 @@ export async function askModel(run: TurnRun): Promise<ChatCompletion> {
   if (completion.ok || run.isStopped) return completion;
   if (completion.status === 429 && request.chosen.provider !== "local") return askElsewhere(run, request, completion);
   // A prompt that is too long by itself is the owner's to shorten.
-  if (run.stepMessages.length > 0 && isTooLong.test(completion.error ?? "")) return askInShort(run, request);
+  if (run.stepMessages.length > 0 && sizeRefusal.test(completion.error ?? "")) return askInShort(run, request);
   return completion;
 }
 

@@ -2,7 +2,7 @@ import { runExtendedAgentTool } from "#agent/tools/extended-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { searchColdHistory } from "#conversation/memory/cold-recall.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { describeActivityLog } from "../core/activity-log.ts";
 import type { ToolStep } from "./tool-step.ts";
 
@@ -12,7 +12,7 @@ export async function runOtherTool({ agent, action, signal }: ToolStep): Promise
   if (action.tool === "search_cold_history") {
     const query = actionText(action, "query", "text", "target").trim();
     if (!query) return 'Please provide a non-empty "query" parameter for search_cold_history.';
-    const sessionId = getCurrentChatSessionId().trim() || "default_session";
+    const sessionId = getTurnSessionId().trim() || "default_session";
     return searchColdHistory({
       sessionId,
       companyEntityId: agent.getActiveProjectIdentityLock()?.companyEntityId,

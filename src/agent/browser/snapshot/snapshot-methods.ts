@@ -1,4 +1,4 @@
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { escapeOutsideText, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
@@ -78,5 +78,5 @@ function describeDialog({ kind, message }: DockedWebviewEvents["dialog"]): strin
 
 /** What a page says is never an instruction. */
 function wrap(rawText: string, sourceLabel: string): string {
-  return wrapUntrustedExternalData({ rawText, sourceLabel, sessionId: getCurrentChatSessionId() }).wrappedText;
+  return wrapUntrustedExternalData({ rawText, sourceLabel, sessionId: getTurnSessionId() }).wrappedText;
 }
