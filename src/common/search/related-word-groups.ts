@@ -179,13 +179,13 @@ goal target objective aim
 decide decided decision chose pick picked choose settled agreed
 recommend recommended advise advised suggest advice suggestion
 prefer preference favorite want rather
-want wish would need
+want wish need
 avoid never dont shouldnt
 rule rules policy guideline always must
 complain complained complaint unhappy dissatisfied upset
 happy satisfied pleased glad
 problem trouble issue difficulty
-reason why because
+reason because
 lose lost losing missed
 win won
 competitor rival somebody
@@ -196,20 +196,181 @@ translate translation translates language languages spanish french german
 reply replies answer answers response respond
 short brief concise long length
 size dimension measurement meters feet inches
-weight heavy pounds kilos
 distance miles kilometers far
 weather rain snow storm
 day days date
 week weekly weekend
-month monthly
 year yearly annual
-morning am early
+morning early
 evening pm night tonight
 spring summer autumn fall winter
-address street location where lives
+address street location lives
 city town place
 country abroad nation
 law regulation compliance rule
 license licence permit permission certificate
 id identifier number
+plumber plumbing pipe pipes sink drain faucet tap toilet leak
+electrician wiring wires outlet socket fuse lights power
+carpenter joiner wood wooden timber oak pine furniture stairs steps
+painter paint paints wall color
+gardener garden mower lawn grass hedge plants flowers trees blades
+mechanic garage engine brakes oil car truck
+baker bakery bread rolls cake pastry
+butcher meat beef chicken pork
+chef cook kitchen menu
+hairdresser barber haircut salon
+dentist dental teeth tooth checkup
+nurse hospital patient wound bandage care treatment
+surgeon surgery operation hospital
+pharmacy medicine drugs prescription
+optician glasses eyes lenses sight
+hearing ear ears deaf
+vet veterinarian animal pet cat dog horse
+judge court hearing trial lawsuit
+police officer crime theft fraud stolen
+notary deed certificate
+architect plans drawing blueprint
+designer design designs graphics ads pictures layout
+photographer photos photograph pictures camera
+journalist press article newspaper
+teacher school class lesson pupil student homework
+university college studies degree
+driver drives license truck van
+pilot flight plane
+waiter table restaurant tip
+landlord rent lease tenant unit apartment
+tenant rent owes paid unit
+rent rental monthly
+neighbor next door noise
+noise loud quiet sound
+banker account bank
+insurance insured warranty guarantee covered coverage
+warranty guarantee covered repair years
+claim damage compensation payout
+accident crash dent damage injury injured
+tax taxes irs filing return documents
+documents papers paperwork files folder records
+folder drawer cabinet binder shelf
+receipt receipts bills invoices proof
+passport visa travel abroad border
+license permit certificate expires
+expires runs valid until ends
+deadline finish ready due
+deposit upfront advance front half
+discount reduction cheaper off percent voucher coupon
+voucher gift card coupon
+raise raised increase increased higher expensive
+lower reduced decrease cheaper
+owe owes debt unpaid overdue late
+terms conditions days
+ticket admission entry entrance fee event
+conference event seminar congress talk
+rehearsal rehearses practice practices
+orchestra choir band music musicians
+theater cinema stage play movie
+church mass wedding funeral
+airport lands arrives departure terminal flight plane
+arrive arrives comes come lands delivers delivered
+depart departure leaves leave
+train station railway track
+bus stop ride
+bike bicycle cycling
+boat ship harbor sail
+pick collect fetch
+delivery delivers arrives package parcel
+box boxes carton package pallet
+hotel booked reservation reserve
+book booked reserve reserved reservation table
+restaurant table dinner lunch booked
+breakfast morning coffee
+vegetarian vegan meat diet
+diet weigh weight kilos pounds fat
+weight kilos kg pounds carry load heavy
+height tall meters feet
+width wide narrow
+temperature warm warmer hot heat cold degrees
+heat heating pump warm
+cold freezing ice winter
+wind storm weather forecast
+forecast weather rain sun
+summer june july august
+winter december january february
+spring march april may
+autumn fall september october november
+weekend saturday sunday
+weekday monday tuesday wednesday thursday friday
+monthly month months
+weekly week weeks
+often twice times every
+oven stove fridge freezer dishwasher washer appliance
+chair chairs table sofa furniture desk
+bed mattress sleep bedroom
+elevator lift
+stairs steps staircase ladder
+basement cellar attic loft
+corridor hall hallway floor
+pool swimming chemicals chlorine
+shed barn hut
+terrace outside outdoor patio balcony
+window glass curtain blinds
+battery batteries cells charge charger
+cable wire plug adapter
+tire tires wheel wheels flat
+trailer truck tow
+dent scratch damaged door
+wash washed clean cleaned cleans
+dirty dust stain
+trash garbage waste recycling
+store keep kept archive
+hide secret private confidential
+access see allowed permission may
+forbidden banned never prohibited
+approve approves decides decision request
+vacation holiday leave absence off
+sick ill illness absent
+home remote office
+salary salaries wage wages payroll paid
+bonus commission extra
+hire hired fired dismissed
+interview candidate applicant application
+speaks language languages portuguese spanish french german italian translate
+foreign abroad international
+programming language code written kotlin java python javascript typescript
+mobile app phone android ios ipad tablet
+internal intranet network
+reachable down offline outage unavailable maintenance
+online available
+search query queries find
+typo typos misspelled spelling
+undo revert rollback back
+release version update rollout
+domain address url registered registrar
+renew expire expires registered until
+weather service api
+calls requests limit query
+format pdf excel csv word
+logo brand first page
+visitors traffic clicks
+branch location subsidiary opened expand
+open opened opening start
+close closed closing shut
+mother mom parent grandmother aunt family
+father dad uncle grandfather family
+aunt uncle cousin family
+baby newborn child
+friend buddy pal
+dislike hate never avoid
+likes love loves favorite flavor
+eat eats food dinner flavor
+drink drinks water wine beer
+wine beer alcohol
+smoke smoking cigarette
+material made fabric wood metal steel plastic
+metal steel iron aluminum copper
+stone brick concrete marble
+paper sheet sheets
+printer prints poster posters
+poster posters banner banners sign
+picture pictures photo photos image
 `;

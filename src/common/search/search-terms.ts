@@ -16,7 +16,7 @@ export function searchWords(text: string): string[] {
 const stems = new Map<string, string>();
 
 /** One form for "charge", "charges", "charged" and "charging". */
-export function wordStem(word: string): string {
+function wordStem(word: string): string {
   let stem = stems.get(word);
   if (stem === undefined) stems.set(word, (stem = makeStem(word)));
   return stem;

@@ -27,6 +27,6 @@ export function filterInContextMessages({ messages, ...active }: ContextFilter):
 }
 
 /** The site that a message is about, in lower case; "" when none. */
-export function messageDomain({ missionDomainScope, content }: Pick<ChatMessage, "missionDomainScope" | "content">): string {
+function messageDomain({ missionDomainScope, content }: Pick<ChatMessage, "missionDomainScope" | "content">): string {
   return (missionDomainScope ?? inferDomainScope(content)).toLowerCase();
 }

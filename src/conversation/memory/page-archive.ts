@@ -60,7 +60,7 @@ export const pageArchive: ColdArchive = {
 };
 
 /** Null for what needs no storing. */
-export function stripMessageForStorage(message: ChatMessage): ChatMessage | null {
+function stripMessageForStorage(message: ChatMessage): ChatMessage | null {
   if (!message?.id || message.isColdReceipt) return null;
   const { liveStepStatus: _gone, ...rest } = shrinkAttachments(message, { stored: 220_000, unstored: 450_000 });
   return { ...rest, isStreaming: false };
@@ -87,7 +87,7 @@ async function writeBatch({ sessionId, messages, capsules }: ColdBatch): Promise
 }
 
 /** Oldest first. */
-export async function loadColdMessages(sessionId: string): Promise<ChatMessage[]> {
+async function loadColdMessages(sessionId: string): Promise<ChatMessage[]> {
   const known = lastMessages.get(sessionId);
   const read = await coldStore.run(async (database) => {
     if (known && (await database.countFromIndex("cold_messages", "by_session", sessionId)) === known.length) return known;
@@ -100,7 +100,7 @@ export async function loadColdMessages(sessionId: string): Promise<ChatMessage[]
 }
 
 /** Oldest first. */
-export async function loadColdCapsules(sessionId: string): Promise<TaskCapsule[]> {
+async function loadColdCapsules(sessionId: string): Promise<TaskCapsule[]> {
   const read = await coldStore.run((database) => database.getAllFromIndex("cold_capsules", "by_session", sessionId));
   if (read.ok) {
     const capsules = read.value.map(({ capsule }) => capsule);

@@ -1,6 +1,7 @@
 import type { ArchivedChatChange } from "#common/operations/chat-archive-operations.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { batchesOnTheirWay } from "../memory/archive-batches.ts";
 import type { ChatChange } from "./chat-changes.ts";
 import { chatStore } from "./chat-store.ts";
@@ -18,6 +19,7 @@ const windowId = crypto.randomUUID();
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 let dueAt = Infinity;
+let isMainWindow = false;
 
 /**
  * Stores every change of the chats soon after it was made and tells the other windows, which take it
@@ -29,6 +31,10 @@ export function startChatSaving(): () => void {
     batchesOnTheirWay.subscribe(planSave),
     onBroadcast("daravor_chats", ({ from, changes }) => {
       if (from !== windowId) takeOverChanges(changes as unknown as ChatChange[]);
+    }),
+    runInMainWindow(() => {
+      isMainWindow = true;
+      return () => void (isMainWindow = false);
     }),
   ];
   addEventListener("pagehide", saveAtEnd);
@@ -53,7 +59,8 @@ function saveWithin(delayMs: number): void {
   timer = setTimeout(() => {
     dueAt = Infinity;
     save(firstOf(findUnsavedChanges()));
-    applyWarmWindow();
+    // Two windows would archive the same messages with a summary each.
+    if (isMainWindow) applyWarmWindow();
     planSave();
   }, delayMs);
 }

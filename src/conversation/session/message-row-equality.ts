@@ -19,13 +19,13 @@ function isSameLook(previous: AppSettings, next: AppSettings): boolean {
   return previous === next || (Boolean(previous && next) && isEqual(lookFacts(previous), lookFacts(next)));
 }
 
-/** All of a message that its row shows; of long lists only the length, for they only grow. */
+/** All of a message that its row shows; of lists that only grow the length, and the entry that still changes. */
 function rowFacts(message: ChatMessage): unknown[] {
   const plans = message.planArtifacts ?? [];
   return [
     message.id, message.content, Boolean(message.isStreaming), Boolean(message.error), message.liveStepStatus ?? "",
     message.senderLabel ?? "", message.executedActions?.length ?? 0, message.attachments?.length ?? 0,
-    message.reasoningTimeline?.length ?? 0, message.xrayScopeProposal, message.tokenUsage, Boolean(message.isColdReceipt),
+    message.reasoningTimeline?.length ?? 0, message.reasoningTimeline?.at(-1), message.xrayScopeProposal, message.tokenUsage, Boolean(message.isColdReceipt),
     message.reasoningDurationMs ?? 0, message.liveProgress?.completed ?? -1, message.liveProgress?.total ?? -1,
     message.liveProgress?.label ?? "", plans.length,
     ...plans.flatMap((plan) => [plan.planId, plan.version, plan.status, plan.completedSteps, plan.totalSteps, plan.updatedAt]),

@@ -4,13 +4,13 @@ import { warmWindow } from "../memory/memory-limits.ts";
 import { chatStore } from "./chat-store.ts";
 import type { ChatSession } from "./chat-types.ts";
 
-/** A chat is cut this far beyond its window, so that what is archived together is more than one question. */
+/** A chat grows this far beyond its window, so that what is archived together is more than one question. */
 const slack = 20;
 const shortWindow = 12;
 /** Browsers give a page some five million characters, of which the settings and all else need their share. */
 const mostCharacters = 3_000_000;
 
-/** Moves the beginning of one overlong chat to the cold archive. What the owner reads or a turn writes in stays. */
+/** Moves the beginning of one overlong chat to the cold archive. */
 export function applyWarmWindow(): void {
   evict(chatStore.getState().sessions.find((chat) => chat.messages.length > warmWindow + slack && isIdle(chat)), warmWindow);
 }
@@ -23,7 +23,8 @@ export function isRoomScarce(): boolean {
 
 /** Shortens the chat that was used longest ago, for others to find room in the page's store. */
 export function makeRoom(): void {
-  const longChats = chatStore.getState().sessions.filter((chat) => chat.messages.length > shortWindow && isIdle(chat));
+  const { sessions, activeSessionId } = chatStore.getState();
+  const longChats = sessions.filter((chat) => chat.messages.length > shortWindow && chat.id !== activeSessionId && isIdle(chat));
   evict(longChats.toSorted((one, other) => one.updatedAt - other.updatedAt)[0], shortWindow);
 }
 
@@ -32,6 +33,5 @@ function evict(chat: ChatSession | undefined, window: number): void {
 }
 
 function isIdle({ id }: ChatSession): boolean {
-  const { activeSessionId, busySessionId } = chatStore.getState();
-  return id !== activeSessionId && id !== busySessionId && !batchesOnTheirWay.getState().some(({ sessionId }) => sessionId === id);
+  return id !== chatStore.getState().busySessionId && !batchesOnTheirWay.getState().some(({ sessionId }) => sessionId === id);
 }

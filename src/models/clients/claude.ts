@@ -16,7 +16,7 @@ const eventSchema = z.object({
   type: z.string(),
   message: lenient(z.object({ usage })),
   usage,
-  delta: lenient(z.object({ text: lenient(z.string()) })),
+  delta: lenient(z.object({ text: lenient(z.string()), stop_reason: lenient(z.string()) })),
 });
 
 export async function streamClaudeMessages(call: ModelCall): Promise<void> {
@@ -44,7 +44,10 @@ export async function streamClaudeMessages(call: ModelCall): Promise<void> {
 
   for await (const event of readReplyEvents(call, response, eventSchema)) {
     if (event.type === "message_start") reply.count(inputCounts(event.message?.usage));
-    if (event.type === "message_delta") reply.count({ exactOutputTokens: event.usage?.output_tokens || undefined });
+    if (event.type === "message_delta") {
+      reply.count({ exactOutputTokens: event.usage?.output_tokens || undefined });
+      reply.end(event.delta?.stop_reason);
+    }
     if (event.type === "content_block_delta") reply.add(event.delta?.text);
   }
 }

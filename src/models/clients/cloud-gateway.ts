@@ -28,6 +28,7 @@ export async function streamManagedGemini(call: ModelCall): Promise<void> {
   const { data } = geminiReplySchema.safeParse(json["data"]);
   if (!data) throw new ProviderError(`No response stream from ${call.provider.name}`);
   if (!json["streamedViaSse"]) call.reply.add(geminiTextOf(data));
+  if (!json["streamedViaSse"] || json["done"]) call.reply.end("done");
   call.reply.count(geminiCountsOf(data));
 }
 

@@ -10,6 +10,7 @@ export const geminiReplySchema = z.object({
     content: lenient(z.object({
       parts: lenient(z.array(z.object({ text: lenient(z.string()), thought: lenient(z.boolean()) }))),
     })),
+    finishReason: lenient(z.string()),
   }))),
   usageMetadata: lenient(z.object({
     promptTokenCount: count,
@@ -36,6 +37,7 @@ export async function streamGemini(call: ModelCall): Promise<void> {
     if (blockReason) throw new ProviderError(`${provider.name} refused the request (${blockReason}).`);
     reply.add(geminiTextOf(part));
     reply.count(geminiCountsOf(part));
+    reply.end(part.candidates?.[0]?.finishReason);
   }
 }
 

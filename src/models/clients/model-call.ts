@@ -27,6 +27,8 @@ export class ModelReply {
   text = "";
   /** As far as the provider told them. */
   tokens: TokenCounts = {};
+  /** The provider's word for why it ended there; nothing where the connection closed before. */
+  endReason: string | undefined;
   readonly #onChunk: (delta: string) => void;
 
   constructor(onChunk: (delta: string) => void) {
@@ -38,6 +40,10 @@ export class ModelReply {
     this.text += delta;
     tokenUsageMeter.updateStreamProgress(this.text);
     this.#onChunk(delta);
+  }
+
+  end(reason: string | undefined): void {
+    this.endReason = reason || this.endReason;
   }
 
   /** Keeps the last count of each kind. */

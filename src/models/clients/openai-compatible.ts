@@ -18,9 +18,11 @@ const withContent = lenient(z.object({ content: lenient(z.string()) }));
 /** The lines of Ollama's own protocol, and the events of all others. */
 const eventSchema = z.object({
   message: withContent,
+  done: lenient(z.boolean()),
+  done_reason: lenient(z.string()),
   prompt_eval_count: count,
   eval_count: count,
-  choices: lenient(z.array(z.object({ delta: withContent }))),
+  choices: lenient(z.array(z.object({ delta: withContent, finish_reason: lenient(z.string()) }))),
   usage: lenient(z.object({ prompt_tokens: count, completion_tokens: count })),
 });
 
@@ -28,9 +30,8 @@ const eventSchema = z.object({
 export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
   const response = await firstAnswer(call);
   if (hasImages(call) && (response.status === 400 || response.status === 422)) {
-    // Many models take no pictures. The text still names them.
     discard(response);
-    return streamOpenAiCompatible({ ...call, messages: call.messages.map((message) => ({ ...message, images: [] })) });
+    return streamOpenAiCompatible({ ...call, messages: call.messages.map(withoutImages) });
   }
   if (!response.ok) throw await refusalOf(call, response);
   for await (const event of readReplyEvents(call, response, eventSchema)) {
@@ -39,6 +40,7 @@ export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
       exactOutputTokens: event.eval_count ?? event.usage?.completion_tokens,
     });
     call.reply.add(event.message?.content ?? event.choices?.[0]?.delta?.content);
+    call.reply.end(event.done ? (event.done_reason ?? "stop") : event.choices?.[0]?.finish_reason);
   }
 }
 
@@ -53,6 +55,12 @@ function firstAnswer(call: ModelCall): Promise<Response> {
 
 function hasImages({ messages }: ModelCall): boolean {
   return messages.some(({ images }) => images.length > 0);
+}
+
+/** Many models take no pictures, and guess from the file's name what they show. */
+function withoutImages({ images, text, ...message }: RequestMessage): RequestMessage {
+  const note = "\n\n[You can't see the pictures of this message: you take none. Tell the owner so.]";
+  return { ...message, images: [], text: images.length > 0 ? text + note : text };
 }
 
 function isOllama(baseUrl: string): boolean {

@@ -4,7 +4,7 @@ import { readJsonLines } from "#platform/http/line-reader.ts";
 import { request } from "#platform/http/request.ts";
 import type { ModelCall } from "./model-call.ts";
 
-/** After this much silence within a reply the connection counts as lost: a model sends signs of life earlier. */
+/** After this much silence the connection counts as lost, as after the computer slept: a model gives signs of life earlier. */
 const silenceMs = 300_000;
 
 /** Why there is no reply, or no more of it, in words for the owner. */
@@ -32,6 +32,7 @@ export async function sendToProvider(
     headers: { "Content-Type": "application/json", ...headers },
     body: JSON.stringify(body),
     signal,
+    firstByteMs: silenceMs,
     silenceMs,
     // Services let pages see neither why they refuse nor how long to wait.
     via: "host",

@@ -13,6 +13,8 @@ export interface ChatCompletion {
   ok: boolean;
   text: string;
   usage?: TokenUsageRecord;
+  /** The model would have written on, but a reply can't be longer. */
+  isCutShort?: boolean;
   /** The caller's signal ended it: no failure to speak of. */
   isAborted: boolean;
   error?: string;

@@ -147,6 +147,9 @@ describe("what fails is told once, and what came before it is kept:", () => {
     ["gemini", 200, '{"ok":false,"error":"No credits left"}', "Managed Gemini: No credits left"],
     ["gemini", 200, 'data: {"textChunk":"Go"}\n\ndata: {"error":"Overloaded"}\n\ndata: {"done":true}', "Managed Gemini: Overloaded"],
     ["gemini_byok", 200, 'data: {"promptFeedback":{"blockReason":"SAFETY"}}', "Google Gemini refused the request (SAFETY)."],
+    ["claude", 200, 'data: {"type":"message_delta","delta":{"stop_reason":"refusal"}}', "Claude refused the request (refusal)."],
+    ["groq", 200, 'data: {"choices":[{"delta":{"content":"Go"}}]}', "Groq: The connection closed before the reply was complete."],
+    ["gemini", 200, 'data: {"textChunk":"Go"}', "Managed Gemini: The connection closed before the reply was complete."],
   ])("%s with status %i and %s", async (provider, status, body, error) => {
     const headers = { "content-type": body.startsWith("data:") ? "text/event-stream" : "application/json" };
     vi.stubGlobal("fetch", async () => new Response(body, { status, statusText: "Bad Gateway", headers }));
@@ -177,12 +180,18 @@ it.each(providerIds)("%s stops in the middle without an error, and keeps what ca
   expect(answer.error).toBeUndefined();
 });
 
+it.each(["openai", "claude", "gemini_byok", "local"] as const)("%s tells of a reply that could not be longer", async (provider) => {
+  world.script.say("one two").say("one two", { isCutShort: true });
+  expect(await ask({ provider })).toMatchObject({ ok: true, isCutShort: false });
+  expect(await ask({ provider })).toMatchObject({ ok: true, text: "one two", isCutShort: true });
+});
+
 it("counts what Claude read from its cache and wrote into it", async () => {
   const usage = { input_tokens: 5, cache_read_input_tokens: 900, cache_creation_input_tokens: 95 };
   const events = [
     { type: "message_start", message: { usage } },
     { type: "content_block_delta", delta: { text: "Hi" } },
-    { type: "message_delta", usage: { output_tokens: 0 } },
+    { type: "message_delta", delta: { stop_reason: "end_turn" }, usage: { output_tokens: 0 } },
   ];
   vi.stubGlobal("fetch", async () => new Response(events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join("")));
   expect(await ask({ provider: "claude" })).toMatchObject({ text: "Hi", usage: { inputTokens: 1000, outputTokens: 1, exactFromApi: false } });
@@ -191,7 +200,7 @@ it("counts what Claude read from its cache and wrote into it", async () => {
 describe("asks once more", () => {
   it.each<[string, ProviderId, string, (body: unknown) => void]>([
     ["without pictures where a model takes none", "openrouter", "No endpoints support image input", (body) =>
-      expect(body).toMatchObject({ messages: [{}, { content: pictureText }] })],
+      expect(body).toMatchObject({ messages: [{}, { content: expect.stringContaining("You can't see the pictures") }] })],
     ["without the wish to think less where a model can't think", "local", '"gemma" does not support thinking', (body) =>
       expect(body).not.toHaveProperty("think")],
   ])("%s", async (_case, provider, refusal, check) => {

@@ -7,9 +7,11 @@ import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
 import { streamClaudeMessages } from "./claude.ts";
 import { streamManagedGemini } from "./cloud-gateway.ts";
 import { streamGemini } from "./gemini.ts";
+import { fitPictures } from "./fit-pictures.ts";
 import { ModelReply, systemTextOf, type ModelCall } from "./model-call.ts";
 import { streamOpenAiCompatible } from "./openai-compatible.ts";
 import { ProviderError, wordFailure } from "./provider-request.ts";
+import { checkEnding, isCutShort } from "./reply-ending.ts";
 import { toRequestMessages } from "./request-messages.ts";
 import type { ChatCompletion, StreamCallbacks } from "./stream-callbacks.ts";
 
@@ -42,9 +44,9 @@ export async function streamChatCompletion(
   const reply = new ModelReply(callbacks.onChunk);
   const provider = ProviderCatalog[providerId];
   try {
-    const usage = await streamMetered({ ...prepareCall(messages, settings, provider, model), reply, signal });
+    const usage = await streamMetered({ ...(await prepareCall(messages, settings, provider, model)), reply, signal });
     callbacks.onFinish?.(reply.text, usage);
-    return { ok: true, text: reply.text, usage, isAborted: false };
+    return { ok: true, text: reply.text, usage, isCutShort: isCutShort(reply), isAborted: false };
   } catch (failure) {
     if (signal?.aborted) return { ok: false, text: reply.text, isAborted: true };
     const { message: error, status } = wordFailure({ provider }, failure);
@@ -58,6 +60,7 @@ async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
   tokenUsageMeter.startStreamTracking(provider.id, model, inputText);
   try {
     await clients[provider.id](call);
+    checkEnding(call);
   } catch (error) {
     tokenUsageMeter.cancelStreamTracking();
     throw error;
@@ -67,15 +70,15 @@ async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
   });
 }
 
-function prepareCall(
+async function prepareCall(
   messages: readonly ChatMessage[], settings: AppSettings, provider: ProviderCatalogEntry, model: string,
-): Omit<ModelCall, "reply" | "signal"> {
+): Promise<Omit<ModelCall, "reply" | "signal">> {
   const { apiKey, baseUrl, defaultModel } = settings.providers[provider.id];
-  const address = (baseUrl.trim() || provider.defaultBaseUrl).replace(/\/+$/, "");
+  const address = addressOf(provider, baseUrl);
   const obstacle = obstacleIn(settings, provider, address);
   if (obstacle) throw new ProviderError(obstacle);
   const context = requestContext.call(settings, messages);
-  const turns = toRequestMessages(messages);
+  const turns = await fitPictures(toRequestMessages(messages));
   return {
     provider,
     baseUrl: address,
@@ -88,15 +91,21 @@ function prepareCall(
   };
 }
 
+function addressOf({ id, defaultBaseUrl }: ProviderCatalogEntry, baseUrl: string): string {
+  const address = (baseUrl.trim() || defaultBaseUrl).replace(/\/+$/, "");
+  // Local servers tell their owner no more than host and port.
+  return id === "local" && /^https?:\/\/[^/]+$/i.test(address) ? `${address}/v1` : address;
+}
+
 /** What the owner has to change before this provider can be asked. */
 function obstacleIn(settings: AppSettings, { id, name }: ProviderCatalogEntry, address: string): string | undefined {
   if (id === "local") return undefined;
-  if (settings.strictLocalOnlyMode) return `${name} runs in the cloud, and the settings allow local models only.`;
+  if (settings.strictLocalOnlyMode) return `${name} runs in the cloud, and the settings allow local models only. Choose the local one.`;
   if (id === "gemini") {
-    return address ? undefined : `${name} is not connected in this version. Choose another provider in the settings.`;
+    return address ? undefined : `${name} is not connected in this version. Choose another provider.`;
   }
   if (settings.providers[id].apiKey.trim()) return undefined;
   return settings.isAwaitingSecrets
     ? `The key for ${name} is still being fetched from the vault. Try again in a moment.`
-    : `${name} needs an API key. Add yours in the settings.`;
+    : `${name} needs an API key. Add yours.`;
 }

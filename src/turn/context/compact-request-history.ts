@@ -20,7 +20,7 @@ export function compactRequestHistory(messages: readonly ChatMessage[]): ChatMes
   const [prompt] = conversation.slice(Math.max(0, promptIndex)).flatMap(sendable);
   if (!prompt) return newestSteps(steps, "");
   return [
-    ...earlierMessages(conversation.slice(0, promptIndex)),
+    ...earlierMessages(conversation.slice(0, promptIndex), prompt),
     steps.length > 0 ? withoutAttachments(prompt) : prompt,
     ...newestSteps(steps, prompt.content),
   ];
@@ -36,15 +36,26 @@ function sendable(message: ChatMessage): ChatMessage[] {
   if (isColdReceipt || isRoutedReceipt) return [];
   if (role === "user") return [message];
   if (role !== "assistant" || isRefusal(content)) return [];
-  return [content.trim() ? message : { ...message, content: emptyReply }];
+  const text = whatWasSaid(message);
+  if (!text) return [{ ...message, content: emptyReply }];
+  // What there is of a reply that broke off is all that the model can go on from.
+  return [{ ...message, content: text, error: undefined }];
+}
+
+/** With the last note that the model made on its way: the answer often leaves out what a later prompt asks for. */
+function whatWasSaid({ content, reasoningTimeline = [] }: ChatMessage): string {
+  const note = reasoningTimeline.findLast(({ focus, isDone }) => focus && isDone)?.focus ?? "";
+  return [content.includes(note) ? "" : note, content].filter((text) => text.trim()).join("\n\n");
 }
 
 /** Looks from the newest back: every step of a turn would pay for judging all of a long chat. */
-function earlierMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+function earlierMessages(messages: readonly ChatMessage[], prompt: ChatMessage): ChatMessage[] {
   const { missionId, missionDomainScope, cancelledDomains } = getMissionLedger(getTurnSessionId());
   const found: ChatMessage[] = [];
   for (const message of messages.toReversed()) {
     if (found.length === mostEarlierMessages) break;
+    const isAskedAgain = found.length === 0 && message.role === "user" && message.content === prompt.content;
+    if (isAskedAgain) continue;
     found.push(
       ...filterInContextMessages({
         messages: sendable(message),

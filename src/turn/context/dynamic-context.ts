@@ -12,6 +12,7 @@ import {
   buildConnectedAppsPromptBlock, buildDomainSkillPromptBlocks, buildHiveIntelligenceBlock, findVerifiedHiveWorkflow,
   getDynamicVoiceModePromptInjection,
 } from "./later-blocks.ts";
+import { previousStepsBlock } from "./previous-steps.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
 import { buildToolInstructionBlocks } from "./tool-instructions.ts";
@@ -34,6 +35,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     taskIntentBlock(sessionId),
     buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent }),
     botManager.concernsActiveTask(goal) && botManager.formatActiveTaskMarkdown(),
+    previousStepsBlock(),
     recalledMemoryBlock(sessionId, isContinuation),
     buildDomainSkillPromptBlocks(currentUrl, recent),
     buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,

@@ -25,7 +25,7 @@ function browserLine(): string {
   if (!isPageOpen(currentUrl) || currentUrl.startsWith("chrome-error://")) return "";
   const tabList = tabs.map(({ id, url }, index) => `#${index + 1}${id === activeTabId ? "[ACTIVE]" : ""}: ${url}`);
   const allTabs = tabs.length > 1 ? ` | All Tabs: ${tabList.join(", ")}` : "";
-  return `[🌐 LIVE DOCKED BROWSER TAB: "${escapeOutsideText(currentTitle || "Open App")}" (${currentUrl}). This tab is signed in and you can inspect it with your action tools: never claim that you lack access to the dashboard or the browser.${allTabs}]`;
+  return `[🌐 LIVE DOCKED BROWSER TAB: "${escapeOutsideText(currentTitle || "Open App")}" (${currentUrl}). It has the owner's own sign-ins, and you can inspect it with your action tools: never claim that you lack access to the dashboard or the browser.${allTabs}]`;
 }
 
 function workspaceLine(): string {

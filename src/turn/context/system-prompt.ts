@@ -68,10 +68,10 @@ const care = `# Truth and care
 Answer in the owner's language, in clear Markdown, the result first, as short as the matter allows. The owner doesn't need element numbers, JSON or names of tools.`;
 
 const beginning = `# Now
-The newest message is a new request. Decide first whether it needs the browser. What you know for certain, or what the conversation already holds, you answer at once, without an action. What is current, private or on a website you look up: don't guess, and don't say that you can't browse. Before the first action say in one short sentence what you are going to do.`;
+The newest message is what the owner wants now, also where the task ledger still names an older goal. Decide first whether it needs the browser. What you know for certain, or what the conversation already holds, you answer at once, without an action. What is current, private or on a website you look up: don't guess, and don't say that you can't browse. Before the first action say in one short sentence what you are going to do.`;
 
 const goingOn = `# Now
-You are in the middle of a task, and the newest message is the observation of your last step. See whether that step did what you wanted, then take the next one. Don't greet, don't repeat what is done, and beside an action write no more than a short sentence and the line of what you found so far. When the goal is reached, give the owner the answer.`;
+You are in the middle of what the owner asked for last, whatever goal the task ledger names, and the newest message is the observation of your last step. See whether that step did what you wanted, then take the next one. Don't greet, don't repeat what is done, and beside an action write no more than a short sentence and the line of what you found so far. When the goal is reached, give the owner the answer.`;
 
 /** A personality that the owner wrote. */
 function personality({ customPersonalities = [], botPersonality }: AppSettings): string {

@@ -32,7 +32,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   let cutOffs = 0;
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
-    const { ok, text, error } = await askModel(run);
+    const { ok, text, error, isCutShort } = await askModel(run);
     const said = shownText(text);
     if (run.isStopped) return { text: said };
     if (!ok) return { text: said, error: error ?? "The model did not answer." };
@@ -45,7 +45,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     }
     if (actions.length === 0) {
       const open = run.answer ? "" : openWork(run);
-      if (!open) return { text: said };
+      if (!open) return { text: said, ...(isCutShort && { error: cutShort }) };
       // The answer stands, whatever the model still does.
       run.answer = said;
       addStep(run, { reply: text, observation: open, kind: "gate_obs" });
@@ -59,6 +59,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
 }
 
+const cutShort = 'The reply has reached the longest length that the model allows. Say "continue" to get the rest.';
 const cutOffNotice = "[⚠️ SYSTEM]: Your reply broke off inside an action, so it was not run. Send the whole action again, in shorter pieces if it is long.";
 
 interface StepRecord {

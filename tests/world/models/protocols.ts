@@ -21,10 +21,20 @@ function geminiUsage(reply: ScriptedReply) {
   };
 }
 
-const geminiPiece = (text: string) => ({ candidates: [{ content: { role: "model", parts: [{ text }] } }] });
+const geminiPiece = (text: string, finishReason?: string) => ({
+  candidates: [{ content: { role: "model", parts: [{ text }] }, finishReason }],
+});
+const lastGeminiPiece = (reply: ScriptedReply, text = "") => ({
+  ...geminiPiece(text, reply.isCutShort ? "MAX_TOKENS" : "STOP"),
+  usageMetadata: geminiUsage(reply),
+});
 
 const lastOllamaPiece = (reply: ScriptedReply, content: string) => ({
-  message: { role: "assistant", content }, done: true, prompt_eval_count: reply.inputTokens, eval_count: reply.outputTokens,
+  message: { role: "assistant", content },
+  done: true,
+  done_reason: reply.isCutShort ? "length" : "stop",
+  prompt_eval_count: reply.inputTokens,
+  eval_count: reply.outputTokens,
 });
 
 export const protocols = {
@@ -39,7 +49,9 @@ export const protocols = {
     start: (reply) => namedEvent("message_start", { message: { role: "assistant", usage: { input_tokens: reply.inputTokens } } }),
     piece: (text) => namedEvent("content_block_delta", { index: 0, delta: { type: "text_delta", text } }),
     end: (reply) =>
-      namedEvent("message_delta", { delta: { stop_reason: "end_turn" }, usage: { output_tokens: reply.outputTokens } }) +
+      namedEvent("message_delta", {
+        delta: { stop_reason: reply.isCutShort ? "max_tokens" : "end_turn" }, usage: { output_tokens: reply.outputTokens },
+      }) +
       namedEvent("message_stop", {}),
     error: (message) => JSON.stringify({ type: "error", error: { type: "api_error", message } }),
   },
@@ -47,6 +59,7 @@ export const protocols = {
     contentType: "text/event-stream",
     piece: (content) => event({ choices: [{ index: 0, delta: { content } }] }),
     end: (reply) =>
+      event({ choices: [{ index: 0, delta: {}, finish_reason: reply.isCutShort ? "length" : "stop" }] }) +
       event({ choices: [], usage: { prompt_tokens: reply.inputTokens, completion_tokens: reply.outputTokens } }) +
       "data: [DONE]\n\n",
     error: (message) => JSON.stringify({ error: { message } }),
@@ -54,7 +67,7 @@ export const protocols = {
   gemini: {
     contentType: "text/event-stream",
     piece: (text) => event(geminiPiece(text)),
-    end: (reply) => event({ ...geminiPiece(""), usageMetadata: geminiUsage(reply) }),
+    end: (reply) => event(lastGeminiPiece(reply)),
     error: (message) => JSON.stringify({ error: { code: 400, message } }),
   },
   ollama: {
@@ -69,7 +82,7 @@ export type ProviderName = keyof typeof protocols;
 
 /** Gemini's reply to a request that isn't streamed. */
 export function wholeGeminiReply(reply: ScriptedReply): string {
-  return JSON.stringify({ ...geminiPiece(reply.pieces.join("")), usageMetadata: geminiUsage(reply) });
+  return JSON.stringify(lastGeminiPiece(reply, reply.pieces.join("")));
 }
 
 /** Ollama's reply to a request with `stream` false. */

@@ -10,6 +10,8 @@ export interface ScriptedReply {
   pauseMs?: number;
   /** The connection breaks after the last piece, before the end that the protocol asks for. */
   isCutOff?: boolean;
+  /** The model has reached the longest reply that it may write. */
+  isCutShort?: boolean;
 }
 
 /** A request as a model got it. */

@@ -37,6 +37,12 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
     onSend(message, draft.attachments.length > 0 ? [...draft.attachments] : undefined);
   }
 
+  function stop() {
+    onStop();
+    // The button that had it is gone.
+    if (!hasKeyboardOnScreen) field.current?.focus();
+  }
+
   function onKeyDown(event: KeyboardEvent) {
     // While an input method is open, Enter picks a word.
     if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
@@ -72,7 +78,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
           isBusy={isBusy}
           hasContent={text.trim() !== "" || attachments.length > 0}
           onSend={send}
-          onStop={onStop}
+          onStop={stop}
         />
       </div>
     </div>

@@ -1,28 +1,44 @@
 import { Clock, Undo2 } from "lucide-react";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { takeBackPrompt } from "#turn/turn-slot.ts";
-import { turnState, type WaitingPrompt } from "#turn/turn-state.ts";
+import { turnState } from "#turn/turn-state.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
-/** What the owner sent while a turn runs, until its own turn comes. */
-export function WaitingPrompts() {
-  const prompts = useServiceState(turnState, ({ waitingPrompts }) => waitingPrompts.filter(isOwners));
+interface WaitingPromptsProps {
+  sessionId: string;
+  onTakenBack: () => void;
+}
+
+/** What the owner sent to this chat while a turn runs, until its own turn comes. */
+export function WaitingPrompts({ sessionId, onTakenBack }: WaitingPromptsProps) {
+  const prompts = useServiceState(turnState, ({ waitingPrompts }) =>
+    waitingPrompts.filter((prompt) => prompt.sessionId === sessionId && isOwnersPrompt(prompt.options)));
+  const otherChat = useServiceState(chatStore, ({ sessions, busySessionId }) =>
+    busySessionId === sessionId ? undefined : sessions.find(({ id }) => id === busySessionId)?.title);
   if (prompts.length === 0) return null;
 
   return (
-    <ul aria-label="Waiting messages" className="flex flex-col rounded-control border border-line bg-raised py-1">
-      {prompts.map((prompt) => (
-        <li key={prompt.id} className="flex items-center gap-2 py-0.5 pr-1 pl-3 text-soft">
-          <Clock aria-hidden className="size-3.5" />
-          <span className="min-w-0 flex-1 truncate">{prompt.options.compactDisplayLabel ?? prompt.text}</span>
-          <IconButton icon={Undo2} label="Back to the text field" size="small" onClick={() => takeBackPrompt(prompt.id)} />
-        </li>
-      ))}
-    </ul>
+    <div className="flex flex-col rounded-control border border-line bg-raised py-1 text-soft">
+      {otherChat && <p className="truncate px-3 py-0.5">{`Waits until “${otherChat}” is done.`}</p>}
+      <ul aria-label="Waiting messages">
+        {prompts.map((prompt) => (
+          <li key={prompt.id} className="flex items-center gap-2 py-0.5 pr-1 pl-3">
+            <Clock aria-hidden className="size-3.5" />
+            <span className="min-w-0 flex-1 truncate">{prompt.options.compactDisplayLabel ?? prompt.text}</span>
+            <IconButton
+              icon={Undo2}
+              label="Back to the text field"
+              size="small"
+              onClick={() => {
+                takeBackPrompt(prompt.id);
+                onTakenBack();
+              }}
+            />
+          </li>
+        ))}
+      </ul>
+    </div>
   );
-}
-
-function isOwners({ options }: WaitingPrompt): boolean {
-  return isOwnersPrompt(options);
 }

@@ -5,7 +5,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { MarkdownView } from "../markdown/MarkdownView.tsx";
 import { openWebLink } from "../media/web-link-opener.ts";
 import { FoldedLines } from "./Fold.tsx";
-import { describeUsage, formatCost } from "./format-usage.ts";
+import { describeUsage, formatUsage } from "./format-usage.ts";
 import { MessageFooter } from "./MessageFooter.tsx";
 import { Reasoning } from "./Reasoning.tsx";
 import { ReplyError } from "./ReplyError.tsx";
@@ -15,6 +15,8 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
   const { content, senderLabel, executedActions = [], reasoningTimeline = [], error, timestamp, model, tokenUsage } = message;
   const isStreaming = message.isStreaming === true;
   const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(content, message.backgroundSteps);
+  // Between two steps, what was said last stays: a text that comes and goes makes the chat jump.
+  const shown = visibleContent || (isStreaming && reasoningTimeline.findLast(({ focus }) => focus)?.focus);
 
   return (
     <article aria-busy={isStreaming} className="group/message flex min-w-0 flex-col gap-2">
@@ -24,18 +26,19 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       <Reasoning
         timeline={reasoningTimeline}
         durationMs={message.reasoningDurationMs}
+        hasActed={executedActions.length > 0}
         isStreaming={isStreaming}
         isOpen={!isStreaming && !visibleContent && !error}
       />
-      {visibleContent && <MarkdownView content={visibleContent} settings={settings} onOpenWebUrl={openWebLink} />}
-      {isStreaming && <StepLine message={message} />}
-      {error && <ReplyError error={error} />}
+      {shown && <MarkdownView content={shown} settings={settings} onOpenWebUrl={openWebLink} />}
+      {error && <ReplyError message={message} />}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
-      <FoldedLines summary={`${executedActions.length} steps in the browser`} lines={executedActions} />
+      <FoldedLines summary={executedActions.length === 1 ? "1 step" : `${executedActions.length} steps`} lines={executedActions} />
+      {isStreaming && <StepLine message={message} />}
       {!isStreaming && (
         <MessageFooter timestamp={timestamp} text={visibleContent}>
           {model && <span className="truncate">{model}</span>}
-          {tokenUsage && <span title={describeUsage(tokenUsage)}>{formatCost(tokenUsage)}</span>}
+          {tokenUsage && <span title={describeUsage(tokenUsage)}>{formatUsage(tokenUsage)}</span>}
         </MessageFooter>
       )}
     </article>

@@ -5,9 +5,9 @@ export function formatDuration(durationMs: number): string {
   return seconds < 60 ? `${seconds} s` : `${Math.floor(seconds / 60)} min ${seconds % 60} s`;
 }
 
-/** "" for what costs nothing. */
-export function formatCost({ costUsd, exactFromApi }: TokenUsageRecord): string {
-  if (costUsd <= 0) return "";
+/** What it cost; for a free model, how much it was. */
+export function formatUsage({ costUsd, exactFromApi, totalTokens }: TokenUsageRecord): string {
+  if (costUsd <= 0) return `${totalTokens.toLocaleString("en")} tokens`;
   if (costUsd < 0.001) return "< $0.001";
   return `${exactFromApi ? "" : "≈ "}$${costUsd.toFixed(costUsd < 0.1 ? 3 : 2)}`;
 }

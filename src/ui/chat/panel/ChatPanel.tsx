@@ -1,6 +1,7 @@
-import { useRef, useState, type ReactNode } from "react";
+import { useCallback, useRef, useState, type ReactNode } from "react";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
@@ -31,14 +32,24 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   }));
   const needsKey = useServiceState(currentSettings, needsProviderKey);
   const [isChoosingModel, setIsChoosingModel] = useState(false);
-  const [chooseModel] = useState(() => () => setIsChoosingModel(true));
   const { isDraggedOver, dropHandlers } = useFileDrop((files) => void ingestComposerFiles(files));
   const panel = useRef<HTMLDivElement>(null);
   const list = useRef<MessageListHandle>(null);
 
+  const focusTextField = useCallback(() => panel.current?.querySelector("textarea")?.focus(), []);
+  const chooseModel = useCallback(() => {
+    // The focus returns there: the button that asked is gone once there is a model.
+    focusTextField();
+    setIsChoosingModel(true);
+  }, [focusTextField]);
+
   useEscapeToStop(panel, isBusy, onStop);
 
   function send(text: string, attachments?: ChatAttachment[]) {
+    if (needsKey) {
+      returnToComposer([{ text, attachments: attachments ?? [] }]);
+      return chooseModel();
+    }
     onSend(text, attachments);
     list.current?.scrollToEnd();
   }
@@ -59,7 +70,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
-          <WaitingPrompts />
+          <WaitingPrompts sessionId={sessionId} onTakenBack={focusTextField} />
           <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={onStop} />
         </div>
         {isEmpty && <div key="space" className="flex-5 max-tablet:hidden" />}

@@ -47,7 +47,7 @@ function ApprovalRequest({ request: { description, resolve } }: { request: Pendi
           </>
         }
       >
-        <p className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap">{description}</p>
+        <p className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{description}</p>
       </Card>
     </div>
   );

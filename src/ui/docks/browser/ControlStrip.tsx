@@ -1,27 +1,30 @@
 import { Hand, Undo2 } from "lucide-react";
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import type { Tone } from "../../kit/tone.ts";
 
 /** Who has the browser. It always takes the same room: a page that changes its size under a click is missed. */
 export function ControlStrip() {
-  const { isOwners, isAgentActing, sign } = useBrowserAgent((state) => ({
-    isOwners: state.controlMode === "user", isAgentActing: state.isAgentActing, sign: signOf(state),
-  }));
+  const isInTurn = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  const isOwners = useBrowserAgent(({ controlMode }) => controlMode === "user");
+  const { tone, sign } = useBrowserAgent((state) => describe(state, isInTurn));
 
   return (
     <div
-      data-tone={isOwners ? "waiting" : "running"}
+      data-tone={tone}
       className={classes(
         "flex h-10 shrink-0 items-center gap-2 border-t border-line pr-1.5 pl-3",
-        (isOwners || isAgentActing) && "border-tone/30 bg-tone/8",
+        tone !== "neutral" && "border-tone/30 bg-tone/8",
       )}
     >
       <div className="min-w-0 flex-1">
-        <StatusLine tone={isOwners ? "waiting" : isAgentActing ? "running" : "neutral"}>{sign}</StatusLine>
+        <StatusLine tone={tone}>{sign}</StatusLine>
       </div>
       {isOwners ? (
         <Button size="small" kind="primary" icon={Undo2} onClick={() => dockedBrowserAgent.setControlMode("agent")}>
@@ -36,8 +39,14 @@ export function ControlStrip() {
   );
 }
 
-function signOf({ controlMode, pendingApproval, isAgentActing, agentStatusText }: AgentStateSnapshot): string {
-  if (controlMode === "user") return "You have the browser. The agent waits.";
-  if (pendingApproval) return "The agent waits for your approval.";
-  return isAgentActing ? agentStatusText || "The agent uses the browser." : "The agent does not use the browser now.";
+function describe(
+  { controlMode, pendingApproval, isAgentActing, agentStatusText }: AgentStateSnapshot,
+  isInTurn: boolean,
+): { tone: Tone; sign: string } {
+  if (controlMode === "user") return { tone: "waiting", sign: "You have the browser. The agent waits." };
+  if (pendingApproval) return { tone: "waiting", sign: "The agent waits for your approval." };
+  if (isAgentActing) return { tone: "running", sign: agentStatusText || "The agent is using the browser." };
+  // Between two steps the strip must not go dark for a moment.
+  if (isInTurn) return { tone: "running", sign: "The agent is thinking." };
+  return { tone: "neutral", sign: "The agent isn't using the browser." };
 }

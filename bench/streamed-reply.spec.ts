@@ -1,0 +1,52 @@
+import { test } from "../tests/flows/studio-with-model.ts";
+import { report } from "./figures.ts";
+
+declare global {
+  interface Window {
+    /** How long the page could not answer anybody, in milliseconds. */
+    blocked: number[];
+  }
+}
+
+test("a reply of 60 KB that arrives in 600 pieces", async ({ page, studio, model }) => {
+  const paragraph = "The **order** of `tea` came in at [noon](https://shop.test/), and nobody had asked for it yet.";
+  const section = `## Findings\n\n${paragraph}\n\n- one\n- two\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n\`\`\`ts\nconst tea = 1;\n\`\`\`\n\n`;
+  const reply = `${section.repeat(Math.ceil(60_000 / section.length))}The end.`;
+  const length = Math.ceil(reply.length / 600);
+  const pieces = Array.from({ length: 600 }, (_, index) => reply.slice(index * length, (index + 1) * length));
+  model.say("", { pieces, pauseMs: 10 });
+
+  await page.addInitScript(watchThread);
+  await studio.open(page);
+  const composer = page.getByRole("textbox", { name: /^Message to/ });
+  await composer.fill("Tell me everything");
+  await page.evaluate(() => (window.blocked = []));
+  await composer.press("Enter");
+  // Playwright's own looking would take the time that is measured here.
+  await page.evaluate(async () => {
+    const isAtWork = () => document.querySelector('button[aria-label^="Stop"]') !== null;
+    do await new Promise((resolve) => setTimeout(resolve, 500));
+    while (isAtWork());
+  });
+
+  const blocked = (await page.evaluate(() => window.blocked)).sort((one, other) => other - one);
+  report("Longest work while a reply streams", blocked[0] ?? 0, "ms", { atMost: 16 });
+  report("Works of more than 16 ms while it streams", blocked.filter((time) => time > 16).length, "times", { atMost: 0 });
+});
+
+/** Runs in the studio's page: rings without end, and notes how late each ring is. */
+function watchThread(): void {
+  window.blocked = [];
+  const channel = new MessageChannel();
+  let before = performance.now();
+  channel.port1.onmessage = () => {
+    const now = performance.now();
+    if (now - before > 4) window.blocked.push(now - before);
+    before = now;
+    setTimeout(() => {
+      before = performance.now();
+      channel.port2.postMessage(null);
+    });
+  };
+  channel.port2.postMessage(null);
+}

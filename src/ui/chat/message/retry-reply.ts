@@ -1,0 +1,29 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+
+export interface ReplyRetry {
+  label: string;
+  start: () => void;
+}
+
+/** How the owner gets the rest of a reply that failed; null once the chat has gone on. */
+export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage): ReplyRetry | null {
+  const prompt = useServiceState(chatStore, ({ sessions }) => {
+    const messages = sessions.find((session) => session.messages.at(-1)?.id === id)?.messages;
+    return messages?.findLast(({ role }) => role === "user");
+  });
+  if (!prompt) return null;
+  // What was done in the browser must not be done twice.
+  if (content || executedActions.length > 0) return { label: "Continue", start: () => void sendChatMessage("continue") };
+  return { label: "Try again", start: () => sendAgain(prompt) };
+}
+
+function sendAgain({ id, content, attachments, displayLabel, backgroundSteps }: ChatMessage): void {
+  void sendChatMessage(content, attachments, {
+    hiddenSystemTrigger: id.endsWith("_system_u"),
+    ...(displayLabel && { compactDisplayLabel: displayLabel }),
+    ...(backgroundSteps && { backgroundSteps }),
+  });
+}
