@@ -1,7 +1,6 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { deleteChatSession, renameChatSession } from "#turn/sessions/manage-chats.ts";
-import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { stopAllActivity } from "#turn/stop-all-activity.ts";
 import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
 import { ConversationList } from "#ui/chat/sidebar/ConversationList.tsx";
@@ -13,6 +12,7 @@ import { Sidebar, SidebarRail } from "#ui/frame/Sidebar.tsx";
 import { QuestionCards, TaskNotices } from "./ChatNotices.tsx";
 import { KeyboardShortcuts } from "./KeyboardShortcuts.tsx";
 import { OfflineResilienceBanner } from "./OfflineResilienceBanner.tsx";
+import { openNewChat } from "./open-new-chat.ts";
 
 export function AppRoot() {
   return (
@@ -22,7 +22,7 @@ export function AppRoot() {
         sidebar={
           <Sidebar>
             <ConversationList
-              onNewChat={() => startNewChatSession()}
+              onNewChat={openNewChat}
               onOpen={chatStore.setActiveSession}
               onRename={renameChatSession}
               onDelete={deleteChatSession}

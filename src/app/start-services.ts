@@ -23,8 +23,8 @@ export async function startServices(): Promise<void> {
   projectHub.start();
   startBrowserAgent();
   startCardLockBinding();
-  await loadChats(skipOnboarding);
   startChatSaving();
+  await loadChats(skipOnboarding);
   startRootEvents();
   runInMainWindow(offerCrashedTask);
 }

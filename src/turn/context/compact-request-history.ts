@@ -54,8 +54,9 @@ function earlierMessages(messages: readonly ChatMessage[], prompt: ChatMessage):
   const found: ChatMessage[] = [];
   for (const message of messages.toReversed()) {
     if (found.length === mostEarlierMessages) break;
-    const isAskedAgain = found.length === 0 && message.role === "user" && message.content === prompt.content;
-    if (isAskedAgain) continue;
+    const next = found.at(-1) ?? prompt;
+    // The owner has sent it again.
+    if (message.role === "user" && next.role === "user" && message.content === next.content) continue;
     found.push(
       ...filterInContextMessages({
         messages: sendable(message),

@@ -38,6 +38,10 @@ const toolGuides: ToolGuide[] = [
   { example: { tool: "wait", waitMs: 2000 }, effect: "gives a page time that is still working" },
   { example: { tool: "get_activity_log" }, effect: "lists what you did in the browser lately, also in other chats" },
   {
+    example: { tool: "search_cold_history", query: "roofer quote price shingles" },
+    effect: "searches earlier messages of this chat that you no longer see; name several words for the same thing, as the old message may have put it",
+  },
+  {
     example: { tool: "ask_user", question: "Which of the two addresses is right?" },
     effect: "asks the owner and waits for the answer; write nothing beside it",
   },

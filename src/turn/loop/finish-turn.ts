@@ -1,5 +1,5 @@
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { evictOverflowMessages, evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
+import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -32,7 +32,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
   });
-  archiveOldMessages(run, ending);
+  if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (loadSettings().activeProvider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
 }
@@ -42,12 +42,10 @@ async function afterTurnNotes(run: TurnRun, finalText: string): Promise<string> 
   return verdict + (run.isStopped ? "" : await promoteHiveBlueprint(run));
 }
 
-/** Long chats keep their end at hand; the model finds the rest again when it matters. */
-function archiveOldMessages({ sessionId }: TurnRun, { isTaskFinished, text }: TurnEnding): void {
+/** A finished task keeps its end at hand; the model finds the rest again when it matters. */
+function archiveFinishedTask({ sessionId }: TurnRun, finalSummaryText: string): void {
   const session = findSession(sessionId);
   if (!session) return;
-  const { updatedSession } = isTaskFinished
-    ? evictToColdStorage({ session, ledger: getMissionLedger(sessionId), finalSummaryText: text })
-    : evictOverflowMessages(session);
+  const { updatedSession } = evictToColdStorage({ session, ledger: getMissionLedger(sessionId), finalSummaryText });
   chatStore.updateSession(sessionId, () => updatedSession);
 }

@@ -2,6 +2,7 @@ import { Paperclip } from "lucide-react";
 import { useRef } from "react";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
+import { focusComposer } from "./focus-composer.ts";
 
 export function AttachFilesButton() {
   const input = useRef<HTMLInputElement>(null);
@@ -17,6 +18,7 @@ export function AttachFilesButton() {
           void ingestComposerFiles([...(currentTarget.files ?? [])]);
           // Else choosing the same file again would go unnoticed.
           currentTarget.value = "";
+          focusComposer();
         }}
       />
     </>

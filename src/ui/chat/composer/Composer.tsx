@@ -1,13 +1,13 @@
-import { useEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
+import { useEffect, type ClipboardEvent, type KeyboardEvent } from "react";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { AttachFilesButton } from "./AttachFilesButton.tsx";
 import { composeMessage } from "./compose-message.ts";
 import { DraftAttachments } from "./DraftAttachments.tsx";
+import { composerFieldId, focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
 import { StopSendButtons } from "./StopSendButtons.tsx";
 
 interface ComposerProps {
@@ -20,12 +20,8 @@ interface ComposerProps {
 
 export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const { text, attachments } = useServiceState(composerDraft);
-  const hasKeyboardOnScreen = useViewport() !== "desktop";
-  const field = useRef<HTMLTextAreaElement>(null);
 
-  useEffect(() => {
-    if (!hasKeyboardOnScreen) field.current?.focus();
-  }, [sessionId, hasKeyboardOnScreen]);
+  useEffect(focusComposer, [sessionId]);
 
   function send() {
     // As it stands now: the click that follows the press finds it empty.
@@ -33,14 +29,13 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
     const message = composeMessage(draft.text, draft.attachments);
     if (!message) return;
     takeDraft();
-    if (hasKeyboardOnScreen) field.current?.blur();
+    if (hasKeyboardOnScreen() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     onSend(message, draft.attachments.length > 0 ? [...draft.attachments] : undefined);
   }
 
   function stop() {
     onStop();
-    // The button that had it is gone.
-    if (!hasKeyboardOnScreen) field.current?.focus();
+    focusComposer();
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -62,7 +57,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
     <div className="toast-base rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
       <DraftAttachments />
       <textarea
-        ref={field}
+        id={composerFieldId}
         aria-label={`Message to ${BrandConfig.assistantName}`}
         placeholder={`Message ${BrandConfig.assistantName}`}
         rows={1}

@@ -2,14 +2,18 @@ import { changeDraft, composerDraft } from "#conversation/session/composer-draft
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
+import { focusComposer } from "./focus-composer.ts";
 
 /** The files that go with the next message. */
 export function DraftAttachments() {
   const { attachments, filesBeingRead } = useServiceState(composerDraft);
   if (attachments.length === 0 && filesBeingRead === 0) return null;
 
-  const remove = (id: string) =>
+  function remove(id: string) {
     changeDraft((draft) => ({ attachments: draft.attachments.filter((attachment) => attachment.id !== id) }));
+    focusComposer();
+  }
+
   return (
     <ul aria-label="Attachments" className="flex max-h-36 flex-wrap items-center gap-2 overflow-y-auto p-2 pb-0">
       {attachments.map((attachment) => (

@@ -5,14 +5,10 @@ import { takeBackPrompt } from "#turn/turn-slot.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-
-interface WaitingPromptsProps {
-  sessionId: string;
-  onTakenBack: () => void;
-}
+import { focusComposer } from "./focus-composer.ts";
 
 /** What the owner sent to this chat while a turn runs, until its own turn comes. */
-export function WaitingPrompts({ sessionId, onTakenBack }: WaitingPromptsProps) {
+export function WaitingPrompts({ sessionId }: { sessionId: string }) {
   const prompts = useServiceState(turnState, ({ waitingPrompts }) =>
     waitingPrompts.filter((prompt) => prompt.sessionId === sessionId && isOwnersPrompt(prompt.options)));
   const otherChat = useServiceState(chatStore, ({ sessions, busySessionId }) =>
@@ -33,7 +29,7 @@ export function WaitingPrompts({ sessionId, onTakenBack }: WaitingPromptsProps) 
               size="small"
               onClick={() => {
                 takeBackPrompt(prompt.id);
-                onTakenBack();
+                focusComposer();
               }}
             />
           </li>

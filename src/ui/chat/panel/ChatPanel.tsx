@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState, type ReactNode } from "react";
+import { useRef, useState, type ReactNode } from "react";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
@@ -7,6 +7,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
+import { focusComposer } from "../composer/focus-composer.ts";
 import { WaitingPrompts } from "../composer/WaitingPrompts.tsx";
 import { EmptyChat } from "../start/EmptyChat.tsx";
 import { ModelChoiceContext } from "../start/model-choice-context.ts";
@@ -32,16 +33,18 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   }));
   const needsKey = useServiceState(currentSettings, needsProviderKey);
   const [isChoosingModel, setIsChoosingModel] = useState(false);
-  const { isDraggedOver, dropHandlers } = useFileDrop((files) => void ingestComposerFiles(files));
+  const { isDraggedOver, dropHandlers } = useFileDrop((files) => {
+    void ingestComposerFiles(files);
+    focusComposer();
+  });
   const panel = useRef<HTMLDivElement>(null);
   const list = useRef<MessageListHandle>(null);
 
-  const focusTextField = useCallback(() => panel.current?.querySelector("textarea")?.focus(), []);
-  const chooseModel = useCallback(() => {
+  const [chooseModel] = useState(() => () => {
     // The focus returns there: the button that asked is gone once there is a model.
-    focusTextField();
+    focusComposer();
     setIsChoosingModel(true);
-  }, [focusTextField]);
+  });
 
   useEscapeToStop(panel, isBusy, onStop);
 
@@ -70,7 +73,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
-          <WaitingPrompts sessionId={sessionId} onTakenBack={focusTextField} />
+          <WaitingPrompts sessionId={sessionId} />
           <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={onStop} />
         </div>
         {isEmpty && <div key="space" className="flex-5 max-tablet:hidden" />}

@@ -1,5 +1,7 @@
 import { useState } from "react";
+import { localModelHost } from "#models/local/local-model-host.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -10,8 +12,7 @@ import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
-/** All but the managed models, which take no key. */
-const choices = Object.values(ProviderCatalog).filter(({ id }) => id !== "gemini");
+const choices = Object.values(ProviderCatalog).filter(({ id }) => id !== "gemini" || isCloudGatewayConnected());
 const formId = "provider-key";
 
 interface ProviderKeyDialogProps {
@@ -42,15 +43,20 @@ export function ProviderKeyDialog({ isOpen, onClose }: ProviderKeyDialogProps) {
 
 function ProviderForm({ onDone }: { onDone: () => void }) {
   const [{ activeProvider, activeModel, providers }] = useState(loadSettings);
-  const [provider, setProvider] = useState<ProviderId>(activeProvider === "gemini" ? "gemini_byok" : activeProvider);
+  const [{ installedOllamaModels, activeOllamaModel }] = useState(localModelHost.getProfile());
+  const isOffered = choices.some(({ id }) => id === activeProvider);
+  const [provider, setProvider] = useState<ProviderId>(isOffered ? activeProvider : "gemini_byok");
   const [model, setModel] = useState(activeProvider === provider ? activeModel : modelOf(provider));
   const [key, setKey] = useState("");
+  const [address, setAddress] = useState(providers.local.baseUrl);
   const [isKeyMissing, setIsKeyMissing] = useState(false);
   const isLocal = provider === "local";
+  const takesKey = !isLocal && provider !== "gemini";
   const hasKey = providers[provider].apiKey !== "";
 
   function modelOf(id: ProviderId): string {
-    return providers[id].model || providers[id].defaultModel;
+    const { model: chosen, defaultModel } = providers[id];
+    return chosen || (id === "local" && installedOllamaModels.length > 0 ? activeOllamaModel : defaultModel);
   }
 
   function choose(id: ProviderId) {
@@ -61,12 +67,12 @@ function ProviderForm({ onDone }: { onDone: () => void }) {
   }
 
   async function save() {
-    if (!isLocal && !hasKey && !key.trim()) return setIsKeyMissing(true);
+    if (takesKey && !hasKey && !key.trim()) return setIsKeyMissing(true);
     const chosenModel = model.trim() || modelOf(provider);
     onDone();
     const saved = await updateSettings((current) => {
       const { apiKey, ...entry } = current.providers[provider];
-      const changed = { ...entry, apiKey: key.trim() || apiKey, model: chosenModel };
+      const changed = { ...entry, apiKey: key.trim() || apiKey, model: chosenModel, ...(isLocal && { baseUrl: webAddress(address) }) };
       return {
         ...current,
         activeProvider: provider,
@@ -89,7 +95,7 @@ function ProviderForm({ onDone }: { onDone: () => void }) {
       <Field label="Provider">
         <Select options={choices.map(({ id, name }) => ({ value: id, label: name }))} value={provider} onChange={choose} />
       </Field>
-      {!isLocal && (
+      {takesKey && (
         <Field
           label="API key"
           hint={hasKey ? "A key is stored. Leave this empty to keep it." : "It stays on this computer, in the vault."}
@@ -98,9 +104,20 @@ function ProviderForm({ onDone }: { onDone: () => void }) {
           <SecretInput value={key} onChange={setKey} />
         </Field>
       )}
-      <Field label="Model" hint={isLocal ? "It runs on this computer, with Ollama." : undefined}>
+      {isLocal && (
+        <Field label="Address" hint="Of Ollama, or of any model server that speaks OpenAI's protocol.">
+          <TextInput value={address} onChange={setAddress} spellCheck={false} />
+        </Field>
+      )}
+      <Field label="Model" hint={isLocal && installedOllamaModels.length > 0 ? `Ollama has ${installedOllamaModels.join(", ")}.` : undefined}>
         <TextInput value={model} onChange={setModel} spellCheck={false} />
       </Field>
     </form>
   );
+}
+
+/** What people copy from a model server's window often lacks the beginning. */
+function webAddress(typed: string): string {
+  const address = typed.trim();
+  return !address || /^https?:/i.test(address) ? address : `http://${address}`;
 }

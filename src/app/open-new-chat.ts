@@ -1,0 +1,17 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
+import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
+
+/** Opens the chat that was begun last and never written in, where there is one: else they pile up in the list. */
+export function openNewChat(): void {
+  const botId = botManager.getActiveBot()?.id;
+  const projectId = projectHub.getActiveProject()?.id;
+  const unused = chatStore.getState().sessions.find(
+    (chat) => chat.isUntitled && chat.messages.length === 0 && chat.botId === botId && chat.projectId === projectId,
+  );
+  if (unused) chatStore.setActiveSession(unused.id);
+  else startNewChatSession();
+  focusComposer();
+}
