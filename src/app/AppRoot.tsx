@@ -10,6 +10,7 @@ import { Dock } from "#ui/frame/Dock.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
 import { Sidebar, SidebarRail } from "#ui/frame/Sidebar.tsx";
 import { QuestionCards, TaskNotices } from "./ChatNotices.tsx";
+import { HostLostBanner } from "./HostLostBanner.tsx";
 import { KeyboardShortcuts } from "./KeyboardShortcuts.tsx";
 import { OfflineResilienceBanner } from "./OfflineResilienceBanner.tsx";
 import { openNewChat } from "./open-new-chat.ts";
@@ -17,6 +18,7 @@ import { openNewChat } from "./open-new-chat.ts";
 export function AppRoot() {
   return (
     <div className="flex h-dvh flex-col">
+      <HostLostBanner />
       <OfflineResilienceBanner />
       <MainFrame
         sidebar={

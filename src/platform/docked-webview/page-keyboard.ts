@@ -37,6 +37,9 @@ export class PageKeyboard {
       exit.className = "exit";
       exit.tabIndex = -1;
       exit.textContent = "You left the page. Tab goes on.";
+      // From what Tab itself passes by, it would go back into the page.
+      exit.addEventListener("focus", () => (exit.tabIndex = 0));
+      exit.addEventListener("blur", () => (exit.tabIndex = -1));
     }
     field.addEventListener("keydown", (event) => this.#press(event));
     field.addEventListener("keyup", (event) => this.#release(event));

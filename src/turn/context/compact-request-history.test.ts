@@ -31,9 +31,22 @@ it.each<[string, Partial<ChatMessage>, string[]]>([
   ["a receipt of a routed message", { content: "…", isRoutedReceipt: true }, []],
   ["a reply without text", { content: " " }, ["[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]"]],
   ["an ordinary reply", { content: "I can build it." }, ["I can build it."]],
+  ["a reply that failed", { content: "", error: "Overloaded" }, []],
+  ["a reply that broke off", { content: "I can bui", error: "The connection broke." }, ["I can bui"]],
+  [
+    "a task that broke off",
+    { content: "", error: "Overloaded", reasoningTimeline: [{ stepIndex: 1, focus: "Found so far: two.", isDone: true }] },
+    ["Found so far: two."],
+  ],
 ])("handles %s", (_name, reply, sent) => {
   const history = [message("assistant", "", reply), message("user", "And now?")];
   expect(compactRequestHistory(history).map(({ content }) => content)).toEqual([...sent, "And now?"]);
+});
+
+it("leaves out what the owner sent again after a failure", () => {
+  const failed = message("assistant", "", { error: "Overloaded" });
+  const history = [message("user", "Hi"), message("assistant", "Hello"), message("user", "Why?"), failed, message("user", "Why?"), failed];
+  expect(compactRequestHistory([...history, message("user", "Why?")]).map(({ content }) => content)).toEqual(["Hi", "Hello", "Why?"]);
 });
 
 it.each([

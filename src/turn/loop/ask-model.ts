@@ -6,6 +6,7 @@ import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { GpuSlotError, withGpuSlot } from "#models/local/gpu-slots.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { isPageClosing } from "#platform/windows/page-closing.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { compactRequestHistory } from "../context/compact-request-history.ts";
@@ -31,6 +32,8 @@ export async function askModel(run: TurnRun): Promise<ChatCompletion> {
   const settings = loadSettings();
   const request: ModelRequest = { settings, messages: compactRequestHistory(run.conversation), chosen: chosenModel(settings) };
   const completion = await stream(run, request);
+  // Only the next start can go on with the task.
+  if (isPageClosing()) return new Promise(() => {});
   if (completion.ok || run.isStopped) return completion;
   if (completion.status === 429 && request.chosen.provider !== "local") return askElsewhere(run, request, completion);
   // A prompt that is too long by itself is the owner's to shorten.

@@ -12,7 +12,7 @@ interface CrashRecoveryBannerProps {
 export function CrashRecoveryBanner({ task, onResume, onDismiss }: CrashRecoveryBannerProps) {
   if (!task) return null;
   const { originalPrompt, completedSteps } = task;
-  const steps = completedSteps === 1 ? "1 step" : `${completedSteps} steps`;
+  const what = completedSteps === 0 ? "A reply was cut off" : `A task was cut off after ${completedSteps === 1 ? "1 step" : `${completedSteps} steps`}`;
   return (
     <Banner
       tone="waiting"
@@ -23,7 +23,7 @@ export function CrashRecoveryBanner({ task, onResume, onDismiss }: CrashRecovery
         </Button>
       }
     >
-      {`A task was cut off after ${steps}: “${shorten(originalPrompt)}”`}
+      {`${what}: “${shorten(originalPrompt)}”`}
     </Banner>
   );
 }

@@ -8,6 +8,7 @@ import { AttachFilesButton } from "./AttachFilesButton.tsx";
 import { composeMessage } from "./compose-message.ts";
 import { DraftAttachments } from "./DraftAttachments.tsx";
 import { composerFieldId, focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
+import { keepDraft } from "./keep-draft.ts";
 import { StopSendButtons } from "./StopSendButtons.tsx";
 
 interface ComposerProps {
@@ -21,6 +22,7 @@ interface ComposerProps {
 export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const { text, attachments } = useServiceState(composerDraft);
 
+  useEffect(keepDraft, []);
   useEffect(focusComposer, [sessionId]);
 
   function send() {

@@ -30,7 +30,8 @@ export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSend
           label={isBusy ? "Send question / chat or queue next task" : "Send message"}
           kind="primary"
           disabled={!hasContent}
-          onPointerDown={(event) => event.button === 0 && onSend()}
+          // A finger's click comes after all else, and would hit the Stop that stands here by then.
+          onPointerDown={(event) => event.button === 0 && event.pointerType !== "touch" && onSend()}
           // Keeps the focus in the text field.
           onMouseDown={(event) => event.preventDefault()}
           onClick={onSend}

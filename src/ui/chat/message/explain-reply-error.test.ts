@@ -25,9 +25,10 @@ it.each<[string, RegExp]>([
   ["Google Gemini: User location is not supported for the API use.", /country/],
   ["Groq: Something odd", /could not answer/],
   ["No response from Local model. 127.0.0.1:11434 can't be reached (ECONNREFUSED). Check the address and the connection.", /Start Ollama/],
+  ["Local model: model 'qwen' not found", /isn't installed/],
   ["No response from OpenAI. api.openai.com can't be reached (ENOTFOUND). Check the address and the connection.", /internet connection/],
   ["No response stream from OpenAI", /sign-in page/],
-  ["Claude: The connection to api.anthropic.com failed. Check the address and the connection.", /broke off/],
+  ["Claude: The connection to api.anthropic.com failed. Check the address and the connection.", /lost in the middle/],
   ["Local model timed out after 35s waiting for initial response.", /took too long/],
   ["Google Gemini refused the request (SAFETY).", /other words/],
 ])("%s", (error, sentence) => {

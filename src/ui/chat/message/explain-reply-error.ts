@@ -22,12 +22,17 @@ const ownFindings: readonly Cause[] = [
     sentence: "No model answers on this computer. Start Ollama or your own model server, or choose another provider.",
     isAboutModel: true,
   },
+  {
+    about: /^Local model: .*not found/,
+    sentence: "This model isn't installed on this computer. Choose one that is, or another provider.",
+    isAboutModel: true,
+  },
   { about: /^No response from/, sentence: "The provider can't be reached. Check the internet connection, then try again." },
   {
     about: /^No response (?:stream|body)/,
-    sentence: "What came back was no reply, but perhaps the sign-in page of a network. Check the connection, then try again.",
+    sentence: "Something else than a reply came back, such as the sign-in page of a network. Check the connection, then try again.",
   },
-  { about: /: The connection (?:to|closed)|sent nothing for/, sentence: "The connection broke off before the reply was complete. Try again." },
+  { about: /: The connection (?:to|closed)|sent nothing for/, sentence: "The connection was lost in the middle of the reply. Check it, then go on." },
   { about: /timed out after/, sentence: "The model took too long to answer. Try again, or choose a faster one.", isAboutModel: true },
   { about: /refused the request \(/, sentence: "The provider refuses to answer this. Put it in other words, or choose another model.", isAboutModel: true },
 ];

@@ -74,7 +74,7 @@ export function Browser() {
           </div>
         )}
       </div>
-      <ControlStrip />
+      <ControlStrip isChatCovered={isChatCovered} />
     </>
   );
 }

@@ -1,4 +1,5 @@
 import { Hand, Undo2 } from "lucide-react";
+import { useState } from "react";
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -10,10 +11,12 @@ import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import type { Tone } from "../../kit/tone.ts";
 
 /** Who has the browser. It always takes the same room: a page that changes its size under a click is missed. */
-export function ControlStrip() {
+export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
   const isInTurn = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
   const isOwners = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const { tone, sign } = useBrowserAgent((state) => describe(state, isInTurn));
+  const [hasUnseenReply, setHasUnseenReply] = useState(false);
+  if (hasUnseenReply !== (isChatCovered && (isInTurn || hasUnseenReply))) setHasUnseenReply(!hasUnseenReply);
 
   return (
     <div
@@ -24,7 +27,7 @@ export function ControlStrip() {
       )}
     >
       <div className="min-w-0 flex-1">
-        <StatusLine tone={tone}>{sign}</StatusLine>
+        <StatusLine tone={tone}>{tone === "neutral" && hasUnseenReply ? "Done. The reply is in the chat." : sign}</StatusLine>
       </div>
       {isOwners ? (
         <Button size="small" kind="primary" icon={Undo2} onClick={() => dockedBrowserAgent.setControlMode("agent")}>

@@ -33,8 +33,10 @@ export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
   useEffect(() => {
     if (!element) return;
     agent.registerTabWebview(tab.id, element);
-    // An owner who writes in the chat goes on writing there when the agent opens a page.
-    if (document.activeElement?.closest("#dock")) element.focus();
+    // An owner who writes in the chat goes on writing there when the agent opens a page. Where the dock has
+    // just covered the chat, the pane has the focus, and what he still types must not reach the page.
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && focused.closest("#dock") && focused.tabIndex >= 0) element.focus();
     return () => agent.registerTabWebview(tab.id, null);
   }, [element, tab.id]);
 

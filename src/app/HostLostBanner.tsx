@@ -1,0 +1,25 @@
+import { useEffect, useState } from "react";
+import { getShellConnection } from "#platform/shell/shell-bridge.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { Banner } from "#ui/kit/layout/Banner.tsx";
+
+/** A host that restarts is back before anybody has to know. */
+const patienceMs = 1_500;
+
+/** Without its host the studio only waits. This says so, and what to do. */
+export function HostLostBanner() {
+  const [isLost, setIsLost] = useState(false);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stop = getShellConnection()?.status.subscribe((status) => {
+      clearTimeout(timer);
+      if (status === "lost") timer = setTimeout(() => setIsLost(true), patienceMs);
+      else setIsLost(false);
+    });
+    return () => {
+      stop?.();
+      clearTimeout(timer);
+    };
+  }, []);
+  return isLost && <Banner tone="failed">{`${BrandConfig.studioName} has stopped on this computer. Start it again, and everything here goes on.`}</Banner>;
+}

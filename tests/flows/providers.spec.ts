@@ -1,0 +1,97 @@
+import { cpSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { build } from "vite";
+import type { ProviderId } from "../../src/settings/app-settings.ts";
+import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
+import { expect, test as studioTest } from "./studio.ts";
+
+/** The studio as its maker builds it: it knows the gateway of the managed models. */
+const test = studioTest.extend<object, { models: ModelServers; program: string }>({
+  models: [
+    // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
+    async ({}, provide) => {
+      const models = await startModelServers();
+      await provide(models);
+      await models.close();
+    },
+    { scope: "worker" },
+  ],
+  program: [
+    async ({ models }, provide, { workerIndex }) => {
+      const program = join("dist", `with-gateway-${workerIndex}`);
+      cpSync("dist/host", join(program, "host"), { recursive: true });
+      await build({
+        define: { "import.meta.env.VITE_CLOUD_GATEWAY_URL": JSON.stringify(models.addresses.gateway) },
+        build: { outDir: join(program, "page") },
+        logLevel: "warn",
+      });
+      await provide(program);
+      rmSync(program, { recursive: true });
+    },
+    { scope: "worker" },
+  ],
+});
+
+const dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+test("every provider gets the picture, acts and answers", async ({ context, page, studio, models }) => {
+  const { openai, claude, gemini, ollama } = models.addresses;
+  const provider = (baseUrl: string) => ({ baseUrl, apiKey: "key", defaultModel: "gemini-3.8-flash" });
+  const settings = {
+    hasCompletedOnboarding: true,
+    providers: {
+      gemini_byok: provider(gemini),
+      claude: provider(claude),
+      openai: provider(`${openai}/v1`),
+      openrouter: provider(`${openai}/v1`),
+      groq: provider(`${openai}/v1`),
+      deepseek: provider(openai),
+      local: provider(openai),
+    },
+  };
+  await page.addInitScript(
+    ([stored, host]) => Object.assign(localStorage, { vyra_bot_settings_v1: stored, daravor_local_host_v1: host }),
+    [JSON.stringify(settings), JSON.stringify({ ollamaEndpoint: ollama })] as const,
+  );
+  await studio.open(page);
+  const otherWindow = await context.newPage();
+  await otherWindow.goto(new URL("/kit.html", page.url()).href);
+  await page.bringToFront();
+  // Until then, its server passes for one that speaks OpenAI's protocol.
+  await expect.poll(() => otherWindow.evaluate(() => localStorage["daravor_local_host_v1"])).toContain("qwen2.5-coder");
+
+  const askedInTurn: [ProviderId, path: string, baseUrl?: string][] = [
+    ["gemini", "/v1/ai/chat"],
+    ["gemini_byok", "/v1beta/models/gemini-3.8-flash:streamGenerateContent"],
+    ["claude", "/v1/messages"],
+    ["openai", "/v1/chat/completions"],
+    ["openrouter", "/v1/chat/completions"],
+    ["groq", "/v1/chat/completions"],
+    ["deepseek", "/chat/completions"],
+    ["local", "/v1/chat/completions"],
+    ["local", "/api/chat", ollama],
+  ];
+  for (const [index, [activeProvider, path, baseUrl]] of askedInTurn.entries()) {
+    await otherWindow.evaluate(([id, address]) => {
+      const stored = JSON.parse(localStorage["vyra_bot_settings_v1"]);
+      if (address) stored.providers[id].baseUrl = address;
+      localStorage["vyra_bot_settings_v1"] = JSON.stringify({ ...stored, activeProvider: id });
+    }, [activeProvider, baseUrl] as const);
+
+    models.script
+      .say('I look. <vyra_action>{"tool":"get_activity_log"}</vyra_action>')
+      .say(`Answer ${index} of ${activeProvider}`);
+    await page.locator("input[type=file]").setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
+    await expect(page.getByRole("list", { name: "Attachments" })).toContainText("dot.png");
+    const composer = page.getByRole("textbox", { name: /^Message to/ });
+    await composer.fill(`What have you done, and what is this? (${index})`);
+    await composer.press("Enter");
+    const reply = page.getByRole("article").last();
+    await expect(reply).toContainText(`Answer ${index} of ${activeProvider}`);
+    await expect(reply).toContainText(activeProvider === "local" ? "tokens" : "$");
+    const [question, observation] = models.script.requests.slice(-2);
+    expect([question?.path, observation?.path]).toEqual([path, path]);
+    expect(JSON.stringify(question?.body)).toContain(dot);
+    expect(JSON.stringify(observation?.body)).toContain("Activity Log is currently empty.");
+  }
+});
