@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import "fake-indexeddb/auto";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -68,14 +69,13 @@ it("turns browser and folder to another company, and the chat only where it may"
   expect(shown?.id).not.toBe(chat.id);
 });
 
-it("makes a long chat short", () => {
+it("makes a long chat short", async () => {
   const { id } = startNewChatSession();
   const messages = Array.from({ length: 12 }, (_, index): ChatMessage => ({ id: `msg_${index}_u`, role: "user", content: "Hello", timestamp: index }));
   chatStore.appendMessages(id, ...messages);
   sendWindowEvent("daravor-compact-session-context");
-  const left = findSession(id)?.messages ?? [];
-  expect(left[0]?.isColdReceipt).toBe(true);
-  expect(left.slice(1)).toEqual(messages.slice(-8));
+  const cut = [expect.objectContaining({ isColdReceipt: true }), ...messages.slice(-8)];
+  await vi.waitFor(() => expect(findSession(id)?.messages).toEqual(cut));
 });
 
 it("sends the reply back to the device that asked", async () => {

@@ -45,7 +45,10 @@ test("a task that a crash cut off goes on from where it was", async ({ page, stu
   await studio.open(page);
   await send(page, "Open shop.test and count the products");
   await expect.poll(() => model.requests.length).toBe(2);
+  await send(page, "Then close it");
+  await composer(page).fill("And thank");
   await page.reload();
+  await expect(composer(page)).toHaveValue("Then close it\n\nAnd thank");
 
   model.say("There are four products.");
   await page.getByRole("button", { name: "Go on" }).click();

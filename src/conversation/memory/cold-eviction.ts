@@ -1,29 +1,30 @@
-import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import { createId } from "#common/ids.ts";
+import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { MissionLedger } from "../ledger/ledger-record.ts";
+import { chatStore } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 import { newMessageId } from "../session/message-id.ts";
-import { appendToColdArchive, canArchive } from "./archive-batches.ts";
+import { getColdArchive } from "./cold-archive.ts";
 import { warmTail, warmWindow } from "./memory-limits.ts";
 import { buildTaskCapsule } from "./task-capsule.ts";
 
-export interface ColdEvictionResult {
-  updatedSession: ChatSession;
-  evictedMessages: ChatMessage[];
-  capsule: TaskCapsule | null;
+/** For this long after a failure, chats keep their messages without another attempt. */
+const pauseMs = 60_000;
+let pausedUntil = 0;
+const beingCut = new Set<string>();
+
+/** Moves what is older than the warm window to the archive. */
+export async function evictOverflowMessages(session: ChatSession, window = warmWindow): Promise<void> {
+  const older = session.messages.slice(0, -window);
+  const archived = older.filter(isNoReceipt);
+  if (archived.length === 0) return;
+  await cutChat(session.id, { older, archived, capsule: buildTaskCapsule({ sessionId: session.id, messages: archived }) });
 }
 
-/** Moves what is older than the warm window to the archive, which goes on in the background. */
-export function evictOverflowMessages(session: ChatSession, window = warmWindow): ColdEvictionResult {
-  const kept = session.messages.slice(-window);
-  if (session.messages.length <= window || !canArchive()) return unchanged(session);
-  const archived = session.messages.slice(0, -window).filter(({ isColdReceipt }) => !isColdReceipt);
-  const capsule = archived.length > 0 ? buildTaskCapsule({ sessionId: session.id, messages: archived }) : null;
-  return evict(session, archived, kept, capsule);
-}
-
-/** After a finished task: keeps its end and leaves a note in place of the rest. */
-export function evictToColdStorage({
+/** After a finished task: keeps its end, and leaves a note in place of the rest. */
+export async function evictToColdStorage({
   session,
   warmTailCount = warmTail,
   ledger,
@@ -33,17 +34,49 @@ export function evictToColdStorage({
   warmTailCount?: number;
   ledger?: MissionLedger;
   finalSummaryText?: string;
-}): ColdEvictionResult {
+}): Promise<void> {
   const tailCount = Math.min(Math.max(warmTailCount, 4), 12);
-  const tail = session.messages.slice(-tailCount);
-  const archived = session.messages.slice(0, -tailCount).filter(({ isColdReceipt }) => !isColdReceipt);
-  if (session.messages.length <= tailCount + 2 || archived.length === 0) return evictOverflowMessages(session);
-  if (!canArchive()) return unchanged(session);
-
-  const messages = [...archived, ...tail.slice(-2)];
+  const older = session.messages.slice(0, -tailCount);
+  const archived = older.filter(isNoReceipt);
+  if (older.length <= 2 || archived.length === 0) return evictOverflowMessages(session);
+  const messages = [...archived, ...session.messages.slice(-2)];
   const capsule = buildTaskCapsule({ sessionId: session.id, messages, ledger, finalSummaryText });
-  const { missionId, goalSummary, domainScope } = capsule;
-  const receipt: ChatMessage = {
+  await cutChat(session.id, { older, archived, capsule, receipt: buildReceipt(archived, capsule) });
+}
+
+interface Cut {
+  /** What goes from the chat; old receipts are archived nowhere. */
+  older: ChatMessage[];
+  archived: ChatMessage[];
+  capsule: TaskCapsule;
+  receipt?: ChatMessage;
+}
+
+/** Messages leave the chat only when they are in the archive. */
+async function cutChat(sessionId: string, { older, archived, capsule, receipt }: Cut): Promise<void> {
+  if (Date.now() < pausedUntil || beingCut.has(sessionId)) return;
+  beingCut.add(sessionId);
+  const messages = archived.map((message) => ({
+    ...message,
+    missionDomainScope: message.missionDomainScope ?? inferDomainScope(message.content),
+  }));
+  const result = await runStepWithTimeout(() => getColdArchive().append({ sessionId, messages, capsules: [capsule] }), {});
+  beingCut.delete(sessionId);
+  if (!result.ok) {
+    pausedUntil = Date.now() + pauseMs;
+    console.error("[DaraVor Chat] messages could not be archived and stay in their chat.", result.error ?? "No answer.");
+    return;
+  }
+  const gone = new Set(older.map(({ id }) => id));
+  chatStore.updateSession(sessionId, (session) => ({
+    ...session,
+    messages: [...(receipt ? [receipt] : []), ...session.messages.filter(({ id }) => !gone.has(id))],
+    coldMessageCount: (session.coldMessageCount ?? 0) + archived.length,
+  }));
+}
+
+function buildReceipt(archived: readonly ChatMessage[], { missionId, goalSummary, domainScope }: TaskCapsule): ChatMessage {
+  return {
     id: newMessageId(`cold_rcpt_${createId("", 4).slice(-4)}`),
     role: "system",
     content: `📦 **Archived Task**: "${goalSummary}" • ${archived.length} earlier messages moved to Cold Storage *(scroll up to view)*`,
@@ -55,20 +88,8 @@ export function evictToColdStorage({
     missionId,
     missionDomainScope: domainScope,
   };
-  return evict(session, archived, [receipt, ...tail].slice(-warmWindow), capsule);
 }
 
-function evict(
-  session: ChatSession,
-  archived: ChatMessage[],
-  messages: ChatMessage[],
-  capsule: TaskCapsule | null,
-): ColdEvictionResult {
-  if (capsule) appendToColdArchive({ sessionId: session.id, messages: archived, capsules: [capsule] });
-  const coldMessageCount = (session.coldMessageCount ?? 0) + archived.length;
-  return { updatedSession: { ...session, messages, coldMessageCount }, evictedMessages: archived, capsule };
-}
-
-function unchanged(session: ChatSession): ColdEvictionResult {
-  return { updatedSession: session, evictedMessages: [], capsule: null };
+function isNoReceipt({ isColdReceipt }: ChatMessage): boolean {
+  return !isColdReceipt;
 }

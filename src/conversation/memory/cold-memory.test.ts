@@ -5,7 +5,6 @@ import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts"
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
-import { batchesOnTheirWay } from "./archive-batches.ts";
 import { getColdArchive } from "./cold-archive.ts";
 import { evictOverflowMessages, evictToColdStorage } from "./cold-eviction.ts";
 import { recallColdContext, searchColdHistory } from "./cold-recall.ts";
@@ -27,19 +26,22 @@ const capsule = (more: Partial<TaskCapsule>): TaskCapsule => ({
   finalSummarySnippet: "Done", messageCount: 3, archivedAt: start, ...more,
 });
 const idsOf = (messages: readonly ChatMessage[]) => messages.map(({ id }) => id);
-const archived = () => vi.waitFor(() => expect(batchesOnTheirWay.getState()).toEqual([]));
+/** Puts a chat into the store; gives what is left of it there. */
+async function cut(session: ChatSession, evict: (session: ChatSession) => Promise<void>): Promise<ChatSession | undefined> {
+  chatStore.updateSessions(() => [session]);
+  await evict(session);
+  return findSession(session.id);
+}
 
 beforeEach(() => setShellBridge(null));
 
 describe("evicting", () => {
   it("keeps the warm window, drops old receipts and archives the rest once", async () => {
-    expect(evictOverflowMessages(chat(40)).evictedMessages).toEqual([]);
+    expect(await cut(chat(40), evictOverflowMessages)).toEqual(chat(40));
     const session = chat(45, "once");
     session.messages[1] = message(1, { isColdReceipt: true });
     for (let time = 0; time < 2; time++) {
-      const { updatedSession, evictedMessages } = evictOverflowMessages(session);
-      expect([updatedSession.messages.length, updatedSession.coldMessageCount, idsOf(evictedMessages)]).toEqual([40, 4, ["m0", "m2", "m3", "m4"]]);
-      await archived();
+      expect(await cut(session, evictOverflowMessages)).toMatchObject({ coldMessageCount: 4, messages: chat(45).messages.slice(5) });
     }
     const page = await getColdArchive().loadPage({ sessionId: "once", offset: 1, limit: 2 });
     expect({ ...page, messages: idsOf(page.messages) }).toEqual({ messages: ["m2", "m3"], hasMore: true, totalColdCount: 4 });
@@ -47,11 +49,11 @@ describe("evicting", () => {
 
   it.each([[undefined, 12, 9], [2, 12, 5], [20, 15, 13], [undefined, 10, 10]])(
     "after a task, a tail of %s leaves of %i messages %i",
-    (warmTailCount, count, left) => {
-      const { updatedSession } = evictToColdStorage({ session: chat(count), warmTailCount, finalSummaryText: "All **exported**" });
-      expect(updatedSession.messages).toHaveLength(left);
+    async (warmTailCount, count, left) => {
+      const after = await cut(chat(count), (session) => evictToColdStorage({ session, warmTailCount, finalSummaryText: "All **exported**" }));
+      expect(after?.messages).toHaveLength(left);
       if (left === count) return;
-      expect(updatedSession.messages[0]).toMatchObject({
+      expect(after?.messages[0]).toMatchObject({
         isColdReceipt: true,
         content: `📦 **Archived Task**: "Text number 0" • ${count - left + 1} earlier messages moved to Cold Storage *(scroll up to view)*`,
       });
@@ -112,8 +114,7 @@ it("brings an old fact back for a question in other words, from the archive and 
   const session = { ...chat(60, "facts"), messages: chat(60).messages };
   session.messages[3] = message(3, { content: "Our accountant Maria charges 85 dollars an hour." });
   session.messages[30] = message(30, { content: "The wifi password at the shop is maple-42." });
-  chatStore.updateSessions(() => [evictOverflowMessages(session).updatedSession]);
-  await archived();
+  await cut(session, evictOverflowMessages);
   const ask = (userPrompt: string) => recallColdContext({ sessionId: "facts", userPrompt });
   expect((await ask("What does our bookkeeper cost?")).ephemeralRecallBlock).toContain("Maria charges 85");
   expect((await ask("How do we log on to the internet?")).ephemeralRecallBlock).toContain("maple-42");
@@ -139,20 +140,18 @@ it("leaves out of the context what belongs elsewhere", () => {
   expect(filterInContextMessages({ messages: [...kept, ...left], ...filter })).toEqual(kept);
 });
 
-it("puts messages back that no archive takes, and then lets them stay", async () => {
-  await archived();
-  vi.useFakeTimers();
+it("takes nothing out of a chat that no archive takes, nor what is written meanwhile", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
+  const session = chat(20, "kept");
+  const writing = async () => {
+    const evicted = evictToColdStorage({ session });
+    chatStore.appendMessages("kept", message(20));
+    await evicted;
+  };
+  expect((await cut(session, writing))?.messages).toHaveLength(10);
   const refuse = vi.fn(() => Promise.reject(new Error("The disk is full.")));
   setShellBridge({ isDesktopShell: true, chatColdAppend: refuse, chatColdLoadPage: refuse, chatColdSearch: refuse } as unknown as ShellBridge);
-  const session = chat(20, "kept");
-  chatStore.updateSessions(() => [evictToColdStorage({ session }).updatedSession]);
-  chatStore.appendMessages("kept", message(20));
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(refuse).toHaveBeenCalledTimes(4);
-  expect(findSession("kept")).toMatchObject({ coldMessageCount: 0, messages: chat(21).messages });
-  expect(evictToColdStorage({ session }).updatedSession).toBe(session);
-  await vi.advanceTimersByTimeAsync(300_000);
-  expect(evictToColdStorage({ session }).updatedSession).not.toBe(session);
-  vi.useRealTimers();
+  expect((await cut(session, writing))?.messages).toEqual(chat(21).messages);
+  await cut(session, writing);
+  expect(refuse).toHaveBeenCalledTimes(1);
 });

@@ -1,3 +1,4 @@
+import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import type { ColdSearchRequest } from "#common/operations/chat-archive-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { extractCancelledDomains } from "../ledger/domain-scope.ts";
@@ -24,15 +25,13 @@ export interface ColdRecallRequest {
   activeDomainScope?: string;
 }
 
-/** What a request may carry of the chat's archive; nothing when the archive can't be read. */
+/** What a request may carry of the chat's archive; nothing when the archive can't be read in time. */
 export async function recallColdContext(request: ColdRecallRequest): Promise<ColdRecallResult> {
-  try {
-    return await recall(request);
-  } catch (error) {
-    console.warn("[DaraVor Chat] the cold archive could not be read", error);
-    const gateDecision = { allowed: false, reason: "blocked_shared_keywords_only" } as const;
-    return { capsuleIndexBlock: "", ephemeralRecallBlock: "", gateDecision };
-  }
+  const recalled = await runStepWithTimeout(() => recall(request), { timeoutMs: 3_000 });
+  if (recalled.ok) return recalled.value;
+  console.warn("[DaraVor Chat] the cold archive could not be read.", recalled.error ?? "No answer.");
+  const gateDecision = { allowed: false, reason: "blocked_shared_keywords_only" } as const;
+  return { capsuleIndexBlock: "", ephemeralRecallBlock: "", gateDecision };
 }
 
 async function recall({

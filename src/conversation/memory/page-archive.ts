@@ -3,7 +3,7 @@ import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts"
 import { findCapsules } from "#common/search/find-capsules.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
 import type { ChatMessage } from "../session/chat-types.ts";
-import { shrinkAttachments } from "../session/shrink-attachments.ts";
+import { shrinkAttachments } from "../saving/shrink-attachments.ts";
 import type { ColdArchive, ColdBatch } from "./cold-archive.ts";
 import { rankColdMessagesBm25 } from "./cold-ranking.ts";
 

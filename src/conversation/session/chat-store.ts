@@ -20,11 +20,16 @@ export const chatStore = {
   getState: state.getState,
   subscribe: state.subscribe,
 
+  /** Puts the chats in their order; when the one on screen goes, the next takes its place. */
   updateSessions(change: (sessions: readonly ChatSession[]) => readonly ChatSession[]): void {
     state.update((current) => {
       const sessions = change(current.sessions);
-      return sessions === current.sessions ? current : { ...current, sessions };
+      if (sessions === current.sessions) return current;
+      return { ...current, sessions: sessions.toSorted((one, other) => other.updatedAt - one.updatedAt) };
     });
+    const { sessions, activeSessionId } = state.getState();
+    const isOpen = !activeSessionId || sessions.some(({ id }) => id === activeSessionId);
+    if (!isOpen) chatStore.setActiveSession(sessions[0]?.id ?? "");
   },
 
   updateSession(sessionId: string, change: (session: ChatSession) => ChatSession): void {

@@ -45,7 +45,5 @@ async function afterTurnNotes(run: TurnRun, finalText: string): Promise<string> 
 /** A finished task keeps its end at hand; the model finds the rest again when it matters. */
 function archiveFinishedTask({ sessionId }: TurnRun, finalSummaryText: string): void {
   const session = findSession(sessionId);
-  if (!session) return;
-  const { updatedSession } = evictToColdStorage({ session, ledger: getMissionLedger(sessionId), finalSummaryText });
-  chatStore.updateSession(sessionId, () => updatedSession);
+  if (session) void evictToColdStorage({ session, ledger: getMissionLedger(sessionId), finalSummaryText });
 }

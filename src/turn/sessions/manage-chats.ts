@@ -8,13 +8,10 @@ export function renameChatSession(sessionId: string, title: string): void {
   if (name) chatStore.updateSession(sessionId, (session) => ({ ...session, title: name, isUntitled: false }));
 }
 
-/** Opens the newest of the others where the chat was the one on screen. */
 export function deleteChatSession(sessionId: string): void {
   for (const prompt of turnState.getState().waitingPrompts.toReversed()) {
     if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
   }
   if (getRunningTurn()?.sessionId === sessionId) stopAllActivity();
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
-  const { sessions, activeSessionId } = chatStore.getState();
-  if (activeSessionId === sessionId) chatStore.setActiveSession(sessions[0]?.id ?? "");
 }

@@ -56,6 +56,15 @@ it("sends once for a press and the click that follows, which never stops the tur
   expect(buttons()).toContain("Send question / chat or queue next task");
 });
 
+it("sends with a finger's click, not with its press: by then the Stop would stand under it", async () => {
+  await write("Compare desks");
+  const send = document.querySelector<HTMLElement>('[aria-label="Send message"]');
+  await act(async () => void send?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true, button: 0, pointerType: "touch" })));
+  expect(onSend).not.toHaveBeenCalled();
+  await act(async () => send?.click());
+  expect(onSend).toHaveBeenCalledOnce();
+});
+
 it("asks for an analysis where files come without words", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const broken = Object.assign(new File([], "broken.log"), { text: () => Promise.reject(new Error("gone")) });

@@ -9,6 +9,7 @@ import { composeMessage } from "./compose-message.ts";
 import { DraftAttachments } from "./DraftAttachments.tsx";
 import { composerFieldId, focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
 import { keepDraft } from "./keep-draft.ts";
+import { ModelButton } from "./ModelButton.tsx";
 import { StopSendButtons } from "./StopSendButtons.tsx";
 
 interface ComposerProps {
@@ -69,8 +70,11 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
         onPaste={onPaste}
         className="block field-sizing-content max-h-[40dvh] min-h-[52px] w-full resize-none bg-transparent px-4 pt-3.5 pb-2 text-chat outline-none pointer-coarse:text-field"
       />
-      <div className="flex items-center justify-between p-2 pt-0">
-        <AttachFilesButton />
+      <div className="flex items-center justify-between gap-2 p-2 pt-0">
+        <div className="flex min-w-0">
+          <AttachFilesButton />
+          <ModelButton />
+        </div>
         <StopSendButtons
           isBusy={isBusy}
           hasContent={text.trim() !== "" || attachments.length > 0}

@@ -3,16 +3,15 @@ import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState } from "#turn/turn-state.ts";
 
 const key = "daravor_composer_draft_v1";
+let stored = "";
 
 /** What the owner typed and nobody has read yet outlasts a reload, in this window. Gives back what ends that. */
 export function keepDraft(): () => void {
-  const kept = read();
-  if (kept && !unreadText()) returnToComposer([{ text: kept, attachments: [] }]);
+  stored = read();
+  if (stored && !unreadText()) returnToComposer([{ text: stored, attachments: [] }]);
   const stops = [composerDraft.subscribe(store), turnState.subscribe(store)];
   return () => stops.forEach((stop) => stop());
 }
-
-let stored = "";
 
 function store(): void {
   const text = unreadText();

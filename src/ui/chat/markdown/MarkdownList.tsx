@@ -6,7 +6,7 @@ export function MarkdownList({ items }: { items: readonly MarkdownListItem[] }) 
   return (
     <ul className="flex max-w-[82ch] flex-col gap-1">
       {items.map((item, index) => (
-        <li key={index} className="flex gap-2" style={{ paddingLeft: item.indent * 16 + 4 }}>
+        <li key={index} className="flex gap-2" style={{ paddingLeft: item.indent * 22 + 4 }}>
           <Mark {...item} />
           <div className={`min-w-0 flex-1 wrap-anywhere ${item.checked ? "text-soft line-through" : ""}`}>
             {renderInlineMarkdown(item.text)}
@@ -17,11 +17,12 @@ export function MarkdownList({ items }: { items: readonly MarkdownListItem[] }) 
   );
 }
 
+/** Each takes the same room, so that the texts of all lists stand under each other. */
 function Mark({ checked, ordered, number }: MarkdownListItem) {
   if (checked !== undefined) {
     const Icon = checked ? SquareCheck : Square;
     return (
-      <span className={`mt-[3px] h-4 ${checked ? "text-done" : "text-soft"}`}>
+      <span className={`mx-px mt-[3px] h-4 ${checked ? "text-done" : "text-soft"}`}>
         <Icon aria-hidden />
         <span className="sr-only">{checked ? "Done:" : "To do:"}</span>
       </span>
@@ -34,5 +35,5 @@ function Mark({ checked, ordered, number }: MarkdownListItem) {
       </span>
     );
   }
-  return <span aria-hidden className="mx-[5px] mt-[9px] size-1 shrink-0 rounded-full bg-soft" />;
+  return <span aria-hidden className="mx-[7px] mt-[9px] size-1 shrink-0 rounded-full bg-soft" />;
 }

@@ -3,6 +3,7 @@ import { useContext, useState } from "react";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { MarkdownHooksContext } from "./markdown-hooks.ts";
+import { MarkdownLink } from "./MarkdownLink.tsx";
 
 /**
  * A page that misled the model can have it write what was said here into a picture's address. Where that
@@ -11,11 +12,13 @@ import { MarkdownHooksContext } from "./markdown-hooks.ts";
 export function MarkdownPicture({ address, label }: { address: string; label: string }) {
   const { renderInlineMediaLink } = useContext(MarkdownHooksContext);
   const [isWanted, setIsWanted] = useState(() => !getUntrustedInputTaint(getCurrentChatSessionId()).suspectedPromptInjection);
+  const [hasFailed, setHasFailed] = useState(false);
   const media = renderInlineMediaLink?.(address, label);
   if (media) return media;
 
   const isRemote = /^https?:\/\//i.test(address);
   if (!isRemote && !/^(?:data:image\/|blob:|\/api\/bridge\/)/i.test(address)) return label;
+  if (hasFailed) return isRemote ? <MarkdownLink target={address} label={label || address} /> : label;
   if (isRemote && !isWanted) {
     return (
       <button
@@ -35,6 +38,7 @@ export function MarkdownPicture({ address, label }: { address: string; label: st
       alt={label}
       loading="lazy"
       referrerPolicy="no-referrer"
+      onError={() => setHasFailed(true)}
       className="my-1 inline-block max-h-[420px] max-w-full rounded-control border border-line"
     />
   );

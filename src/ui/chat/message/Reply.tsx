@@ -16,7 +16,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
   const isStreaming = message.isStreaming === true;
   const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(content, message.backgroundSteps);
   // Between two steps, what was said last stays: a text that comes and goes makes the chat jump.
-  const shown = visibleContent || (isStreaming && reasoningTimeline.findLast(({ focus }) => focus)?.focus);
+  const shown = visibleContent || (isStreaming && reasoningTimeline.findLast(({ focus, isDone }) => isDone && focus)?.focus);
 
   return (
     <article aria-busy={isStreaming} className="group/message flex min-w-0 flex-col gap-2">

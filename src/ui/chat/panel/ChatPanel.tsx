@@ -16,6 +16,7 @@ import { NoModelNote } from "../start/NoModelNote.tsx";
 import { ProviderKeyDialog } from "../start/ProviderKeyDialog.tsx";
 import { MessageList, type MessageListHandle } from "./MessageList.tsx";
 import { useEscapeToStop } from "./use-escape-to-stop.ts";
+import { useTypingAnywhere } from "./use-typing-anywhere.ts";
 
 interface ChatPanelProps {
   onSend: (text: string, attachments?: ChatAttachment[]) => void;
@@ -47,6 +48,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   });
 
   useEscapeToStop(panel, isBusy, onStop);
+  useTypingAnywhere();
 
   function send(text: string, attachments?: ChatAttachment[]) {
     if (needsKey) {

@@ -46,7 +46,7 @@ export function PageDialog({ dialog: { kind, message, defaultText }, site, onAns
           </>
         }
       >
-        <p className="max-h-60 overflow-y-auto wrap-anywhere whitespace-pre-wrap">
+        <p className="max-h-60 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">
           {isLeaving ? "What you entered on it may be lost." : message}
         </p>
         {kind === "prompt" && <TextInput aria-label={message} className="mt-2" value={text} onChange={setText} />}

@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatSession } from "./chat-types.ts";
+import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 
 type ChatFields = Omit<ChatSession, "id" | "messages">;
 
@@ -68,4 +68,11 @@ export function applyChatChanges(chats: readonly ChatSession[], changes: readonl
     else added.push(next);
   }
   return [...added, ...byId.values()];
+}
+
+/** What was streaming when its window closed never ends. */
+export function withoutStreaming(message: ChatMessage): ChatMessage {
+  if (!message.isStreaming) return message;
+  const { isStreaming: _ended, liveStepStatus: _gone, ...rest } = message;
+  return rest;
 }

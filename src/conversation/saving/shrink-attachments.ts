@@ -1,4 +1,4 @@
-import type { ChatMessage } from "./chat-types.ts";
+import type { ChatMessage } from "../session/chat-types.ts";
 
 /** Puts a file's stored address in place of its long data, and drops long data that is stored nowhere else. */
 export function shrinkAttachments(message: ChatMessage, longest: { stored: number; unstored: number }): ChatMessage {

@@ -5,7 +5,7 @@ import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatArchiveFamily } from "../../../host/data/chat-archive.ts";
 import { coldArchiveFamily } from "../../../host/data/cold-archive.ts";
 import { openDatabase } from "../../../host/data/database.ts";
-import type { ChatMessage, ChatSession } from "./chat-types.ts";
+import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 
 const message = (id: string, more: Partial<ChatMessage> = {}): ChatMessage => ({ id, role: "user", content: id, timestamp: 1, ...more });
 const chat = (id: string, ...messages: ChatMessage[]): ChatSession => ({
@@ -30,11 +30,12 @@ function hostBridge(): ShellBridge {
 async function openWindow() {
   vi.resetModules();
   (await import("#platform/shell/shell-bridge.ts")).setShellBridge(bridge);
-  const { chatStore } = await import("./chat-store.ts");
+  const { chatStore } = await import("../session/chat-store.ts");
   await (await import("./load-chats.ts")).loadChats();
   const close = (await import("./chat-saving.ts")).startChatSaving();
   closeWindows.push(close);
-  const show = () => chatStore.getState().sessions.map(({ title, messages }) => `${title}: ${messages.map(({ content }) => content).join(" ")}`);
+  const show = () =>
+    chatStore.getState().sessions.map(({ title, messages }) => `${title}: ${messages.map(({ content }) => content).join(" ")}`).sort();
   return { ...chatStore, close, show };
 }
 
@@ -62,7 +63,7 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
     before.setActiveSession("b");
     before.close();
     const after = await openWindow();
-    expect(after.show()).toEqual(["a: m1 m4 m5", "B: m2"]);
+    expect(after.show()).toEqual(["B: m2", "a: m1 m4 m5"]);
     expect(after.getState()).toMatchObject({ activeSessionId: "b", sessions: [{ messages: [{}, {}, { id: "m5" }] }, {}] });
     expect(after.getState().sessions[0]?.messages[2]).not.toHaveProperty("isStreaming");
   });
@@ -87,8 +88,8 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
 it("saves text that streams in every few seconds, and all else at once", async () => {
   bridge = hostBridge();
   const save = vi.spyOn(bridge, "chatArchiveSaveSessions");
-  const { updateSessions, appendMessages, patchMessage } = await openWindow();
   vi.useFakeTimers();
+  const { updateSessions, appendMessages, patchMessage } = await openWindow();
   updateSessions(() => [chat("a", message("m1"))]);
   appendMessages("a", message("reply", { isStreaming: true }));
   await vi.advanceTimersByTimeAsync(300);
@@ -122,7 +123,7 @@ it("loses nothing to an archive that fails to load or to save", async () => {
 
   bridge = { ...bridge, chatArchiveLoadSessions };
   const unlucky = await openWindow();
-  expect(unlucky.show()).toEqual(["a: m1", "b: m2", "new: typed early"]);
+  await vi.waitFor(() => expect(unlucky.show()).toEqual(["a: m1", "b: m2", "new: typed early"]));
   unlucky.appendMessages("a", message("m3"));
   unlucky.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
   unlucky.close();
@@ -130,7 +131,7 @@ it("loses nothing to an archive that fails to load or to save", async () => {
 
   bridge = { ...bridge, chatArchiveSaveSessions };
   const lucky = await openWindow();
-  expect(lucky.show()).toEqual(["a: m1 m3", "new: typed early"]);
+  await vi.waitFor(() => expect(lucky.show()).toEqual(["a: m1 m3", "new: typed early"]));
   lucky.close();
   localStorage.clear();
   await vi.waitFor(async () => expect((await openWindow()).show()).toEqual(["a: m1 m3", "new: typed early"]));

@@ -1,0 +1,34 @@
+import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
+import type { ChatSession } from "../session/chat-types.ts";
+import { applyChatChanges, withoutStreaming } from "./chat-changes.ts";
+import { setLoadedChats } from "./saved-chats.ts";
+import { loadArchivedChats } from "./session-storage.ts";
+
+const retryMs = 3_000;
+
+/**
+ * Brings the archived chats into the chat store, beside those that were begun meanwhile. When the
+ * archive can't be read, this ends all the same and tries again until it can.
+ */
+export async function loadChats(): Promise<void> {
+  try {
+    showChats((await loadArchivedChats()).map((chat) => ({ ...chat, messages: chat.messages.map(withoutStreaming) })));
+  } catch (error) {
+    console.error("[DaraVor Chat] the chats could not be loaded; the studio tries again", error);
+    setTimeout(() => void loadChats(), retryMs);
+  }
+}
+
+function showChats(archived: readonly ChatSession[]): void {
+  setLoadedChats(archived);
+  chatStore.updateSessions((begun) => {
+    const written = begun.filter(({ messages }) => messages.length > 0);
+    const hasMessages = written.length > 0 || archived.some(({ messages }) => messages.length > 0);
+    return applyChatChanges(archived, hasMessages ? written : begun);
+  });
+  const { sessions } = chatStore.getState();
+  const current = getCurrentChatSessionId();
+  const shown =
+    sessions.find(({ id }) => id === current) ?? sessions.find(({ messages }) => messages.length > 0) ?? sessions[0];
+  if (shown) chatStore.setActiveSession(shown.id);
+}

@@ -1,0 +1,68 @@
+import { chatStore, findSession } from "../session/chat-store.ts";
+import type { ChatSession } from "../session/chat-types.ts";
+import { applyChatChange, applyChatChanges, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
+
+/** The chats as they are in the archive, by id. */
+const saved = new Map<string, ChatSession>();
+
+let tellLoaded: (chats: readonly ChatSession[]) => void = () => {};
+/** The chats that the archive had when this window opened. */
+export const chatsLoaded = new Promise<readonly ChatSession[]>((resolve) => (tellLoaded = resolve));
+
+export function setLoadedChats(chats: readonly ChatSession[]): void {
+  for (const chat of chats) saved.set(chat.id, chat);
+  tellLoaded(chats);
+}
+
+/** What the chats of this window have beyond the archive. */
+export function findUnsavedChanges(): ChatChange[] {
+  const { sessions } = chatStore.getState();
+  const present = new Set(sessions.map(({ id }) => id));
+  const removed = [...saved.keys()].filter((id) => !present.has(id)).map((id) => ({ id, isRemoved: true }));
+  return [...removed, ...sessions.map(findUnsavedChange).filter((change) => change !== null)];
+}
+
+function findUnsavedChange(chat: ChatSession): ChatChange | null {
+  const change = findChatChange(saved.get(chat.id), chat);
+  // The same object needs no second look.
+  if (!change) saved.set(chat.id, chat);
+  return change;
+}
+
+/** Whether a change is no more than text that streams in; the next one will have it too. */
+export function isOnlyStreaming({ id, messages = [], ...rest }: ChatChange): boolean {
+  const known = saved.get(id)?.messages ?? [];
+  const isStreamed = messages.every((message) => message.isStreaming && known.some((other) => other.id === message.id));
+  return messages.length > 0 && isStreamed && Object.keys(rest).length === 0;
+}
+
+export function countAsSaved(changes: readonly ChatChange[]): void {
+  for (const change of changes) {
+    const chat = applyChatChange(saved.get(change.id), change);
+    if (chat) saved.set(change.id, chat);
+    else saved.delete(change.id);
+  }
+}
+
+/** Takes over what another window has saved. What is unsaved here is done again on top of it. */
+export function takeOverSaved(changes: readonly ChatChange[]): void {
+  const ids = new Set(changes.map(({ id }) => id));
+  const own = findUnsavedChanges().filter(({ id }) => ids.has(id));
+  countAsSaved(changes);
+  chatStore.updateSessions((sessions) => applyChatChanges(applyChatChanges(sessions, changes), own));
+}
+
+/** Takes over what another window could not save before it ended: now it is for this one to do. */
+export function takeOverUnsaved(changes: readonly ChatChange[]): void {
+  chatStore.updateSessions((sessions) => applyChatChanges(sessions, changes.map(asItEnded)));
+}
+
+function asItEnded(change: ChatChange): ChatChange {
+  // There was no room for large files. The archive may have got them all the same.
+  const known = new Map(findSession(change.id)?.messages.map(({ id, attachments }) => [id, attachments]));
+  const messages = change.messages?.map((message) => {
+    const attachments = known.get(message.id);
+    return withoutStreaming(attachments ? { ...message, attachments } : message);
+  });
+  return messages ? { ...change, messages } : change;
+}

@@ -1,0 +1,81 @@
+import { z } from "zod";
+import type { ArchivedChatChange } from "#common/operations/chat-archive-operations.ts";
+import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
+import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
+import { applyChatChanges, type ChatChange } from "./chat-changes.ts";
+import { shrinkAttachments } from "./shrink-attachments.ts";
+
+const answerLimitMs = 15_000;
+
+const chatSchema = z.looseObject({
+  id: z.string(),
+  title: z.string(),
+  createdAt: z.number(),
+  updatedAt: z.number(),
+  messages: z.array(
+    z.looseObject({ id: z.string(), role: z.enum(["user", "assistant", "system"]), content: z.string(), timestamp: z.number() }),
+  ),
+});
+
+const key = "daravor_chat_sessions_v1";
+const storedChats = storedList<ChatSession>({
+  key,
+  schema: chatSchema as unknown as z.ZodType<ChatSession>,
+  idOf: (chat) => chat.id,
+  compare: (one, other) => other.updatedAt - one.updatedAt,
+});
+
+/** All chats with their messages. Rejects while the shell's archive can't be read. */
+export async function loadArchivedChats(): Promise<readonly ChatSession[]> {
+  const load = getShellBridge()?.chatArchiveLoadSessions;
+  return load ? ((await load()) as unknown as ChatSession[]) : loadChatSessions();
+}
+
+/** Stores changes. Gives back those that are safe now: the shell has confirmed them, or the page's store had room. */
+export async function archiveChatChanges(changes: readonly ChatChange[]): Promise<readonly ChatChange[]> {
+  const save = getShellBridge()?.chatArchiveSaveSessions;
+  if (!save) return saveChatSessions(changes);
+  const result = await runStepWithTimeout(() => save(changes as unknown as ArchivedChatChange[]), { timeoutMs: answerLimitMs });
+  if (!result.ok) {
+    console.error("[DaraVor Chat] the chats could not be archived; the studio tries again.", result.error ?? "No answer.");
+    return [];
+  }
+  saveChatSessions(changes);
+  return changes;
+}
+
+/** What the page's own store has of the chats, the last used first: shells without messages where the shell's archive has those. */
+export function loadChatSessions(): readonly ChatSession[] {
+  return storedChats.getState();
+}
+
+/** Gives back the changes that found room in the page's own store. */
+export function saveChatSessions(changes: readonly ChatChange[]): readonly ChatChange[] {
+  const toStore = getShellBridge()?.chatArchiveSaveSessions ? withoutMessages : withSmallAttachments;
+  return changes.filter((change) => {
+    const isMeant = ({ id }: ChatSession) => id === change.id;
+    const before = storedChats.getState().find(isMeant);
+    const isStored = storedChats.update((chats) =>
+      applyChatChanges(chats, [change]).map((chat) => (isMeant(chat) ? toStore(chat) : chat)));
+    // The list would go on with what it could not store, and the next change with it.
+    if (!isStored) storedChats.update((chats) => [...chats.filter((chat) => !isMeant(chat)), ...(before ? [before] : [])]);
+    return isStored;
+  });
+}
+
+/** How much of the page's store the chats take up. */
+export function countStoredCharacters(): number {
+  return keyValueStore.keysBelow(key).reduce((sum, chatKey) => sum + (keyValueStore.read(chatKey) ?? "").length, 0);
+}
+
+function withoutMessages(chat: ChatSession): ChatSession {
+  return { ...chat, messages: [] };
+}
+
+export function withSmallAttachments<Chat extends { messages?: ChatMessage[] }>(chat: Chat): Chat {
+  const messages = chat.messages?.map((message) => shrinkAttachments(message, { stored: 180_000, unstored: 220_000 }));
+  return messages ? { ...chat, messages } : chat;
+}
