@@ -1,8 +1,8 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { continueActiveTask } from "#turn/continue-active-task.ts";
 import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
 import { dismissCrashedTask, resumeCrashedTask } from "#turn/resume-crashed-task.ts";
-import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { ActiveTaskBar } from "#ui/chat/cards/ActiveTaskBar.tsx";
 import { CrashRecoveryBanner } from "#ui/chat/cards/CrashRecoveryBanner.tsx";
@@ -22,7 +22,7 @@ export function TaskNotices() {
       <ActiveTaskBar
         task={task}
         isBusy={isBusy}
-        onContinue={() => void sendChatMessage("continue")}
+        onContinue={continueActiveTask}
         onClear={() => void botManager.clearActiveTask()}
       />
     </>

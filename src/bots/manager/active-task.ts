@@ -16,8 +16,8 @@ export const activeTaskSchema = z.object({
   checklist: z.array(checklistStepSchema),
   executionLog: z.array(z.string()),
   pausedQuestion: z.string().optional(),
-  /** The chat in which the question stands: what the owner says elsewhere is no answer. */
-  pausedSessionId: z.string().optional(),
+  /** The chat in which the task is worked on, and asked about. */
+  sessionId: z.string().optional(),
   updatedAt: z.number(),
 });
 
@@ -88,9 +88,9 @@ export function completedTask(task: ActiveTaskArtifact, summary: string): Active
   return allDone(summary ? withLogLine(task, "finish_task", `COMPLETED: ${firstCharacters(summary, 200)}`) : task);
 }
 
-export function pausedTask(task: ActiveTaskArtifact, question: string, sessionId: string): ActiveTaskArtifact {
+export function pausedTask(task: ActiveTaskArtifact, question: string): ActiveTaskArtifact {
   const logged = withLogLine(task, "ask_user", `Paused for user input: ${firstCharacters(question, 180)}`);
-  return { ...logged, status: "paused_for_user", pausedQuestion: question, pausedSessionId: sessionId };
+  return { ...logged, status: "paused_for_user", pausedQuestion: question };
 }
 
 function withLogLine(task: ActiveTaskArtifact, tool: string, text: string): ActiveTaskArtifact {

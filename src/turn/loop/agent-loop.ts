@@ -35,7 +35,8 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const { ok, text, error, isCutShort } = await askModel(run);
     const said = shownText(text);
     if (run.isStopped) return { text: said };
-    if (!ok) return { text: said, error: error ?? "The model did not answer." };
+    const hasOnlyToTidyUp = run.stepMessages.at(-1)?.id.endsWith("_gate_obs");
+    if (!ok) return { text: said, ...(!hasOnlyToTidyUp && { error: error ?? "The model did not answer." }) };
 
     const { actions, isCutOff } = actionsInReply(text);
     if (isCutOff && actions.length === 0) {

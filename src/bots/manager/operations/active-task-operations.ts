@@ -37,7 +37,8 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     async startOrRefineActiveTask(prompt, plan = {}) {
       const text = promptUserText(prompt);
       const known = getTask();
-      const task = known && concernsActiveTask(text) ? refinedTask(known, text) : newActiveTask(text, plan);
+      const isKnown = known !== null && concernsActiveTask(text);
+      const task = { ...(isKnown ? refinedTask(known, text) : newActiveTask(text, plan)), sessionId: getTurnSessionId() };
       core.setActiveTask(task);
       await manager.updateBotChecklist("active", task.checklist);
       return task;
@@ -85,7 +86,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
 
     async pauseActiveTaskForUser(question) {
       const task = getTask();
-      if (task) core.setActiveTask(pausedTask(task, question, getTurnSessionId()));
+      if (task) core.setActiveTask(pausedTask(task, question));
       return question;
     },
 
@@ -103,7 +104,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
   };
 }
 
-function answersQuestion({ status, pausedQuestion = "", pausedSessionId }: ActiveTaskArtifact, text: string): boolean {
+function answersQuestion({ status, pausedQuestion = "", sessionId }: ActiveTaskArtifact, text: string): boolean {
   const isWaiting = status === "paused_for_user" && !ownersStops.includes(pausedQuestion);
-  return isWaiting && pausedSessionId === getTurnSessionId() && !isStopOrPivotPrompt(text);
+  return isWaiting && sessionId === getTurnSessionId() && !isStopOrPivotPrompt(text);
 }
