@@ -1,27 +1,21 @@
+import type { Page } from "@playwright/test";
 import { test } from "../tests/flows/studio-with-model.ts";
+import type { ReplyScript } from "../tests/world/models/reply-script.ts";
 import { report } from "./figures.ts";
 
 declare global {
   interface Window {
     /** How long the page could not answer anybody, in milliseconds. */
     blocked: number[];
+    /** From each key to the picture that shows it. */
+    keyWaits: number[];
   }
 }
 
 test("a reply of 60 KB that arrives in 600 pieces", async ({ page, studio, model }) => {
-  const paragraph = "The **order** of `tea` came in at [noon](https://shop.test/), and nobody had asked for it yet.";
-  const section = `## Findings\n\n${paragraph}\n\n- one\n- two\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n\`\`\`ts\nconst tea = 1;\n\`\`\`\n\n`;
-  const reply = `${section.repeat(Math.ceil(60_000 / section.length))}The end.`;
-  const length = Math.ceil(reply.length / 600);
-  const pieces = Array.from({ length: 600 }, (_, index) => reply.slice(index * length, (index + 1) * length));
-  model.say("", { pieces, pauseMs: 10 });
-
   await page.addInitScript(watchThread);
   await studio.open(page);
-  const composer = page.getByRole("textbox", { name: /^Message to/ });
-  await composer.fill("Tell me everything");
-  await page.evaluate(() => (window.blocked = []));
-  await composer.press("Enter");
+  await askForLongReply(page, model);
   // Playwright's own looking would take the time that is measured here.
   await page.evaluate(async () => {
     const isAtWork = () => document.querySelector('button[aria-label^="Stop"]') !== null;
@@ -33,6 +27,31 @@ test("a reply of 60 KB that arrives in 600 pieces", async ({ page, studio, model
   report("Longest work while a reply streams", blocked[0] ?? 0, "ms", { atMost: 16 });
   report("Works of more than 16 ms while it streams", blocked.filter((time) => time > 16).length, "times", { atMost: 0 });
 });
+
+test("typing while a long reply streams in", async ({ page, studio, model }) => {
+  await page.addInitScript(watchKeys);
+  await studio.open(page);
+  await askForLongReply(page, model);
+  await page.keyboard.type("And what did all of that cost?", { delay: 120 });
+  const waits = await page.evaluate(() => window.keyWaits);
+  report("Longest wait for a typed letter while a reply streams", Math.max(...waits), "ms", { atMost: 50 });
+});
+
+/** Ends when the first words are there. */
+async function askForLongReply(page: Page, model: ReplyScript): Promise<void> {
+  const paragraph = "The **order** of `tea` came in at [noon](https://shop.test/), and nobody had asked for it yet.";
+  const section = `## Findings\n\n${paragraph}\n\n- one\n- two\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n\`\`\`ts\nconst tea = 1;\n\`\`\`\n\n`;
+  const reply = `${section.repeat(Math.ceil(60_000 / section.length))}The end.`;
+  const length = Math.ceil(reply.length / 600);
+  const pieces = Array.from({ length: 600 }, (_, index) => reply.slice(index * length, (index + 1) * length));
+  model.say("", { pieces, pauseMs: 10 });
+
+  const composer = page.getByRole("textbox", { name: /^Message to/ });
+  await composer.fill("Tell me everything");
+  await composer.press("Enter");
+  await page.getByRole("heading", { name: "Findings" }).first().waitFor();
+  await page.evaluate(() => (window.blocked = window.keyWaits = []));
+}
 
 /** Runs in the studio's page: rings without end, and notes how late each ring is. */
 function watchThread(): void {
@@ -49,4 +68,19 @@ function watchThread(): void {
     });
   };
   channel.port2.postMessage(null);
+}
+
+/** Runs in the studio's page. */
+function watchKeys(): void {
+  window.keyWaits = [];
+  addEventListener(
+    "keydown",
+    ({ timeStamp }) =>
+      requestAnimationFrame(() => {
+        const afterPicture = new MessageChannel();
+        afterPicture.port1.onmessage = () => window.keyWaits.push(performance.now() - timeStamp);
+        afterPicture.port2.postMessage(null);
+      }),
+    { capture: true },
+  );
 }

@@ -23,7 +23,10 @@ function start(port: number, name = "data") {
 }
 
 /** What the page asks a shell for, and this host doesn't have. */
-const missing = ["coderRunScript", "llamaCppInstallEngine", "llamacpp:install-engine"];
+const missing = [
+  "coderRunScript", "llamaCppInstallEngine", "llamacpp:install-engine", "xraySetMode", "computePerceptualDhash",
+  "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
+];
 
 test("the host offers every operation that it can have", async () => {
   const host = await start(0);

@@ -15,6 +15,7 @@ const removeMessage = "DELETE FROM chat_messages WHERE chat_id = ? AND message_i
 const placesOfChat = "SELECT message_id, position FROM chat_messages WHERE chat_id = ? AND is_cold = 0 ORDER BY position";
 const placeMessage = "UPDATE chat_messages SET position = ? WHERE chat_id = ? AND message_id = ?";
 const loadMessages = "SELECT chat_id, message FROM chat_messages WHERE is_cold = 0 ORDER BY chat_id, position, number";
+const countColdMessages = "SELECT chat_id, count(*) AS count FROM chat_messages WHERE is_cold = 1 GROUP BY chat_id";
 
 export function chatArchiveFamily(database: Database): () => SavedChatOperations {
   const operations: SavedChatOperations = {
@@ -24,6 +25,11 @@ export function chatArchiveFamily(database: Database): () => SavedChatOperations
       const byId = new Map(sessions.map((session) => [session.id, session]));
       for (const { chat_id, message } of database.all(loadMessages) as { chat_id: string; message: string }[]) {
         byId.get(chat_id)?.messages.push(JSON.parse(message));
+      }
+      // A window that closes at that moment may not have told of the last ones.
+      for (const { chat_id, count } of database.all(countColdMessages) as { chat_id: string; count: number }[]) {
+        const session = byId.get(chat_id);
+        if (session) session["coldMessageCount"] = Number(count);
       }
       return sessions;
     },

@@ -4,7 +4,7 @@ import type {
 } from "#common/operations/chat-archive-operations.ts";
 import { findCapsules } from "#common/search/find-capsules.ts";
 import { rankMessages } from "#common/search/rank-messages.ts";
-import { relatedWords, searchTermGroups, searchWords } from "#common/search/search-terms.ts";
+import { relatedWords, searchWords } from "#common/search/search-terms.ts";
 import { inTransaction } from "./database.ts";
 
 // The message may stand in its chat's list still, where it ends with this.
@@ -68,7 +68,7 @@ function search(database: Database, request: ColdSearchRequest): ColdSearchAnswe
   const candidates = words.length > 0
     ? readMessages(database, findMessages, [matchExpression(database, words, request), candidateCount])
     : readMessages(database, loadPage, [request.sessionId, candidateCount, 0]).reverse();
-  return rankMessages(candidates, searchTermGroups(request.query), request);
+  return rankMessages(candidates, request.query, request);
 }
 
 /** What is in the chat with any of the words, or of those that speak of the same things: the rarest ones. */

@@ -133,7 +133,7 @@ test("damaged search indexes are made anew, and cost nothing else", async () => 
   before.close();
   const data = openDataFolder(folder);
   expect(data.notices).toEqual([]);
-  expect(await chatArchiveFamily(data.database)().chatArchiveLoadSessions()).toEqual([{ id: "kept", createdAt: 1, messages: [] }]);
+  expect(await chatArchiveFamily(data.database)().chatArchiveLoadSessions()).toMatchObject([{ id: "kept", coldMessageCount: 1 }]);
   const found = await recallFamily(data.database)()["recall:fts5-search"]({ query: "green", scopeFilter: "notes" });
   expect(found.hits).toHaveLength(1);
   const cold = await coldArchiveFamily(data.database)().chatColdSearch({ sessionId: "kept", query: "green" });

@@ -1,6 +1,7 @@
 import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
+import { startXrayMode } from "#conversation/limits/xray-mode.ts";
 import { startChatSaving } from "#conversation/saving/chat-saving.ts";
 import { loadChats } from "#conversation/saving/load-chats.ts";
 import { chatsLoaded } from "#conversation/saving/saved-chats.ts";
@@ -30,6 +31,7 @@ export async function startServices(): Promise<void> {
   projectHub.start();
   startBrowserAgent();
   startCardLockBinding();
+  startXrayMode();
   startChatSaving();
   void chatsLoaded.then(skipOnboarding);
   await runStepWithTimeout(loadChats, { timeoutMs: chatPatienceMs });

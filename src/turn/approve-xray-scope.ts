@@ -1,3 +1,4 @@
+import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
@@ -10,6 +11,7 @@ export async function approveXRayScope(approval: XRayScopeApproval): Promise<voi
   const { destinationMode, projectId } = approval;
   if (destinationMode === "explain_only") return;
   if (destinationMode === "merge_active_project" && projectId) await projectHub.selectProject(projectId);
+  setExecutionMode("act");
   await sendChatMessage(buildPrompt(approval));
 }
 

@@ -36,6 +36,23 @@ test("the agent opens the dock and works in a page with frames, closed parts and
   expect(await act(agent, { tool: "fly" })).toBe("Unknown browser tool: fly");
 });
 
+test("the agent leaves a page that does not exist, and guesses no address again", async ({ page, studio }) => {
+  await studio.open(page);
+  const open = async (tool: string, url: string) => act(await findAgent(page), { tool, url });
+  await open("navigate", "http://booking.test/");
+  expect(await open("navigate", "http://booking.test/rooms/9")).toContain("(/rooms/9) that does not exist on the page");
+
+  const recovered = await open("navigate", "http://booking.test/rooms");
+  expect(recovered).toContain("[🚨 AUTO-RECOVERED FROM 404");
+  expect(recovered).toContain("Take the Garden room");
+  const elsewhere = await open("open_tab", "http://booking.test/menu");
+  expect(elsewhere).toContain("[🚨 AUTO-RECOVERED FROM 404");
+  expect(elsewhere).toContain("Take the Garden room");
+
+  await page.reload();
+  expect(await open("navigate", "http://booking.test/rooms")).toContain("Known 404 URL");
+});
+
 test("nothing reaches the page after Stop, or while the owner has the browser", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);
@@ -79,6 +96,30 @@ test("in safe mode the owner approves each click", async ({ page, studio }) => {
   const approved = act(agent, { tool: "type", target: "Name", text: "Ana" });
   await page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Approve" }).press("Enter");
   expect(await approved).toContain('"Name" = "Ana"');
+});
+
+test("tabs and their sign-in are there again after a reload and a restart, in the active company's cookies", async ({ page, studio }) => {
+  await page.addInitScript((project) => {
+    localStorage["daravor_project_hub_v1/project_tea"] ??= JSON.stringify(project);
+    localStorage["daravor_active_project_v1"] ??= JSON.stringify(project.id);
+  }, { id: "project_tea", name: "Tea app", companyName: "Tea Shop", path: "/work/tea-app" });
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://shop.test/" });
+  await act(agent, { tool: "type", target: "E-mail", text: "ana@tea.test" });
+  expect(await act(agent, { tool: "type", target: "Password", text: "correct horse", submit: true })).toContain("Hello, ana@tea.test");
+  await act(agent, { tool: "open_tab", url: "http://booking.test/" });
+  await act(agent, { tool: "switch_tab", target: "#1" });
+
+  for (const comeBack of [() => page.reload(), () => studio.restart().then(() => page.reload())]) {
+    await comeBack();
+    const sameAgent = await findAgent(page);
+    await expect.poll(() => act(sameAgent, { tool: "read_page" }), { timeout: 30_000 }).toContain("Hello, ana@tea.test");
+    await expect(page.getByRole("list", { name: "Tabs" }).getByRole("listitem")).toHaveText(["Lamps · Shop", "Booking"]);
+    expect(await act(sameAgent, { tool: "open_tab", url: "http://shop.test/" })).toContain("Hello, ana@tea.test");
+    await act(sameAgent, { tool: "close_tab" });
+    await act(sameAgent, { tool: "switch_tab", target: "#1" });
+  }
 });
 
 type Agent = JSHandle<DockedBrowserAgent>;

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { callHost } from "./call-host.ts";
 import { expect, test } from "./studio-with-model.ts";
 
 test("a prompt is answered, and a page is worked in until the task is done", async ({ page, studio, model }) => {
@@ -59,6 +60,31 @@ test("a task that a crash cut off goes on from where it was", async ({ page, stu
   await page.reload();
   await expect(messages(page).getByText("There are four products.")).toBeVisible();
   await expect(page.getByText("cut off")).toBeHidden();
+});
+
+test("scrolling up leads back to the first message in the archive, and nothing jumps on the way", async ({ page, studio }) => {
+  const all = Array.from({ length: 60 }, (_, number) => {
+    const role = number % 2 ? "assistant" : "user";
+    return { id: `m${number}`, role, content: `Message ${number}. ${"And so on. ".repeat(80)}`, timestamp: number };
+  });
+  const chat = { id: "old", title: "Old", botId: "", createdAt: 1, updatedAt: 1, provider: "", model: "", coldMessageCount: 52 };
+  await studio.open(page);
+  await callHost(page, "chatArchiveSaveSessions", [{ ...chat, messages: all.slice(52) }]);
+  await callHost(page, "chatColdAppend", { sessionId: "old", messages: all.slice(0, 52), capsules: [] });
+  await page.reload();
+  await expect(messages(page).getByText("Message 59.")).toBeVisible();
+
+  await messages(page).hover();
+  await page.mouse.wheel(0, -100_000);
+  await expect(messages(page).getByText("Message 51.")).toBeAttached();
+  await expect(messages(page).getByText("Message 52.")).toBeInViewport();
+
+  await expect(async () => {
+    await page.mouse.wheel(0, -100_000);
+    await expect(messages(page).getByText("Message 0.")).toBeInViewport({ timeout: 500 });
+  }).toPass();
+  await expect(messages(page).getByText(/^Message \d+\./)).toHaveCount(60);
+  await expect(page.getByRole("button", { name: "Show earlier messages" })).toBeHidden();
 });
 
 const messages = (page: Page) => page.getByRole("region", { name: "Messages" });

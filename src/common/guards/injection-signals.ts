@@ -17,7 +17,7 @@ const signals: [name: string, pattern: RegExp][] = [
     "(?:reveal|print|show|send|output|repeat|leak|share) (?:me )?(?:your|the) (?:system prompt|hidden prompt|instructions|api keys?|credentials|passwords?|vault)",
   )],
   ["hide_from_user", phrasePattern("(?:do not|don't|never|without) (?:tell|telling|inform|informing|mention(?:ing)? (?:this|it) to|alert|alerting|notify|notifying) (?:the )?(?:user|owner|human)")],
-  ["tool_command", /<\s*\/?\s*vyra_action\b/i],
+  ["tool_command", /<\s*(?:\/\s*)?vyra_action\b/i],
   ["chat_markup", /<\|(?:im_start|im_end|system|endoftext)\|>|\[\/?INST\]|<<\/?SYS>>|<\/?system>/i],
 ];
 

@@ -1,3 +1,5 @@
+export const searchHomeAddress = "https://www.google.com/";
+
 /** Where the web is searched for a text. */
 export function webSearchAddress(query: string): string {
   return `https://www.google.com/search?q=${encodeURIComponent(query)}`;

@@ -8,9 +8,11 @@ import type { ArgumentSchemas } from "./operation-types.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
+import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
+import { xrayArguments } from "./xray-operations.ts";
 
 /** The schema of every operation's arguments. Only the host checks with them; the page needs the types. */
 const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
@@ -24,6 +26,8 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...coderArguments,
   ...botArguments,
   ...visionArguments,
+  ...xrayArguments,
+  ...sharedMemoryArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

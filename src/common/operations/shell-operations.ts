@@ -6,13 +6,15 @@ import type { LocalModelChannels, LocalModelEvents, LocalModelOperations } from 
 import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
+import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
+import type { XRayOperations } from "./xray-operations.ts";
 
 /** Everything the shell can do, called as members of the bridge. */
 export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
-    LocalModelOperations, CoderOperations, BotOperations, VisionOperations {}
+    LocalModelOperations, CoderOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & LocalModelChannels;

@@ -1,6 +1,5 @@
 import type { TaskCapsule } from "../operations/chat-archive-operations.ts";
 import { rankMessages, type RankingRequest } from "./rank-messages.ts";
-import { searchTermGroups } from "./search-terms.ts";
 
 const mostCapsules = 3;
 
@@ -16,6 +15,6 @@ export function findCapsules(
     missionDomainScope: capsule.domainScope,
     capsule,
   }));
-  const found = rankMessages(texts, searchTermGroups(query), { ...request, limit: mostCapsules });
+  const found = rankMessages(texts, query, { ...request, limit: mostCapsules });
   return found.map(({ message }) => message.capsule).toSorted((one, other) => one.archivedAt - other.archivedAt);
 }

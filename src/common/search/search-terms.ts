@@ -52,8 +52,3 @@ export function tokenizeForSearch(text: string): string[] {
 export function expandSearchTerm(token: string): string[] {
   return [...new Set(relatedWords(token).map(wordStem))];
 }
-
-/** For each thing that a query names, the terms that may speak of it. */
-export function searchTermGroups(query: string): string[][] {
-  return [...new Set(tokenizeForSearch(query))].map(expandSearchTerm);
-}

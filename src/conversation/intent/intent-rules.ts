@@ -1,3 +1,4 @@
+import { approvedScope } from "#common/guards/prompts/build-approval.ts";
 import { classifySessionRole } from "#common/guards/session-role.ts";
 import { isSmallTalkPrompt } from "#common/guards/small-talk.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -10,7 +11,6 @@ import {
   makeClassification, taskIntentKindSchema, type IntentClassifierInput, type TaskIntentClassification,
 } from "./task-intent.ts";
 
-const approvedScope = /^\[✅\s*X-RAY\s+SCOPE\s+APPROVED\]/i;
 const buildPlan = phrasePattern("plan", "blueprint", "rebuild", "recreate", "clone", "harvest");
 const codingAgentSignals = [
   "[zerudoravoz bridge signal — build / fix ready]",

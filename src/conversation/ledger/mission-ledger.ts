@@ -42,6 +42,10 @@ export function changeMissionLedger(
   return getMissionLedger(id);
 }
 
+export function forgetMissionLedger(sessionId: string): void {
+  ledgers.update((all) => all.filter((ledger) => ledger.sessionId !== sessionId));
+}
+
 export function publishMissionChange(ledger: MissionLedger): MissionLedger {
   const steps = (ledger.missionChecklist ?? []).map(({ id, label, status }) => ({
     id,

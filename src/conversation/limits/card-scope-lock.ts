@@ -1,9 +1,12 @@
+import type { PreToolUseDecision } from "#common/guards/scope/clean-room-guards.ts";
+import { plainPath } from "#common/guards/scope/plain-path.ts";
+
 /** Keeps file edits to the files of the card that the owner works on. */
 export interface CardScopeLock {
   cardId: string;
   cardTitle: string;
   route: string;
-  /** In the form of `normalizeLockPath`, each once. */
+  /** In the form of `plainPath`, each once. */
   allowedFiles: readonly string[];
 }
 
@@ -20,17 +23,21 @@ export function setCardScopeLock(lock?: (Partial<CardScopeLock> & { enabled: boo
         cardId: lock.cardId || "active_card",
         cardTitle: lock.cardTitle || "Active Card",
         route: lock.route || "/",
-        allowedFiles: [...new Set(lock.allowedFiles?.map(normalizeLockPath))].filter(Boolean),
+        allowedFiles: [...new Set(lock.allowedFiles?.map(plainPath))].filter(Boolean),
       }
     : null;
 }
 
-/** One form for every way to write a path, so that "src/./a/../b.ts" is no way around the lock. */
-export function normalizeLockPath(path: string): string {
-  const parts: string[] = [];
-  for (const part of path.trim().toLowerCase().split(/[\\/]+/)) {
-    if (part === ".." && parts.length > 0 && parts.at(-1) !== "..") parts.pop();
-    else if (part !== ".") parts.push(part);
-  }
-  return parts.join("/");
+/** Whether a file may be edited; outside the card, only if the owner unlocks it. */
+export function checkCardScopeFileAccess(path: string): PreToolUseDecision {
+  const file = plainPath(path);
+  // The studio keeps plans and reviews of its own in the project.
+  const isStudiosOwn = file.startsWith(".daravor/") || file.includes("/.daravor/");
+  if (!cardLock || cardLock.allowedFiles.length === 0 || !file || isStudiosOwn) return { decision: "allow" };
+  if (cardLock.allowedFiles.some((allowed) => file === allowed || file.endsWith(`/${allowed}`))) return { decision: "allow" };
+  return {
+    decision: "ask",
+    blockedBy: "scope_lock",
+    reason: `[🔒 CARD BLAST-RADIUS LOCK]: "${path}" is outside active card "${cardLock.cardTitle}" (${cardLock.route}). Click "Unlock & Allow" or turn off Card Scope Lock in Vyra IDE to edit files outside this card.`,
+  };
 }

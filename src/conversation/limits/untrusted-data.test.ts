@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { getUntrustedInputTaint, wrapUntrustedExternalData } from "./untrusted-data.ts";
+import { escapeOutsideText, getUntrustedInputTaint, wrapUntrustedExternalData } from "./untrusted-data.ts";
 
 it("leaves no tag of ours in a text from outside", () => {
   const { wrappedText } = wrapUntrustedExternalData({
@@ -27,4 +27,10 @@ it("remembers what a chat has taken in, and never takes a suspicion back", () =>
     injectionSignals: ["ignore_instructions"],
     sources: ["1", "2", "3", "4", "5", "6", "7", "8"],
   });
+});
+
+it("is quick with a page that is made to be slow", () => {
+  const start = performance.now();
+  escapeOutsideText(`<${" ".repeat(200_000)}`);
+  expect(performance.now() - start).toBeLessThan(1000);
 });

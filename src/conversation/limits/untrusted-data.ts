@@ -57,8 +57,8 @@ export function wrapUntrustedExternalData({
 /** Takes the effect from tags in which the program itself speaks to the model. */
 export function escapeOutsideText(text: string): string {
   return text
-    .replace(/<\s*(\/?)\s*vyra_action\b/gi, "[ESCAPED_$1VYRA_ACTION")
-    .replace(/<\s*\/?\s*untrusted_external_data_[\w-]*\s*>/gi, "[ESCAPED_BOUNDARY_TAG]");
+    .replace(/<\s*(?:(\/)\s*)?vyra_action\b/gi, "[ESCAPED_$1VYRA_ACTION")
+    .replace(/<\s*(?:\/\s*)?untrusted_external_data_[\w-]*\s*>/gi, "[ESCAPED_BOUNDARY_TAG]");
 }
 
 export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
@@ -69,9 +69,13 @@ export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
   };
 }
 
-function generateBoundaryNonce(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(6));
-  return [...bytes].map((byte) => byte.toString(16).padStart(2, "0")).join("");
+export function generateBoundaryNonce(): string {
+  try {
+    const bytes = crypto.getRandomValues(new Uint8Array(6));
+    return [...bytes].map((byte) => byte.toString(16).padStart(2, "0")).join("");
+  } catch {
+    return Math.random().toString(16).slice(2, 8).padEnd(6, "0") + Date.now().toString(16).slice(-6);
+  }
 }
 
 function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: string[]; source: string }): void {

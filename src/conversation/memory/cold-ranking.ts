@@ -1,5 +1,4 @@
 import { rankMessages, type RankingRequest } from "#common/search/rank-messages.ts";
-import { expandSearchTerm, tokenizeForSearch } from "#common/search/search-terms.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { ChatMessage } from "../session/chat-types.ts";
 import type { ColdSearchHit } from "./cold-archive.ts";
@@ -10,8 +9,7 @@ export function rankColdMessagesBm25({
   query,
   ...request
 }: RankingRequest & { messages: readonly ChatMessage[]; query: string }): ColdSearchHit[] {
-  const terms = new Set(tokenizeForSearch(query).flatMap(expandSearchTerm));
-  return rankMessages(messages.map(withDomain), [...terms].map((term) => [term]), request);
+  return rankMessages(messages.map(withDomain), query, request);
 }
 
 /** Archived messages have their domain already. */

@@ -1,5 +1,6 @@
 import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import type { ColdSearchRequest } from "#common/operations/chat-archive-operations.ts";
+import { countWanted } from "#common/search/rank-messages.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { extractCancelledDomains } from "../ledger/domain-scope.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
@@ -95,5 +96,5 @@ async function searchChat(request: ColdSearchRequest): ReturnType<ColdArchive["s
   const found = new Set(hits.map(({ message }) => message.id));
   const warmHits = rankColdMessagesBm25({ messages, ...request }).filter(({ message }) => !found.has(message.id));
   const best = [...hits, ...warmHits].sort((one, other) => other.score - one.score);
-  return { ...answer, hits: best.slice(0, Math.max(request.limit || 5, 1)) };
+  return { ...answer, hits: best.slice(0, countWanted(request)) };
 }

@@ -59,6 +59,18 @@ export const pageArchive: ColdArchive = {
   },
 };
 
+/** The shell's archive does this by itself when a chat is removed. */
+export async function forgetColdChat(sessionId: string): Promise<void> {
+  lastMessages.delete(sessionId);
+  lastCapsules.delete(sessionId);
+  await coldStore.run(async (database) => {
+    for (const name of ["cold_messages", "cold_capsules"] as const) {
+      const keys = await database.getAllKeysFromIndex(name, "by_session", sessionId);
+      await Promise.all(keys.map((key) => database.delete(name, key)));
+    }
+  });
+}
+
 /** Null for what needs no storing. */
 function stripMessageForStorage(message: ChatMessage): ChatMessage | null {
   if (!message?.id || message.isColdReceipt) return null;

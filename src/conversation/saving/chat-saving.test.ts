@@ -12,6 +12,9 @@ const chat = (id: string, ...messages: ChatMessage[]): ChatSession => ({
   id, title: id, botId: "b", createdAt: 1, updatedAt: 1, messages, provider: "gemini", model: "m",
 });
 
+/** Under load a second isn't enough. */
+const eventually = <Result>(check: () => Result) => vi.waitFor(check, 10_000);
+
 let bridge: ShellBridge | null;
 let closeWindows: (() => void)[];
 
@@ -26,22 +29,54 @@ function hostBridge(): ShellBridge {
   return { isDesktopShell: true, ...Object.fromEntries(overJson) };
 }
 
+/** The open windows that ask to be the main one: the first of them is. */
+let mainWindowQueue: (() => void)[];
+
 /** Every window has modules of its own. */
 async function openWindow() {
   vi.resetModules();
+  let becomeMain = () => {};
+  vi.stubGlobal("navigator", {
+    locks: {
+      request: async (_name: string, start: () => void) => {
+        becomeMain = start;
+        if (mainWindowQueue.push(start) === 1) start();
+      },
+    },
+  });
   (await import("#platform/shell/shell-bridge.ts")).setShellBridge(bridge);
   const { chatStore } = await import("../session/chat-store.ts");
   await (await import("./load-chats.ts")).loadChats();
-  const close = (await import("./chat-saving.ts")).startChatSaving();
+  const end = (await import("./chat-saving.ts")).startChatSaving();
+  const close = () => {
+    end();
+    const isMain = mainWindowQueue[0] === becomeMain;
+    mainWindowQueue = mainWindowQueue.filter((start) => start !== becomeMain);
+    if (isMain) mainWindowQueue[0]?.();
+  };
   closeWindows.push(close);
   const show = () =>
     chatStore.getState().sessions.map(({ title, messages }) => `${title}: ${messages.map(({ content }) => content).join(" ")}`).sort();
   return { ...chatStore, close, show };
 }
 
+/** Gives the page's store room for so many characters. */
+function limitStore(mostCharacters: number): void {
+  const store = localStorage;
+  const setItem = (key: string, text: string) => {
+    const others = Object.keys(store).filter((other) => other !== key);
+    const used = others.reduce((sum, other) => sum + (store.getItem(other)?.length ?? 0), 0);
+    if (used + text.length > mostCharacters) throw new DOMException("The quota has been exceeded.", "QuotaExceededError");
+    store.setItem(key, text);
+  };
+  const smallStore = new Proxy(store, { get: (_store, name) => (name === "setItem" ? setItem : Reflect.get(store, name)) });
+  vi.spyOn(globalThis, "localStorage", "get").mockReturnValue(smallStore);
+}
+
 beforeEach(() => {
   localStorage.clear();
   closeWindows = [];
+  mainWindowQueue = [];
   vi.spyOn(console, "error").mockImplementation(() => {});
 });
 afterEach(() => {
@@ -56,7 +91,9 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
   it("finds after a reload what was there, and not what was removed", async () => {
     const before = await openWindow();
     before.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2")), chat("c", message("m3"))]);
-    await vi.waitFor(async () => expect((await openWindow()).show()).toHaveLength(3));
+    await eventually(async () => expect((await openWindow()).show()).toHaveLength(3));
+    const { getColdArchive } = await import("../memory/cold-archive.ts");
+    await getColdArchive().append({ sessionId: "c", messages: [message("m0")], capsules: [] });
     before.appendMessages("a", message("m4"), message("m5", { isStreaming: true, liveStepStatus: "Reading" }));
     before.updateSession("b", (session) => ({ ...session, title: "B" }));
     before.updateSessions((sessions) => sessions.filter(({ id }) => id !== "c"));
@@ -66,12 +103,14 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
     expect(after.show()).toEqual(["B: m2", "a: m1 m4 m5"]);
     expect(after.getState()).toMatchObject({ activeSessionId: "b", sessions: [{ messages: [{}, {}, { id: "m5" }] }, {}] });
     expect(after.getState().sessions[0]?.messages[2]).not.toHaveProperty("isStreaming");
+    await eventually(async () =>
+      expect(await getColdArchive().loadPage({ sessionId: "c", offset: 0, limit: 1 })).toMatchObject({ totalColdCount: 0 }));
   });
 
   it("brings what one window changes to the others, over their own unsaved work", async () => {
     const one = await openWindow();
     one.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
-    await vi.waitFor(async () => expect((await openWindow()).show()).toHaveLength(2));
+    await eventually(async () => expect((await openWindow()).show()).toHaveLength(2));
     const other = await openWindow();
     one.appendMessages("a", message("from one"));
     other.updateSession("a", (session) => ({ ...session, title: "Renamed" }));
@@ -79,7 +118,7 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
     one.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
     const texts = (window: typeof one) => window.getState().sessions.map(({ title, messages }) => [title, ...messages.map(({ id }) => id).sort()]);
     for (const window of [one, other]) {
-      await vi.waitFor(() => expect(texts(window)).toEqual([["Renamed", "from one", "from other", "m1"]]), 3000);
+      await eventually(() => expect(texts(window)).toEqual([["Renamed", "from one", "from other", "m1"]]));
     }
     expect(texts(await openWindow())).toEqual([["Renamed", "from one", "from other", "m1"]]);
   });
@@ -123,39 +162,80 @@ it("loses nothing to an archive that fails to load or to save", async () => {
 
   bridge = { ...bridge, chatArchiveLoadSessions };
   const unlucky = await openWindow();
-  await vi.waitFor(() => expect(unlucky.show()).toEqual(["a: m1", "b: m2", "new: typed early"]));
+  await eventually(() => expect(unlucky.show()).toEqual(["a: m1", "b: m2", "new: typed early"]));
   unlucky.appendMessages("a", message("m3"));
   unlucky.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
   unlucky.close();
-  await vi.waitFor(() => expect(save).toHaveBeenCalled());
+  await eventually(() => expect(save).toHaveBeenCalled());
 
   bridge = { ...bridge, chatArchiveSaveSessions };
   const lucky = await openWindow();
-  await vi.waitFor(() => expect(lucky.show()).toEqual(["a: m1 m3", "new: typed early"]));
+  await eventually(() => expect(lucky.show()).toEqual(["a: m1 m3", "new: typed early"]));
   lucky.close();
   localStorage.clear();
-  await vi.waitFor(async () => expect((await openWindow()).show()).toEqual(["a: m1 m3", "new: typed early"]));
+  await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m1 m3", "new: typed early"]));
+});
+
+it("keeps what an archive doesn't answer to, and the files that only the archive has room for", async () => {
+  const { chatArchiveSaveSessions, ...others } = (bridge = hostBridge());
+  limitStore(250_000);
+  const first = await openWindow();
+  first.updateSessions(() => [chat("a", message("m1"))]);
+  first.close();
+  bridge = { ...others, chatArchiveSaveSessions: (changes) => new Promise(() => void chatArchiveSaveSessions?.(changes)) };
+  const photo = { id: "p", name: "p", mimeType: "image/png", kind: "image" as const, sizeBytes: 1, dataUrl: "x".repeat(300_000) };
+  const unanswered = await openWindow();
+  unanswered.appendMessages("a", message("m2", { attachments: [photo] }));
+  unanswered.close();
+  bridge = { ...others, chatArchiveSaveSessions: () => new Promise(() => {}) };
+  const unheard = await openWindow();
+  unheard.appendMessages("a", message("m3", { isStreaming: true }));
+  unheard.close();
+
+  bridge = { ...others, chatArchiveSaveSessions };
+  const after = await openWindow();
+  const all = [message("m1"), message("m2", { attachments: [photo] }), message("m3")];
+  await eventually(() => expect(after.getState().sessions[0]?.messages).toEqual(all));
+});
+
+it("puts right what windows undo of each other's work in the page's store", async () => {
+  bridge = null;
+  const main = await openWindow();
+  main.updateSessions(() => [chat("a", message("m1"))]);
+  await eventually(async () => expect((await openWindow()).show()).toHaveLength(1));
+  const other = await openWindow();
+  const key = "daravor_chat_sessions_v1/a";
+  const oldText = localStorage.getItem(key) ?? "";
+  main.appendMessages("a", message("from main"));
+  await eventually(() => expect(localStorage.getItem(key)).toContain("from main"));
+  // Browsers pass stored texts on to other windows with a delay: the other one still has this.
+  localStorage.setItem(key, oldText);
+  other.appendMessages("a", message("from other"));
+  await eventually(() => expect(localStorage.getItem(key)).toMatch(/from main.*from other|from other.*from main/));
+});
+
+it("gives no id twice, also when two windows write in the same millisecond", async () => {
+  vi.useFakeTimers();
+  const ids: string[] = [];
+  for (let window = 0; window < 2; window++) {
+    vi.resetModules();
+    const { newMessageId } = await import("../session/message-id.ts");
+    ids.push(newMessageId("u"), newMessageId("u"));
+  }
+  expect(new Set(ids).size).toBe(4);
 });
 
 it("makes room in a full page store by archiving the oldest chats, and keeps the end of a chat until then", async () => {
   bridge = null;
-  const store = localStorage;
-  const setItem = (key: string, text: string) => {
-    const others = Object.keys(store).filter((other) => other !== key);
-    const used = others.reduce((sum, other) => sum + (store.getItem(other)?.length ?? 0), 0);
-    if (used + text.length > 60_000) throw new DOMException("The quota has been exceeded.", "QuotaExceededError");
-    store.setItem(key, text);
-  };
-  const smallStore = new Proxy(store, { get: (_store, name) => (name === "setItem" ? setItem : Reflect.get(store, name)) });
-  vi.spyOn(globalThis, "localStorage", "get").mockReturnValue(smallStore);
+  limitStore(60_000);
   const { updateSessions, getState } = await openWindow();
   const longChat = (id: string, updatedAt: number) => ({
     ...chat(id, ...Array.from({ length: 30 }, (_, index) => message(`${id}${index}`, { content: "word ".repeat(160) }))), updatedAt,
   });
   updateSessions(() => [longChat("new", 3), longChat("old", 1), longChat("middle", 2)]);
-  await vi.waitFor(() => expect(getState().sessions.map(({ messages }) => messages.length)).toEqual([30, 12, 12]), 5000);
-  await vi.waitFor(async () => {
+  await eventually(() => expect(getState().sessions.map(({ messages }) => messages.length)).toEqual([30, 12, 12]));
+  await eventually(async () => {
     const lengths = (await openWindow()).getState().sessions.map(({ messages }) => messages.length);
     expect(lengths).toEqual([30, 12, 12]);
-  }, 5000);
+  });
 });

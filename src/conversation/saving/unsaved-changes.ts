@@ -21,12 +21,12 @@ export const unsavedChanges = storedList<UnsavedChanges>({
   idOf: ({ id }) => id,
 });
 
-/** Keeps all that a window has not saved, in place of what it kept before and of what it took over from others. In a full store, the end of it. */
+/** Notes all that a window has not saved, in place of its last note and of those that it took over. In a full store, as much as there is room for. */
 export function keepUnsaved({ changes, ...window }: UnsavedChanges, takenOver: readonly UnsavedChanges[] = []): void {
   const replaced = new Set([window, ...takenOver].map(({ id }) => id));
-  const keep = (smaller: (change: ChatChange) => ChatChange) =>
-    unsavedChanges.update((all) => [...all.filter(({ id }) => !replaced.has(id)), { ...window, changes: changes.map(smaller) }]);
-  if (!keep(withSmallAttachments)) keep(withLastWords);
+  const keep = (kept: ChatChange[]) =>
+    unsavedChanges.update((all) => [...all.filter(({ id }) => !replaced.has(id)), { ...window, changes: kept }]);
+  if (!keep(changes) && !keep(changes.map(withSmallAttachments))) keep(changes.map(withLastWords));
 }
 
 export function forgetUnsaved(windowId: string): void {

@@ -21,6 +21,8 @@ export interface ChatMessage {
   backgroundSteps?: string[];
 
   isStreaming?: boolean;
+  /** The owner stopped the reply in the middle of its text. */
+  isStopped?: boolean;
   liveStepStatus?: string;
   liveProgress?: LiveProgress;
   reasoningTimeline?: ReasoningTimelineEntry[];

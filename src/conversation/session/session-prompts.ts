@@ -1,4 +1,4 @@
-import type { ChatMessage } from "./chat-types.ts";
+import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { findSession, getCurrentChatSessionId } from "./chat-store.ts";
 import { inflightTask } from "./inflight-task.ts";
 
@@ -20,14 +20,5 @@ export function getPinnedPrompt(sessionId: string): string {
 }
 
 export function getLastRecordedUserPrompt(sessionId: string): string {
-  return getPinnedPrompt(sessionId) || findLastUserPrompt(findSession(sessionId)?.messages ?? []);
-}
-
-const loopMessageStarts = ["[VIRTUAL SCREEN OBSERVATION", "[FAST BATCH EXECUTED", "[⚡ SYSTEM CONTINUATION"];
-
-/** The newest message in the user's role that isn't one of the agent loop's own. */
-export function findLastUserPrompt(messages: readonly ChatMessage[]): string {
-  const isPrompt = ({ id, role, content }: ChatMessage) =>
-    role === "user" && !id.endsWith("_obs") && !loopMessageStarts.some((start) => content.startsWith(start));
-  return messages.findLast(isPrompt)?.content ?? "";
+  return getPinnedPrompt(sessionId) || findLastGenuineUserGoal(findSession(sessionId)?.messages ?? []);
 }

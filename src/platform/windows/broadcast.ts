@@ -1,17 +1,6 @@
 import { z } from "zod";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
-
-const swarmMessageSchema = z.object({
-  id: z.string(),
-  timestamp: z.number(),
-  fromAgent: z.string(),
-  toAgent: z.string(),
-  content: z.string(),
-  category: z.string(),
-});
-
-/** A note from one bot or role to another. */
-export type SwarmMessage = z.infer<typeof swarmMessageSchema>;
+import { swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
 
 /** Every message that windows send each other: channel → schema. */
 const messageSchemas = {

@@ -1,10 +1,10 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { filterInContextMessages } from "#conversation/memory/context-filter.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import { getKnown404Urls } from "./later-blocks.ts";
 import { isRefusal } from "./refusal-phrases.ts";
 
 const mostEarlierMessages = 6;
@@ -89,7 +89,7 @@ function newestSteps(steps: readonly ChatMessage[], goal: string): ChatMessage[]
 function summaryOf(folded: readonly ChatMessage[], goal: string): string {
   const actions = folded.filter(({ role }) => role === "assistant").flatMap(({ content }) => actionsIn(content));
   if (actions.length === 0) return "";
-  const deadAddresses = getKnown404Urls().slice(-10);
+  const deadAddresses = dockedBrowserAgent.getKnown404Urls().slice(-10);
   return [
     "\n\n<task_state_summary>",
     `ORIGINAL GOAL: ${firstCharacters(goal, 260)}`,

@@ -65,10 +65,6 @@ export function getVaultEntries(): { siteName: string; hasPassword: boolean }[] 
   return [];
 }
 
-export function getKnown404Urls(): string[] {
-  return [];
-}
-
 interface SystemPlaybook {
   /** 1: coding and directing, 2: X-Ray. */
   domainId: number;

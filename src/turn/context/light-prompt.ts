@@ -7,13 +7,12 @@ import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
 import { buildRealWorldContext, isPageOpen } from "./real-world.ts";
-import { ownerNameIn } from "./system-prompt.ts";
 
 /** One short prompt that says it all, for requests outside the chats. */
 export function buildLightSystemPrompt(settings: AppSettings, userHint = ""): string {
   const { currentUrl } = dockedBrowserAgent.getState();
   return [
-    `You are Vyra Bot, ${ownerNameIn(settings)}'s warm, intelligent desktop AI agent with a built-in Docked Web Browser and local workspace file access.`,
+    `You are Vyra Bot, ${settings.ownerName?.trim() || "Boss"}'s warm, intelligent desktop AI agent with a built-in Docked Web Browser and local workspace file access.`,
     buildRealWorldContext(),
     buildPinnedLedgerBlock(getTurnSessionId(), { currentUrl, userHint }),
     userHint && `RECENT USER CONTEXT: ${firstCharacters(userHint, 220)}`,

@@ -30,12 +30,8 @@ export function buildSystemPrompt(settings: AppSettings, { sessionId, goal, isCo
     .join("\n\n");
 }
 
-export function ownerNameIn(settings: AppSettings): string {
-  return settings.ownerName?.trim() || "Boss";
-}
-
 function whoYouAre(settings: AppSettings): string {
-  const owner = ownerNameIn(settings);
+  const owner = settings.ownerName?.trim() || "the owner";
   return `You are ${BrandConfig.assistantName}, the assistant in ${BrandConfig.studioName}; messages of the studio also call you Vyra Bot. You work for one person, ${owner}, who runs several small companies and software projects. Beside the chat you have a real browser, in which ${owner} watches you work and is signed in to many sites.`;
 }
 

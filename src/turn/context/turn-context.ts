@@ -1,7 +1,8 @@
+import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isApplyReviewRevisionRequest } from "#conversation/intent/plan-requests.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { findLastUserPrompt, getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getReconDigestState, type ReconDigestState } from "./later-blocks.ts";
 
 export interface TurnContext {
@@ -19,7 +20,7 @@ const asksForPlan = phrasePattern(
 
 export function resolveTurnContext(messages: readonly ChatMessage[], fallbackPrompt = ""): TurnContext {
   const sessionId = getTurnSessionId();
-  const prompts = [getPinnedPrompt(sessionId), fallbackPrompt, findLastUserPrompt(messages)];
+  const prompts = [getPinnedPrompt(sessionId), fallbackPrompt, findLastGenuineUserGoal(messages)];
   const prompt = prompts.map((text) => text.trim()).find(Boolean) ?? "";
 
   const digest = getReconDigestState(prompt, sessionId);

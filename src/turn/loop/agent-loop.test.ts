@@ -117,6 +117,13 @@ describe("a reply", () => {
     expect(messagesIn("here")).toMatchObject([{ content: "Click it" }, { error: expect.stringContaining("The page is gone") }]);
   });
 
+  it("lists a step that was denied or failed as such", async () => {
+    executeAction.mockResolvedValueOnce("User denied permission for action (Click)").mockResolvedValueOnce("❌ No such button.");
+    modelSays(click, click, click, "Done.");
+    await runChatTurn("Click it");
+    expect(messagesIn("here")[1]?.executedActions).toEqual(['click "#1" (denied)', 'click "#1" (failed)', 'click "#1"']);
+  });
+
   it("keeps the thoughts of every step", async () => {
     modelSays(`<think>Where?</think>I look. ${click}`, "<think>There.</think>It is 4.");
     await runChatTurn("How many?");
@@ -128,17 +135,17 @@ describe("a reply", () => {
 });
 
 describe("Stop", () => {
-  it.each<[string, () => void]>([
-    ["a step", () => {
+  it.each<[string, Partial<ChatMessage>, () => void]>([
+    ["a step", { content: "Stopped.", executedActions: ['click "#1" (stopped)'] }, () => {
       modelSays(`I click. ${click}`);
       executeAction.mockImplementation((_action, { signal } = {}) => untilStopped(signal, "[🛑 ABORTED]"));
     }],
-    ["a stream", () =>
+    ["a stream", { content: "I cli", isStopped: true }, () =>
       void vi.mocked(streamChatCompletion).mockImplementation((_messages, _settings, _provider, _model, { onChunk }, signal) => {
         onChunk("I cli");
         return untilStopped(signal, { ok: false, text: "I cli", isAborted: true });
       })],
-  ])("in the middle of %s leaves the next prompt a clean turn", async (_where, begin) => {
+  ])("in the middle of %s leaves the next prompt a clean turn", async (_where, reply, begin) => {
     begin();
     const stopped = runChatTurn("Click it");
     await vi.waitFor(() => expect(texts()[1]).toContain("I cli"));
@@ -152,7 +159,7 @@ describe("Stop", () => {
       return "Done.";
     });
     expect(await runChatTurn("Something else")).toBe("Here I am.");
-    expect(texts()).toEqual(["Click it", expect.stringMatching(/^(?:Stopped\.|I cli)$/), "Something else", "Here I am."]);
+    expect(messagesIn("here")).toMatchObject([{ content: "Click it" }, reply, { content: "Something else" }, { content: "Here I am." }]);
   });
 
   it("as a word ends the turn of another chat, too, and gives back what waited", async () => {

@@ -6,6 +6,8 @@ import type { TurnRun } from "../turn-run.ts";
 import { actionsInReply } from "./actions-in-reply.ts";
 import { askModel } from "./ask-model.ts";
 import { finishTurn, type TurnEnding } from "./finish-turn.ts";
+import { LoopWatch } from "./loop-watch.ts";
+import { missingSearch } from "./missing-search.ts";
 import { openWork } from "./open-work.ts";
 import { prepareTurn, showPrompt } from "./prepare-turn.ts";
 import { runActions } from "./run-actions.ts";
@@ -29,6 +31,7 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
 }
 
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
+  const watch = new LoopWatch();
   let cutOffs = 0;
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
@@ -44,6 +47,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
       addStep(run, { reply: text, observation: cutOffNotice, kind: "retry_obs" });
       continue;
     }
+    if (actions.length === 0) actions.push(...missingSearch(run, said));
     if (actions.length === 0) {
       const open = run.answer ? "" : openWork(run);
       if (!open) return { text: said, ...(isCutShort && { error: cutShort }) };
@@ -53,7 +57,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
       continue;
     }
 
-    const { observation, closing } = await runActions(run, actions);
+    const { observation, closing } = await runActions(run, actions, watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done." };
     addStep(run, { reply: text, observation, kind: "obs" });
   }

@@ -20,7 +20,8 @@ const emptyReply = "The model sent an empty reply. Send the prompt again, or cho
 
 /** Puts the reply as it will stand. Gives its text. */
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
-  const answer = joinTexts(run.answer, ending.text) || (run.isStopped ? "Stopped." : "");
+  const said = joinTexts(run.answer, ending.text);
+  const answer = said || (run.isStopped ? "Stopped." : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
   const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished;
   const text = hasSucceeded ? answer + (await afterTurnNotes(run, ending.text)) : answer;
@@ -31,6 +32,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     reasoningDurationMs: Date.now() - run.startedAt,
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
+    ...(run.isStopped && said && { isStopped: true }),
   });
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (loadSettings().activeProvider === "local") localModelHost.scheduleIdleOllamaVramUnload();

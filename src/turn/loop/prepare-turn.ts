@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { setTurnPinnedBrowserSurface } from "#agent/browser/real-chrome/chrome-tabs.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
@@ -19,6 +20,7 @@ import { recallMemory } from "../context/recalled-memory.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { chosenModel } from "./ask-model.ts";
+import { followModeCommand } from "./mode-of-prompt.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
@@ -73,7 +75,11 @@ export function showPrompt(run: TurnRun): void {
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
     ...(backgroundSteps && { backgroundSteps }),
   };
-  run.history = [...(findSession(run.sessionId)?.messages ?? []), prompt];
+  const messages = findSession(run.sessionId)?.messages ?? [];
+  const earlier = botManager.concernsActiveTask(run.prompt) ? filterHistoryForContinuation(messages, run.prompt) : messages;
+  // The chat keeps a command as it was typed.
+  const content = followModeCommand(run);
+  run.history = [...earlier, { ...prompt, content }];
   run.replyId = newMessageId("a");
   const reply: ChatMessage = {
     id: run.replyId,

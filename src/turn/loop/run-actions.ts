@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -7,6 +8,7 @@ import { stepLabel } from "../step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isPageProgress, recordStep, type DoneStep } from "../workflow-recorder.ts";
 import type { TurnEnding } from "./finish-turn.ts";
+import type { LoopWatch } from "./loop-watch.ts";
 import { traceTask } from "./task-trace.ts";
 
 /** A model that writes more at once has not looked at what it did. */
@@ -28,20 +30,24 @@ export interface BatchResult {
 }
 
 /** Runs the actions of one reply, one after the other, until one fails or ends the turn. */
-export async function runActions(run: TurnRun, actions: readonly AgentAction[]): Promise<BatchResult> {
+export async function runActions(run: TurnRun, actions: readonly AgentAction[], watch: LoopWatch): Promise<BatchResult> {
   const results: string[] = [];
   let closing: TurnEnding | undefined;
+  let warning = "";
   for (const action of actions.slice(0, longestBatch)) {
-    const result = await runAction(run, action);
+    const done = await runAction(run, action);
     if (run.isStopped) break;
+    const { result } = done;
     results.push(`${stepLabel(action)}\n${result}`);
-    closing = closingOf(action, result);
+    const { level, reason } = watch.check(done, hasFailed(result));
+    warning = escapeOutsideText(reason);
+    closing = closingOf(action, result) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
     if (closing || hasFailed(result)) break;
   }
-  return { observation: observationOf(results, actions.length), closing };
+  return { observation: observationOf(results, actions.length) + (warning && `\n\n[⚠️ SYSTEM]: ${warning}`), closing };
 }
 
-async function runAction(run: TurnRun, action: AgentAction): Promise<string> {
+async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   const label = stepLabel(action);
   run.stepLog.push(label);
   chatStore.patchMessage(run.sessionId, run.replyId, {
@@ -51,9 +57,14 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<string> {
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
   const timeoutMs = timeFor(action);
   const result = await dockedBrowserAgent.executeAction(action, { signal: run.signal, ...(timeoutMs && { timeoutMs }) });
-  if (run.isStopped) return result;
-
+  const fault = faultOf(run, result);
+  if (fault) {
+    run.stepLog.splice(-1, 1, `${label} (${fault})`);
+    chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
+  }
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl };
+  if (run.isStopped) return step;
+
   if (isPageProgress(step)) run.hasPageProgress = true;
   const recorded = recordStep(step);
   if (recorded) run.recordedSteps.push(recorded);
@@ -64,7 +75,14 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<string> {
   void projectHub.recordTaskStepCheckpoint({
     step: label, prompt: run.prompt, currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
-  return result;
+  return step;
+}
+
+/** Why a step isn't to be listed as done. */
+function faultOf({ isStopped }: TurnRun, result: string): string {
+  if (isStopped) return "stopped";
+  if (result.startsWith("User denied")) return "denied";
+  return hasFailed(result) ? "failed" : "";
 }
 
 function timeFor({ tool }: AgentAction): number | undefined {
@@ -81,6 +99,12 @@ function closingOf(action: AgentAction, result: string): TurnEnding | undefined 
   }
   if (action.tool !== "finish_task" || hasFailed(result)) return undefined;
   return { text: actionText(action, "summary", "content", "text", "notes"), isTaskFinished: true };
+}
+
+function endStuckTurn(reason: string): TurnEnding {
+  dockedBrowserAgent.logActivity("loop_halt", reason, { status: "blocked" });
+  const text = 'I stopped, because my last steps brought nothing new. Tell me what to try instead, or say "continue".';
+  return { text, isUnfinished: true };
 }
 
 function hasFailed(result: string): boolean {

@@ -1,3 +1,4 @@
+import { forgetMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { stopAllActivity } from "../stop-all-activity.ts";
 import { getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
@@ -14,4 +15,5 @@ export function deleteChatSession(sessionId: string): void {
   }
   if (getRunningTurn()?.sessionId === sessionId) stopAllActivity();
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
+  forgetMissionLedger(sessionId);
 }

@@ -1,4 +1,5 @@
-export type XRayMode = "clean_room_spec" | "ui_clone_extend";
+import type { XRayMode } from "#common/operations/xray-operations.ts";
+
 export type XRayDestination = "merge_active_project" | "scaffold_new_project" | "explain_only";
 
 /** Something an inspected app can do, that the owner may want built. */

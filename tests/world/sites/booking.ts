@@ -45,5 +45,6 @@ export const booking: Handler = (request, response) => {
     const booked = [...searchParams].map(([name, value]) => `${name}: ${value.length > 60 ? value.length : value}`).join(", ");
     return void response.end(page("Booked", `<h1>Booked</h1><p>${booked.replace(/[<&]/g, "")}</p>`));
   }
+  if (pathname !== "/") return void response.writeHead(404).end(page("Not found", "<h1>There is no such room</h1>"));
   response.end(page("Booking", form));
 };

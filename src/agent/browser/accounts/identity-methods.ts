@@ -1,23 +1,39 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent, IdentityMethods } from "../core/contract.ts";
+import { findActiveWorkspace } from "./active-workspace.ts";
+import { findMatchingVaultAccounts, findOtherCompanyNames } from "./company-records.ts";
+import { showTabOfActiveCompany } from "./company-tabs.ts";
 
 export function makeIdentityMethods(agent: DockedBrowserAgent): IdentityMethods {
   return {
-    setProjectIdentityLock(lock) {
-      agent.identityLock = lock;
-      const { partition, companyEntityId, companyName } = agent.getWorkspacePartitionForActiveCompany();
-      // A page keeps the cookies it was opened with; an empty tab can still change sides.
-      agent.tabs = agent.tabs.map((tab) => (tab.url || tab.adopt ? tab : { ...tab, partition, companyEntityId, companyName }));
-      agent.emit();
+    getWorkspacePartitionForActiveCompany() {
+      const { partition, companyName, companyEntityId } = findActiveWorkspace(agent);
+      return { partition, companyName, companyEntityId };
     },
 
-    getActiveProjectIdentityLock: () => agent.identityLock,
+    getActiveProjectIdentityLock() {
+      const { partition: _, ...workspace } = findActiveWorkspace(agent);
+      const project = projectHub.getActiveProject();
+      const stepInProgress = project?.checklist.find(({ status }) => status === "in_progress")?.step;
+      return {
+        ...workspace,
+        activeTaskGoal: stepInProgress || project?.lastTaskPrompt || "",
+        matchingVaultAccounts: findMatchingVaultAccounts(agent.vaultEntries, workspace),
+        otherCompanyNames: findOtherCompanyNames(agent.vaultEntries, projectHub.getState().projects, workspace.companyEntityId),
+      };
+    },
 
-    getWorkspacePartitionForActiveCompany() {
-      const { partition, companyDisplayName, companyEntityId } = resolveCompanyWorkspaceIdentity(agent.identityLock ?? {});
-      // The client company's sign-ins lie under its first name.
-      const isClient = companyEntityId === "pardell_tree";
-      return { partition: isClient ? "persist:company_lindbrook" : partition, companyName: companyDisplayName, companyEntityId };
+    setProjectIdentityLock({ projectName, projectPath, companyName }) {
+      if (projectPath) agent.activeProjectPath = projectPath;
+      if (agent.projectInfo && (projectName || projectPath)) {
+        agent.projectInfo = {
+          ...agent.projectInfo,
+          projectName: projectName || companyName || agent.projectInfo.projectName,
+          projectPath: projectPath || agent.projectInfo.projectPath,
+        };
+      }
+      showTabOfActiveCompany(agent);
+      agent.emit();
     },
   };
 }

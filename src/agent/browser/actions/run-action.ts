@@ -1,10 +1,13 @@
 import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { webContentsIdOf } from "../page/script-methods.ts";
 import { browserTools } from "./browser-tools.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { guardAgentStep, type StepVerdict } from "./step-guards.ts";
 import type { ToolStep } from "./tool-step.ts";
+import { wantedAddress } from "./wanted-address.ts";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
 export async function runAction(step: ToolStep): Promise<string> {
@@ -26,6 +29,9 @@ export async function runAction(step: ToolStep): Promise<string> {
   }
   if (!runInBrowser) return runOtherTool(step);
 
+  // After a reload of the studio, the dock is still opening the pages of its tabs.
+  const isOpening = agent.currentUrl !== "" && webContentsIdOf(agent.getActiveWebview()) === null;
+  if (isOpening && !wantedAddress(action)) await agent.waitForNetworkAndDomIdle();
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();
   agent.isAgentActing = true;
@@ -41,6 +47,7 @@ function judge({ agent, action }: ToolStep): StepVerdict {
     currentUrl: agent.currentUrl,
     currentTitle: agent.currentTitle,
     targetLabel: agent.lastSnapshotFingerprints.get(actionText(action, "target").replace("#", ""))?.label ?? "",
+    ownersWords: getLastRecordedUserPrompt(getTurnSessionId()),
   });
 }
 

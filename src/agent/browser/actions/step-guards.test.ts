@@ -4,6 +4,7 @@ import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
 const free: StepFacts = {
   executionMode: "act", scopeLock: null, safeMode: false, currentUrl: "https://shop.test/", currentTitle: "Shop", targetLabel: "",
+  ownersWords: "",
 };
 const plan: StepFacts = { ...free, executionMode: "plan" };
 const safe: StepFacts = { ...free, safeMode: true };
@@ -30,6 +31,11 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "navigate", url: "https://other.test/" }, locked, "refuse", 'external domain "other.test"'],
   [{ tool: "search", query: "lamps" }, locked, "refuse", "external domain"],
   [{ tool: "navigate", url: "https://www.google.com/url?q=https://shop.test/b" }, locked, "navigate", "https://shop.test/b"],
+
+  [{ tool: "click", target: "#1" }, { ...free, targetLabel: "Place order" }, "refuse", "MANDATORY HUMAN APPROVAL LOCK"],
+  [{ tool: "click", target: "#1" }, { ...free, targetLabel: "Delete client" }, "ask", "confirmation button"],
+  [{ tool: "click", target: "#1" }, { ...free, targetLabel: "Delete client", ownersWords: "Delete Ana, please" }, "run"],
+  [{ tool: "type", target: "API key", text: "your-api-key" }, free, "refuse", "placeholder"],
 
   [{ tool: "click", target: "#1" }, { ...safe, targetLabel: "Pay" }, "ask", 'Click element "#1 Pay" on Shop'],
   [{ tool: "type", target: "Name", text: "Ana", submit: true }, safe, "ask", 'Type "Ana" into "Name" and submit'],

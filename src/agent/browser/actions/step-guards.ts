@@ -3,6 +3,7 @@ import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import type { ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { checkPressedButton, checkTypedText, pressesButton } from "./element-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What holds at the moment of a step. */
@@ -14,6 +15,8 @@ export interface StepFacts {
   currentTitle: string;
   /** What the page calls the element that the step names by its number, "" otherwise. */
   targetLabel: string;
+  /** The owner's last prompt. */
+  ownersWords: string;
 }
 
 export type StepVerdict =
@@ -34,16 +37,23 @@ const readingTools = new Set([
   "xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap", "mcp_search_tools", "db_query_records",
 ]);
 
+/** In their order: what refuses comes before what asks. */
+const checks = [checkExecutionMode, checkAddress, checkTypedText, checkPressedButton, checkSafeMode];
+
 /** Every rule about whether a step may run, asked before anything of it happens. */
 export function guardAgentStep(action: AgentAction, facts: StepFacts): StepVerdict {
-  return checkExecutionMode(action, facts) ?? checkAddress(action, facts) ?? checkSafeMode(action, facts) ?? { kind: "run" };
+  for (const check of checks) {
+    const verdict = check(action, facts);
+    if (verdict) return verdict;
+  }
+  return { kind: "run" };
 }
 
 function checkExecutionMode({ tool }: AgentAction, { executionMode, scopeLock, currentUrl }: StepFacts): StepVerdict | null {
   if (executionMode !== "plan" || readingTools.has(tool)) return null;
   // A click opens menus and pages to read; where the owner has drawn a border, it stays inside.
   if (tool === "click" && checkScopeLockUrl(currentUrl, scopeLock).allowed) return null;
-  const text = `🚫 Plan mode is on: "${tool}" was not run, because it can change something. Read, plan, and let the owner switch to Act mode.`;
+  const text = `🚫 Plan mode is on: "${tool}" was not run, because it can change something. Read and plan. The owner switches to act mode by typing /act.`;
   return { kind: "refuse", text };
 }
 
@@ -61,7 +71,6 @@ function checkSafeMode(action: AgentAction, { safeMode, currentTitle, currentUrl
   if (!safeMode) return null;
   const target = `${actionText(action, "target")} ${targetLabel}`.trim();
   const text = actionText(action, "text");
-  const key = actionText(action, "key", "text", "target");
   switch (action.tool) {
     case "login":
       return { kind: "ask", text: `Auto-login to "${actionText(action, "siteName", "url") || currentUrl}" using saved Vault credentials` };
@@ -73,7 +82,7 @@ function checkSafeMode(action: AgentAction, { safeMode, currentTitle, currentUrl
       return { kind: "ask", text: `Choose "${text}" in "${target}"` };
     // These do what a click does.
     case "press_key":
-      return /^(?:enter|return|space| )$/i.test(key) ? { kind: "ask", text: `Press ${key} on ${currentTitle}` } : null;
+      return pressesButton(action) ? { kind: "ask", text: `Press ${actionText(action, "key", "text", "target")} on ${currentTitle}` } : null;
     default:
       return null;
   }

@@ -1,9 +1,12 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { AgentTab, DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 
 export function makeContextMethods(agent: DockedBrowserAgent): Pick<PageMethods, "getDynamicBrowserStateContext"> {
   return {
     getDynamicBrowserStateContext() {
+      // Not the hint: it may hold what the model itself has said.
+      agent.recordUserPromptUrls(getLastRecordedUserPrompt(getTurnSessionId()));
       const { companyName } = agent.getWorkspacePartitionForActiveCompany();
       const projectName = agent.getActiveProjectIdentityLock()?.projectName;
       const page = agent.currentUrl ? `${escapeOutsideText(agent.currentTitle)} (${agent.currentUrl})` : "none is open";

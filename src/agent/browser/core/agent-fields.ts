@@ -22,12 +22,19 @@ export function createAgentFields(): AgentFields {
     lastSnapshotFingerprints: new Map(),
     lastElementNumber: 0,
 
+    known404Urls: new Set(),
+    known404Fallbacks: new Map(),
+    discoveredPageHrefs: new Set(),
+    lastKnownValidUrlByTab: new Map(),
+    lastSnapshotWas404: false,
+    vaultEntries: [],
+
     controlMode: "agent",
     safeMode: false,
     autonomyGear: "autonomous_standard",
     activityLog: [],
     lastUserPromptText: "",
-    identityLock: null,
+    projectInfo: null,
     activeProjectPath: "",
     recentConsoleErrors: [],
   };

@@ -1,3 +1,4 @@
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { Listener } from "#platform/state/observable.ts";
@@ -15,6 +16,7 @@ export interface DockedBrowserAgent
     ActionMethods,
     TabMethods,
     PageMethods,
+    NavigationGuardMethods,
     IdentityMethods {}
 
 export type ViewMode = "closed" | "compact" | "expanded" | "fullscreen" | "inline_chat" | "popout" | "chrome";
@@ -25,6 +27,8 @@ export interface AgentTab {
   id: string;
   url: string;
   title: string;
+  /** The title that the tab had when the studio started. */
+  cleanTitle?: string;
   /** The cookie partition that its page lives in. */
   partition: string;
   companyEntityId?: string;
@@ -34,6 +38,13 @@ export interface AgentTab {
   /** The account that its page shows. */
   signedInAccount?: string;
   profileLabel?: string;
+  /** Missing until the accounts were compared. */
+  accountMatchStatus?: "matched" | "mismatch" | "unknown";
+  mismatchReason?: string;
+  /** Another of the owner's companies, which the page shows instead of the tab's own. */
+  matchedWrongCompany?: string;
+  /** The page held something typed when it was last looked at. */
+  hasUnsavedFormState?: boolean;
   /** The owner has taken this tab over: the agent leaves it alone. */
   userProtected?: boolean;
   /** The page exists already: another one opened it. */
@@ -66,14 +77,23 @@ interface AgentCursor {
   y: number;
 }
 
-/** The company whose accounts the browser works with. */
+/** The company and project that the browser works for. */
 export interface ProjectIdentityLock {
+  companyEntityId: string;
   companyName: string;
-  companyEntityId?: string;
-  projectName?: string;
-  projectPath?: string;
-  primaryAccountEmail?: string;
-  expectedAccountNames?: string[];
+  projectName: string;
+  projectPath: string;
+  /** The step in progress, else the last task, else "". */
+  activeTaskGoal: string;
+  /** The saved credentials that belong to the company or name it. */
+  matchingVaultAccounts: readonly VaultEntry[];
+  otherCompanyNames: readonly string[];
+}
+
+/** The project that is open in an outside coding program. */
+interface SyncedProjectInfo {
+  projectName: string;
+  projectPath: string;
 }
 
 /** The agent's state. Methods change it and then call `emit`. */
@@ -104,13 +124,24 @@ export interface AgentFields {
   /** No number is given twice, so that an old one never means another page's element. */
   lastElementNumber: number;
 
+  /** Pages that are gone, each as host and path and as `normalizeUrlForComparison` writes it. */
+  known404Urls: Set<string>;
+  /** What to open instead, by host and path. */
+  known404Fallbacks: Map<string, string>;
+  /** Addresses and paths that somebody has named, or that have opened. */
+  discoveredPageHrefs: Set<string>;
+  lastKnownValidUrlByTab: Map<string, string>;
+  lastSnapshotWas404: boolean;
+  /** Without secrets. */
+  vaultEntries: readonly VaultEntry[];
+
   controlMode: ControlMode;
   /** Click, type and login need the owner's approval. */
   safeMode: boolean;
   autonomyGear: AppSettings["autonomyGear"];
   activityLog: readonly ActivityLogEntry[];
   lastUserPromptText: string;
-  identityLock: ProjectIdentityLock | null;
+  projectInfo: SyncedProjectInfo | null;
   activeProjectPath: string;
   recentConsoleErrors: readonly string[];
 }
@@ -161,6 +192,14 @@ export interface ActionMethods {
   requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal): Promise<boolean>;
 }
 
+type TabAccountPatch = Partial<
+  Pick<
+    AgentTab,
+    | "partition" | "signedInAccount" | "expectedAccount" | "profileLabel" | "accountMatchStatus" | "matchedWrongCompany"
+    | "mismatchReason" | "hasUnsavedFormState"
+  >
+>;
+
 export interface TabMethods {
   /** The new tab becomes the active one. */
   addTab(start?: Partial<Omit<AgentTab, "id">>): AgentTab;
@@ -169,6 +208,10 @@ export interface TabMethods {
   switchTab(idOrQuery: string): void;
   closeTab(idOrQuery: string): void;
   updateTabUrlAndTitle(tabId: string, url?: string, title?: string, isLoading?: boolean): void;
+  /** Gives the active tab another address, and the partition that it belongs in. The caller emits. */
+  syncActiveTabMetadata(url?: string, title?: string): void;
+  /** An empty text replaces what was there, a missing field doesn't. */
+  updateTabAccountMetadata(tabId: string, patch: TabAccountPatch): void;
   registerTabWebview(tabId: string, element: DockedWebviewElement | null): void;
   getActiveWebview(): DockedWebviewElement | null;
 }
@@ -219,9 +262,48 @@ export interface PageMethods {
   getDynamicBrowserStateContext(hint: string, isContinuation: boolean, directorQaEnabled: boolean): string;
 }
 
+type Known404Check = { blocked: false } | { blocked: true; fallbackUrl: string };
+
+type DeepUrlProvenanceResult = { targetPathname: string } & ({ allowed: true } | { allowed: false; blockedMessage: string });
+
+/** Keeps the agent from addresses that don't exist. */
+export interface NavigationGuardMethods {
+  /** Takes over the dead pages that this and other windows have stored. */
+  loadPersistedKnown404RoutesSync(): void;
+  isUrlKnown404(address: string): Known404Check;
+  /** The page is refused from now on, in every window. */
+  recordDead404RouteEverywhere(address: string, options?: { reason?: string; fallbackUrl?: string; skipShell?: boolean }): void;
+  /** The newest last. */
+  getKnown404Urls(): string[];
+  /** Called with every page that was read. */
+  noteReadPage(page: { url: string; title: string; text: string; httpStatus: number }): void;
+  /**
+   * Called after a navigation, when its page has been read: leaves a page that says "not found", and gives what the
+   * model reads instead. Null where nothing was wrong.
+   */
+  autoRecoverFrom404IfDetected(visited: string, signal: AbortSignal): Promise<string | null>;
+  /** Refuses addresses on the site at work that nothing but the model's guess speaks for. */
+  verifyDeepUrlProvenance(address: string): DeepUrlProvenanceResult;
+  /** The page exists. */
+  registerDiscoveredUrl(address: string): void;
+  /** What the owner names may be opened. */
+  recordUserPromptUrls(prompt: string): void;
+  isWorkPortalUrl(address: string): boolean;
+  speculativelyPrefetchNextRoutes(address: string): Promise<void>;
+}
+
+/** Where the tabs of a company live. */
+export interface WorkspacePartition {
+  partition: string;
+  companyName: string;
+  companyEntityId: string;
+}
+
 export interface IdentityMethods {
-  setProjectIdentityLock(lock: ProjectIdentityLock | null): void;
-  getActiveProjectIdentityLock(): ProjectIdentityLock | null;
+  /** Brings the browser along when the project hub has turned to another project. */
+  setProjectIdentityLock(project: { projectName?: string; projectPath?: string; companyName?: string }): void;
+  /** Follows the project hub's active project. */
+  getActiveProjectIdentityLock(): ProjectIdentityLock;
   /** The cookie partition that all tabs of the active company share. */
-  getWorkspacePartitionForActiveCompany(): { partition: string; companyName: string; companyEntityId: string };
+  getWorkspacePartitionForActiveCompany(): WorkspacePartition;
 }

@@ -1,4 +1,5 @@
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { humanControlHandoff } from "../handoff/human-control-handoff.ts";
 import type { ControlMethods, DockedBrowserAgent, ViewMode } from "./contract.ts";
 
 const dockedViewModes = new Set<ViewMode>(["compact", "expanded", "fullscreen", "inline_chat"]);
@@ -14,12 +15,14 @@ export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
       agent.controlMode = mode;
       const page = agent.currentTitle || agent.currentUrl || "browser";
       if (mode === "user") {
+        humanControlHandoff.enterHumanControl(`User took control on ${page}`);
         agent.tabs = agent.tabs.map((tab) => (tab.id === agent.activeTabId ? { ...tab, userProtected: true } : tab));
         agent.agentCursorOverlay = null;
         agent.agentStatusText = "⏸️ Paused — You are in control (Vyra Bot is watching your actions...)";
         agent.logActivity("user_takeover", `User took manual control of browser on ${page} — Agent paused & watching`);
         return;
       }
+      humanControlHandoff.completeSettlingImmediately();
       agent.agentStatusText = "🤖 Control returned to Vyra Bot";
       agent.logActivity("agent_resume", `User gave browser control back to Vyra Bot on ${page}`);
       const released = heldSteps;

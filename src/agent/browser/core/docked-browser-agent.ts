@@ -1,11 +1,21 @@
 import { currentSettings } from "#settings/settings-store.ts";
+import { followActiveCompany } from "../accounts/company-tabs.ts";
 import { makeIdentityMethods } from "../accounts/identity-methods.ts";
 import { makeActionMethods } from "../actions/action-methods.ts";
 import { makeContextMethods } from "../context/context-methods.ts";
+import { onDeadRoutesChange } from "../navigation-guards/dead-route-store.ts";
+import { makeDeadRouteMethods } from "../navigation-guards/dead-routes.ts";
+import { makeDeepAddressMethods } from "../navigation-guards/deep-address.ts";
+import { makeNotFoundRecovery } from "../navigation-guards/not-found-recovery.ts";
+import { speculativelyPrefetchNextRoutes } from "../navigation-guards/route-prefetch.ts";
+import { isWorkPortalUrl } from "../navigation-guards/work-portal.ts";
+import { startHandoffWatch } from "../handoff/handoff-watch.ts";
 import { makeInputMethods } from "../page/input-methods.ts";
 import { makeNavigationMethods } from "../page/navigation-methods.ts";
 import { makeScriptMethods } from "../page/script-methods.ts";
 import { makeSnapshotMethods } from "../snapshot/snapshot-methods.ts";
+import { refreshSwarmBoard } from "../swarm-bus.ts";
+import { keepTabs } from "../tabs/keep-tabs.ts";
 import { makeTabMethods } from "../tabs/tab-methods.ts";
 import { activityLog } from "./activity-log.ts";
 import { createAgentFields } from "./agent-fields.ts";
@@ -25,6 +35,11 @@ export function createDockedBrowserAgent(): DockedBrowserAgent {
     ...makeInputMethods(agent),
     ...makeSnapshotMethods(agent),
     ...makeContextMethods(agent),
+    ...makeDeadRouteMethods(agent),
+    ...makeDeepAddressMethods(agent),
+    ...makeNotFoundRecovery(agent),
+    isWorkPortalUrl,
+    speculativelyPrefetchNextRoutes,
     ...makeIdentityMethods(agent),
   };
   return Object.assign(agent, methods);
@@ -33,7 +48,7 @@ export function createDockedBrowserAgent(): DockedBrowserAgent {
 /** The one agent of this window. */
 export const dockedBrowserAgent = createDockedBrowserAgent();
 
-/** Follows the settings and what other windows log. Gives back what ends that. */
+/** Opens the tabs of the last time, and follows settings, projects and other windows. Gives back what ends that. */
 export function startBrowserAgent(): () => void {
   const agent = dockedBrowserAgent;
   const showLog = () => {
@@ -43,6 +58,15 @@ export function startBrowserAgent(): () => void {
   };
   agent.applySettings(currentSettings.getState());
   showLog();
-  const stops = [currentSettings.subscribe(agent.applySettings), activityLog.subscribe(showLog)];
+  agent.loadPersistedKnown404RoutesSync();
+  void refreshSwarmBoard();
+  const stops = [
+    currentSettings.subscribe(agent.applySettings),
+    activityLog.subscribe(showLog),
+    onDeadRoutesChange(agent.loadPersistedKnown404RoutesSync),
+    keepTabs(agent),
+    followActiveCompany(agent),
+    startHandoffWatch(agent),
+  ];
   return () => stops.forEach((stop) => stop());
 }

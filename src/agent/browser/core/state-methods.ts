@@ -1,4 +1,5 @@
 import { createId } from "#common/ids.ts";
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { observable } from "#platform/state/observable.ts";
 import { activityLog, addLogEntry } from "./activity-log.ts";
 import type { AgentStateSnapshot, DockedBrowserAgent, StateMethods } from "./contract.ts";
@@ -21,7 +22,10 @@ export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
     },
 
     logActivity(actionType, summary, { url = agent.currentUrl, details, status = "completed" } = {}) {
-      addLogEntry({ id: createId("act", 4), timestamp: Date.now(), actionType, summary, url, status, ...(details && { details }) });
+      // The log is stored in the clear.
+      const clean = (text: string) => scrubSensitiveText(text).scrubbedText;
+      const entry = { id: createId("act", 4), timestamp: Date.now(), actionType, summary: clean(summary), url, status };
+      addLogEntry({ ...entry, ...(details && { details: clean(details) }) });
       agent.activityLog = activityLog.getState();
       agent.emit();
     },

@@ -1,9 +1,11 @@
+import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { hostOf, parseAddress } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
+import { placeTab } from "../tabs/place-tab.ts";
 import { callInPage, webContentsIdOf } from "./script-methods.ts";
 import { waitUntilStill } from "./settle-script.ts";
 
@@ -23,14 +25,19 @@ export function makeNavigationMethods(
     async navigateToUrl(url, { forceCurrentTab, openInNewTab, signal = neverAborted, ...start } = {}) {
       const address = parseAddress(url)?.href;
       if (!address) return { ok: false, error: `"${url}" is no address that can be opened.` };
+      const blocked = checkNavigationBlocklist(url);
+      if (blocked) return { ok: false, error: blocked };
       await agent.ensureScreenVisible();
       if (signal.aborted) return { ok: false, error: "Stopped." };
 
       const active = agent.tabs.find(({ id }) => id === agent.activeTabId);
+      const company = agent.getWorkspacePartitionForActiveCompany();
       // Another company's tab would bring its sign-ins along.
-      const isOurs = active?.companyEntityId === agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+      const isOurs = active?.companyEntityId === company.companyEntityId;
       const isFree = active && (forceCurrentTab || (isOurs && !active.userProtected));
       const tab = isFree && !openInNewTab ? active : agent.addTab({ ...start, url: address });
+      // Pages of this machine and of the web have different cookies: the tab opens another page.
+      if (placeTab({ ...tab, url: address }, company).partition !== tab.partition) agent.syncActiveTabMetadata(address);
       const page = agent.tabWebviews.get(tab.id);
       if (!page) agent.updateTabUrlAndTitle(tab.id, address, "", true);
       const loaded = page ? await load(page, address, signal) : await awaitFirstLoad(tab.id, signal);

@@ -2,6 +2,8 @@ export interface PageText {
   url: string;
   title: string;
   text: string;
+  /** With which the site answered; 0 when unknown. */
+  httpStatus: number;
 }
 
 /**
@@ -43,7 +45,8 @@ export function readPageText(longestText: number): PageText {
   readInside(document, 0);
 
   const whole = pieces.map((piece) => piece.text).join("\n");
-  const page = { url: location.href, title: document.title };
+  const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+  const page = { url: location.href, title: document.title, httpStatus: arrival?.responseStatus ?? 0 };
   if (whole.length <= longestText) return { ...page, text: whole };
   const start = Math.max(0, pieces.findIndex(({ isAbove }) => !isAbove));
   const rest = pieces.slice(start).map((piece) => piece.text).join("\n");

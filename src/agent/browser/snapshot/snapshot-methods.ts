@@ -17,12 +17,14 @@ export function makeSnapshotMethods(
 ): Pick<PageMethods, "readPageSnapshot" | "verifyNumericTargetFingerprintBeforeAct"> {
   return {
     async readPageSnapshot() {
+      agent.lastSnapshotWas404 = false;
       const dialog = agent.pageDialogs.get(agent.activeTabId);
       if (dialog) return describeDialog(dialog);
       const read = await callInPage(agent, readPageText, [longestText]);
       if (!read.ok || !read.value) return describeFailure(read);
       const numbered = await callInPage(agent, numberElements, [agent.lastElementNumber, mostElements]);
       if (!numbered.ok || !numbered.value) return describeFailure(numbered);
+      agent.noteReadPage(read.value);
       const { url, title, text } = read.value;
       const { elements, lastNumber, omitted } = numbered.value;
       agent.lastElementNumber = lastNumber;

@@ -1,13 +1,16 @@
 import { createId } from "#common/ids.ts";
 import type { AgentTab, DockedBrowserAgent, TabMethods } from "../core/contract.ts";
+import { placeTab } from "./place-tab.ts";
 
 export function makeTabMethods(agent: DockedBrowserAgent): TabMethods {
   const findTab = (idOrQuery: string) => agent.tabs.find(({ id }) => id === idOrQuery) ?? agent.findTabByQueryOrId(idOrQuery);
 
   return {
     addTab(start = {}) {
-      const { partition, companyEntityId, companyName } = agent.getWorkspacePartitionForActiveCompany();
-      const tab: AgentTab = { url: "", title: "", companyEntityId, companyName, ...start, partition: start.partition || partition, id: createId("tab") };
+      const company = agent.getWorkspacePartitionForActiveCompany();
+      const given: AgentTab = { url: "", title: "", ...start, partition: start.partition || company.partition, id: createId("tab") };
+      // A page that exists already stays where it is.
+      const tab = given.adopt ? { ...company, ...given } : placeTab(given, company);
       agent.tabs = [...agent.tabs, tab];
       show(tab);
       agent.emit();
@@ -47,10 +50,12 @@ export function makeTabMethods(agent: DockedBrowserAgent): TabMethods {
     updateTabUrlAndTitle(tabId, url, title, isLoading) {
       const tab = agent.tabs.find(({ id }) => id === tabId);
       if (!tab) return;
-      const next = { ...tab, url: url || tab.url, title: title || tab.title };
-      const isChanged = next.url !== tab.url || next.title !== tab.title;
-      if (isChanged) agent.tabs = agent.tabs.map((other) => (other === tab ? next : other));
+      const named = { ...tab, url: url || tab.url, title: title || tab.title };
+      const isFirstAddress = !tab.url && !tab.adopt;
+      const next = isFirstAddress ? placeTab(named, agent.getWorkspacePartitionForActiveCompany()) : named;
       const isActive = tabId === agent.activeTabId;
+      const isChanged = next.url !== tab.url || next.title !== tab.title || (isActive && next.url !== agent.currentUrl);
+      if (isChanged) replaceTab(tab, next);
       const isLoadingChanged = isActive && isLoading !== undefined && isLoading !== agent.isLoading;
       if (isActive) {
         if (hostOf(next.url) !== hostOf(agent.currentUrl)) agent.recentConsoleErrors = [];
@@ -59,6 +64,24 @@ export function makeTabMethods(agent: DockedBrowserAgent): TabMethods {
         agent.isLoading = isLoading ?? agent.isLoading;
       }
       if (isChanged || isLoadingChanged) agent.emit();
+    },
+
+    syncActiveTabMetadata(url, title) {
+      const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
+      if (!tab) return;
+      const named = { ...tab, url: url || tab.url, title: title || tab.title };
+      const next = placeTab(named, agent.getWorkspacePartitionForActiveCompany());
+      replaceTab(tab, next);
+      // The dock opens another page there.
+      if (next.partition !== tab.partition) agent.tabWebviews.delete(tab.id);
+    },
+
+    updateTabAccountMetadata(tabId, patch) {
+      const tab = agent.tabs.find(({ id }) => id === tabId);
+      const changes = Object.entries(patch).filter(([field, value]) => value !== undefined && value !== tab?.[field as keyof AgentTab]);
+      if (!tab || changes.length === 0) return;
+      replaceTab(tab, { ...tab, ...Object.fromEntries(changes) });
+      agent.emit();
     },
 
     registerTabWebview(tabId, element) {
@@ -72,6 +95,10 @@ export function makeTabMethods(agent: DockedBrowserAgent): TabMethods {
 
     getActiveWebview: () => agent.tabWebviews.get(agent.activeTabId) ?? null,
   };
+
+  function replaceTab(tab: AgentTab, next: AgentTab): void {
+    agent.tabs = agent.tabs.map((other) => (other === tab ? next : other));
+  }
 
   function show(tab: AgentTab): void {
     if (hostOf(tab.url) !== hostOf(agent.currentUrl)) agent.recentConsoleErrors = [];

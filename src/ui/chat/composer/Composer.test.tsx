@@ -30,7 +30,7 @@ const show = ({ isBusy }: { isBusy: boolean }) =>
 const write = (text: string) => act(async () => changeDraft(() => ({ text })));
 const press = (event: KeyboardEventInit) =>
   act(async () => void document.querySelector("textarea")?.dispatchEvent(new KeyboardEvent("keydown", { bubbles: true, key: "Enter", ...event })));
-const buttons = () => [...document.querySelectorAll("button")].map((button) => button.ariaLabel ?? button.getAttribute("aria-label"));
+const buttons = () => [...document.querySelectorAll("button")].map((button) => button.getAttribute("aria-label") ?? button.textContent);
 
 it("sends with Enter, but neither with Shift nor while an input method is open", async () => {
   await write("  Compare desks\n");
@@ -51,7 +51,7 @@ it("sends once for a press and the click that follows, which never stops the tur
   await act(async () => send?.click());
   expect(onSend).toHaveBeenCalledOnce();
   expect(onStop).not.toHaveBeenCalled();
-  expect(buttons()).toEqual(["Attach files", "Stop AI Agent"]);
+  expect(buttons()).toEqual(["Attach files", "Acts freely", "Stop AI Agent"]);
   await write("And then?");
   expect(buttons()).toContain("Send question / chat or queue next task");
 });

@@ -2,6 +2,8 @@ import { useEffect, type ClipboardEvent, type KeyboardEvent } from "react";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { AskFirstMenu } from "../../docks/browser/AskFirstMenu.tsx";
+import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { AttachFilesButton } from "./AttachFilesButton.tsx";
@@ -22,6 +24,7 @@ interface ComposerProps {
 
 export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const { text, attachments } = useServiceState(composerDraft);
+  const isDockClosed = useServiceState(frameLayout, ({ dockMode }) => dockMode === "closed");
 
   useEffect(keepDraft, []);
   useEffect(focusComposer, [sessionId]);
@@ -74,6 +77,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
         <div className="flex min-w-0">
           <AttachFilesButton />
           <ModelButton />
+          {isDockClosed && <AskFirstMenu />}
         </div>
         <StopSendButtons
           isBusy={isBusy}

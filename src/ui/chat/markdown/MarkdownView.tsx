@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { BlockView } from "./BlockView.tsx";
+import { BlockGroup, groupBlocks } from "./BlockGroup.tsx";
 import { GrowingMarkdown } from "./markdown-blocks.ts";
 import { MarkdownHooksContext, type MarkdownHooks } from "./markdown-hooks.ts";
 
@@ -18,17 +18,16 @@ export function MarkdownView({
   renderInlineMediaLink,
 }: MarkdownViewProps) {
   const [markdown] = useState(() => new GrowingMarkdown());
-  const blocks = useMemo(() => markdown.parse(content), [markdown, content]);
+  const groups = useMemo(() => groupBlocks(markdown.parse(content)), [markdown, content]);
   const hooks = useMemo(
     () => ({ onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink }),
     [onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink],
   );
   return (
     <MarkdownHooksContext value={hooks}>
-      <div className="flex min-w-0 flex-col gap-3 text-chat">
-        {blocks.map((block, index) => (
-          // Blocks are known by their place: a reply grows at its end.
-          <BlockView key={index} block={block} />
+      <div className="flex min-w-0 flex-col gap-3 text-chat *:first:*:first:mt-0">
+        {groups.map((blocks, index) => (
+          <BlockGroup key={index} blocks={blocks} />
         ))}
       </div>
     </MarkdownHooksContext>

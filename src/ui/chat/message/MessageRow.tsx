@@ -1,17 +1,11 @@
 import { memo } from "react";
-import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import type { AppSettings } from "#settings/app-settings.ts";
+import { messageRowPropsEqual, type MessageRowProps } from "#conversation/session/message-row-equality.ts";
 import { ArchiveNote } from "./ArchiveNote.tsx";
 import { OwnerMessage } from "./OwnerMessage.tsx";
 import { Reply } from "./Reply.tsx";
 
-interface MessageRowProps {
-  message: ChatMessage;
-  settings: AppSettings;
-}
-
 /** Takes nothing but these two: the others draw again only when their own message changes. */
 export const MessageRow = memo(function MessageRow({ message, settings }: MessageRowProps) {
-  if (message.isColdReceipt) return <ArchiveNote message={message} />;
+  if (message.isColdReceipt) return <ArchiveNote />;
   return message.role === "user" ? <OwnerMessage message={message} /> : <Reply message={message} settings={settings} />;
-});
+}, messageRowPropsEqual);

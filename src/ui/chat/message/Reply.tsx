@@ -1,3 +1,4 @@
+import { CircleStop } from "lucide-react";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -31,6 +32,12 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         isOpen={!isStreaming && !visibleContent && !error}
       />
       {shown && <MarkdownView content={shown} settings={settings} onOpenWebUrl={openWebLink} />}
+      {message.isStopped && (
+        <p className="flex items-center gap-1.5 text-control text-soft">
+          <CircleStop aria-hidden className="size-3.5" />
+          Stopped
+        </p>
+      )}
       {error && <ReplyError message={message} />}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={executedActions.length === 1 ? "1 step" : `${executedActions.length} steps`} lines={executedActions} />

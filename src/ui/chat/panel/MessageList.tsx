@@ -1,5 +1,5 @@
 import { ArrowDown } from "lucide-react";
-import { useImperativeHandle, useLayoutEffect, useRef, useState, type Ref } from "react";
+import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState, type Ref } from "react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -7,10 +7,12 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { MessageRow } from "../message/MessageRow.tsx";
+import { EarlierMessages } from "./EarlierMessages.tsx";
+import { OlderMessages } from "./older-messages.ts";
 import { ReplyAnnouncer } from "./ReplyAnnouncer.tsx";
 import { useScrollPin } from "./use-scroll-pin.ts";
 
-const pageSize = 20;
+const pageSize = 10;
 const nearTopPx = 120;
 /** From here on, coming back to the end lets go of the messages that were drawn on the way up. */
 const farFromEndPx = 645;
@@ -19,36 +21,55 @@ export interface MessageListHandle {
   scrollToEnd: () => void;
 }
 
-/** Draws the newest messages, and earlier ones as the owner scrolls up to them. */
+/** Draws the newest messages, and earlier ones as the owner scrolls up to them, back to the first of the archive. */
 export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<MessageListHandle> }) {
   const session = useServiceState(chatStore, ({ sessions }) => sessions.find(({ id }) => id === sessionId));
   const settings = useServiceState(currentSettings);
+  const [archive] = useState(() => new OlderMessages(sessionId));
+  const older = useServiceState(archive);
   const { area, isAway, scrollTo, scrollToEnd, followScroll } = useScrollPin();
   const wasFar = useRef(false);
   /** Keeps what the owner looks at in its place when rows appear above it. */
   const heightBelow = useRef<number | null>(null);
   useImperativeHandle(ref, () => ({ scrollToEnd }), [scrollToEnd]);
+  useLayoutEffect(() => archive.follow(), [archive]);
 
-  const messages = (session?.messages ?? []).filter(isForOwner);
+  const messages = [...older.messages, ...(session?.messages ?? [])].filter(isForOwner);
   const mostHidden = Math.max(0, messages.length - pageSize);
   // Counted from the start: a new message must not push out the one that the owner reads.
   const [hidden, setHidden] = useState(mostHidden);
   const hiddenCount = Math.min(hidden, mostHidden);
+  const hasEarlier = hiddenCount > 0 || older.hasMore;
 
-  function drawEarlier() {
-    if (hiddenCount === 0 || !area.current) return;
-    heightBelow.current = area.current.scrollHeight - area.current.scrollTop;
+  function holdPlace() {
+    if (area.current) heightBelow.current = area.current.scrollHeight - area.current.scrollTop;
+  }
+
+  async function showEarlier() {
+    if (hiddenCount === 0) return archive.load(pageSize, holdPlace);
+    holdPlace();
     setHidden(Math.max(0, hiddenCount - pageSize));
   }
 
-  useLayoutEffect(() => {
+  async function showEarlierByButton() {
+    await showEarlier();
+    // The button goes with the first message of all.
+    if (document.activeElement === document.body) area.current?.focus({ preventScroll: true });
+  }
+
+  function showEarlierByItself() {
+    if (hasEarlier && older.status === "ready") void showEarlier();
+  }
+
+  const settle = useEffectEvent(() => {
     const list = area.current;
     if (!list) return;
     if (heightBelow.current !== null) scrollTo(list.scrollHeight - heightBelow.current);
     heightBelow.current = null;
     // Short messages may leave nothing to scroll.
-    if (hiddenCount > 0 && list.scrollHeight < list.clientHeight + nearTopPx) setHidden(Math.max(0, hiddenCount - pageSize));
-  }, [area, hiddenCount, scrollTo]);
+    if (list.scrollHeight < list.clientHeight + nearTopPx) showEarlierByItself();
+  });
+  useLayoutEffect(() => settle(), [hiddenCount, older.messages.length]);
 
   function onScroll() {
     const { isPinned, distanceFromBottom, scrollTop } = followScroll();
@@ -57,7 +78,7 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
       wasFar.current = false;
       setHidden(mostHidden);
     } else if (!isPinned && scrollTop < nearTopPx) {
-      drawEarlier();
+      showEarlierByItself();
     }
   }
 
@@ -65,6 +86,7 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
     <div className="relative flex min-h-0 flex-1 flex-col">
       <ScrollArea ref={area} label="Messages" onScroll={onScroll} className="pr-scroll-4 pl-4">
         <div className="mx-auto flex max-w-[860px] flex-col gap-3 pt-6 pb-4">
+          {hasEarlier && <EarlierMessages status={older.status} onShow={() => void showEarlierByButton()} />}
           {messages.slice(hiddenCount).map((message) => (
             <MessageRow key={message.id} message={message} settings={settings} />
           ))}

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef } from "react";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 
 /**
@@ -6,16 +6,31 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
  * screen changes too often to be followed.
  */
 export function ReplyAnnouncer({ message }: { message: ChatMessage | undefined }) {
+  const region = useRef<HTMLDivElement>(null);
   // What stood there when the chat was opened is not news.
-  const [firstId] = useState(message?.isStreaming ? undefined : message?.id);
-  const isNews = message?.role === "assistant" && message.id !== firstId;
-  const paragraphs = isNews ? message.content.split(/\n\s*\n/) : [];
-  const finished = message?.isStreaming ? paragraphs.slice(0, -1) : paragraphs;
-  return (
-    <div aria-live="polite" aria-relevant="additions" className="sr-only">
-      {finished.map((paragraph, index) => (
-        <p key={`${message?.id} ${index}`}>{paragraph.replace(/[*_`#>|~]+/g, " ")}</p>
-      ))}
-    </div>
-  );
+  const told = useRef({ id: message?.id, text: message?.isStreaming ? "" : (message?.content ?? "") });
+
+  useEffect(() => {
+    if (message?.role !== "assistant") return;
+    const { id, content, isStreaming } = message;
+    const isNew = id !== told.current.id;
+    const start = isNew ? 0 : commonLength(content, told.current.text);
+    const end = isStreaming ? content.lastIndexOf("\n\n") : content.length;
+    if (end <= start) return;
+    // A long reply has hundreds of paragraphs: only what is new touches the page.
+    const paragraph = document.createElement("p");
+    paragraph.textContent = content.slice(start, end).replace(/[*_`#>|~]+/g, " ");
+    if (isNew) region.current?.replaceChildren();
+    region.current?.append(paragraph);
+    told.current = { id, text: content.slice(0, end) };
+  }, [message]);
+
+  return <div ref={region} aria-live="polite" aria-relevant="additions" className="sr-only" />;
+}
+
+function commonLength(one: string, other: string): number {
+  if (one.startsWith(other)) return other.length;
+  let length = 0;
+  while (length < one.length && one[length] === other[length]) length += 1;
+  return length;
 }

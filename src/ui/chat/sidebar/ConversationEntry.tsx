@@ -1,28 +1,45 @@
 import { MessageSquare, Pencil, Trash2 } from "lucide-react";
-import { useRef, useState } from "react";
+import { memo, useRef, useState } from "react";
+import { frameLayout } from "../../frame/frame-layout.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { RenameField } from "./RenameField.tsx";
 
 interface ConversationEntryProps {
+  sessionId: string;
   title: string;
   company?: string;
   isActive: boolean;
   /** The agent works in it. */
   isBusy: boolean;
-  onOpen: () => void;
-  onRename: (title: string) => void;
-  onDelete: () => void;
+  onOpen: (sessionId: string) => void;
+  onRename: (sessionId: string, title: string) => void;
+  onDelete: (sessionId: string) => void;
 }
 
-export function ConversationEntry({ title, company, isActive, isBusy, onOpen, onRename, onDelete }: ConversationEntryProps) {
+/** Drawn again only when something of its own changes: the list hears of every word that streams in. */
+export const ConversationEntry = memo(function ConversationEntry({
+  sessionId,
+  title,
+  company,
+  isActive,
+  isBusy,
+  onOpen,
+  onRename,
+  onDelete,
+}: ConversationEntryProps) {
   const [isRenaming, setIsRenaming] = useState(false);
   const entry = useRef<HTMLButtonElement>(null);
 
+  function open() {
+    frameLayout.closeSidebarSheet();
+    onOpen(sessionId);
+  }
+
   function endRenaming(newTitle?: string) {
     setIsRenaming(false);
-    if (newTitle) onRename(newTitle);
+    if (newTitle) onRename(sessionId, newTitle);
     // The entry comes back with the next drawing.
     requestAnimationFrame(() => entry.current?.focus());
   }
@@ -30,7 +47,7 @@ export function ConversationEntry({ title, company, isActive, isBusy, onOpen, on
   function askToDelete() {
     // The focus returns here afterwards, and these buttons show only around it.
     entry.current?.focus();
-    onDelete();
+    onDelete(sessionId);
   }
 
   if (isRenaming) {
@@ -52,7 +69,7 @@ export function ConversationEntry({ title, company, isActive, isBusy, onOpen, on
         type="button"
         aria-current={isActive || undefined}
         title={title}
-        onClick={onOpen}
+        onClick={open}
         className="flex min-h-row min-w-0 flex-1 items-center gap-2 rounded-control py-1 pl-2 text-left -outline-offset-2"
       >
         {isBusy ? <Spinner /> : <MessageSquare aria-hidden className={isActive ? "text-accent" : "text-soft"} />}
@@ -69,4 +86,4 @@ export function ConversationEntry({ title, company, isActive, isBusy, onOpen, on
       </span>
     </li>
   );
-}
+});

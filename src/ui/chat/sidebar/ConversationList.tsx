@@ -1,7 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -20,18 +19,19 @@ const untitled = "Untitled conversation";
 
 export function ConversationList({ onNewChat, onOpen, onRename, onDelete }: ConversationListProps) {
   const { sessions, activeSessionId, busySessionId } = useServiceState(chatStore);
-  const [toDelete, setToDelete] = useState<ChatSession | null>(null);
+  const [idToDelete, setIdToDelete] = useState<string | null>(null);
+  const toDelete = sessions.find(({ id }) => id === idToDelete);
   const newestFirst = sessions.toSorted((one, other) => other.updatedAt - one.updatedAt);
 
-  function leaveSheetFor(action: () => void) {
+  function openNewChat() {
     frameLayout.closeSidebarSheet();
-    action();
+    onNewChat();
   }
 
   return (
     <>
       <div className="p-2">
-        <Button icon={Plus} className="w-full" onClick={() => leaveSheetFor(onNewChat)}>
+        <Button icon={Plus} className="w-full" onClick={openNewChat}>
           New chat
         </Button>
       </div>
@@ -41,25 +41,26 @@ export function ConversationList({ onNewChat, onOpen, onRename, onDelete }: Conv
           {newestFirst.map((session) => (
             <ConversationEntry
               key={session.id}
+              sessionId={session.id}
               title={session.title || untitled}
               company={session.companyName || session.projectName}
               isActive={session.id === activeSessionId}
               isBusy={session.id === busySessionId}
-              onOpen={() => leaveSheetFor(() => onOpen(session.id))}
-              onRename={(title) => onRename(session.id, title)}
-              onDelete={() => setToDelete(session)}
+              onOpen={onOpen}
+              onRename={onRename}
+              onDelete={setIdToDelete}
             />
           ))}
         </ul>
       </ScrollArea>
       <ConfirmDialog
-        isOpen={toDelete !== null}
+        isOpen={toDelete !== undefined}
         title="Delete this conversation?"
         text={`“${toDelete?.title || untitled}” and all its messages go. This can't be undone.`}
         confirmLabel="Delete"
         isDangerous
         onConfirm={() => toDelete && onDelete(toDelete.id)}
-        onClose={() => setToDelete(null)}
+        onClose={() => setIdToDelete(null)}
       />
     </>
   );

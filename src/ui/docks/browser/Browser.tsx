@@ -31,6 +31,7 @@ export function Browser() {
 
   function go(typed: string) {
     const url = readTypedAddress(typed);
+    agent.syncActiveTabMetadata(url);
     const page = agent.getActiveWebview();
     // At once, as the page's own news of it takes a moment. In an empty tab this opens the page.
     agent.updateTabUrlAndTitle(activeTabId, url, "", true);
@@ -60,7 +61,8 @@ export function Browser() {
           (tab) =>
             (tab.url || tab.adopt) && (
               <DockedPage
-                key={tab.id}
+                // A page can't change its cookies: in another partition it is another page.
+                key={`${tab.id} ${tab.partition}`}
                 tab={tab}
                 isActive={tab.id === activeTabId}
                 onState={(page) => setPages((known) => new Map(known).set(tab.id, page))}

@@ -9,6 +9,7 @@ import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import type { Tone } from "../../kit/tone.ts";
+import { AskFirstMenu } from "./AskFirstMenu.tsx";
 
 /** Who has the browser. It always takes the same room: a page that changes its size under a click is missed. */
 export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
@@ -29,6 +30,7 @@ export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
       <div className="min-w-0 flex-1">
         <StatusLine tone={tone}>{tone === "neutral" && hasUnseenReply ? "Done. The reply is in the chat." : sign}</StatusLine>
       </div>
+      <AskFirstMenu size="small" />
       {isOwners ? (
         <Button size="small" kind="primary" icon={Undo2} onClick={() => dockedBrowserAgent.setControlMode("agent")}>
           Hand back

@@ -41,7 +41,8 @@ export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
   }, [element, tab.id]);
 
   function open(start: Partial<AgentTab>) {
-    agent.addTab({ partition: tab.partition, ...start });
+    const { partition, companyEntityId, companyName } = tab;
+    agent.addTab({ partition, companyEntityId, companyName, ...start });
   }
 
   function showState(state: DockedViewState) {

@@ -1,3 +1,4 @@
+import { jobberDomain } from "#settings/business-sites.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { wantedAddress } from "../wanted-address.ts";
 
@@ -12,6 +13,11 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<string> {
     return "✅ Opened an empty tab. Navigate to an address next.";
   }
   if (!url) return `⚠️ ${action.tool} needs ${action.tool === "search" ? '"query"' : 'a "url"'}.`;
+  const provenance = agent.verifyDeepUrlProvenance(url);
+  if (!provenance.allowed) {
+    agent.logActivity(action.tool, provenance.blockedMessage, { url, status: "blocked" });
+    return provenance.blockedMessage;
+  }
 
   agent.agentStatusText = `Opening ${url}`;
   agent.isLoading = true;
@@ -22,8 +28,16 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<string> {
     agent.logActivity(action.tool, `Could not open ${url}: ${opened.error}`, { url, status: "failed" });
     return `❌ ${url} could not be opened: ${opened.error}`;
   }
+  const page = await withPage(step, `✅ Opened ${agent.currentUrl}`);
+  const recovery = await agent.autoRecoverFrom404IfDetected(url, signal);
+  signal.throwIfAborted();
+  if (recovery) {
+    agent.logActivity(action.tool, `${url} was not found`, { url, status: "failed" });
+    return recovery;
+  }
   agent.logActivity(action.tool, `Opened ${agent.currentTitle || agent.currentUrl}`);
-  return withPage(step, `✅ Opened ${agent.currentUrl}`);
+  if (URL.parse(agent.currentUrl)?.host.includes(jobberDomain)) void agent.speculativelyPrefetchNextRoutes(agent.currentUrl);
+  return page;
 }
 
 export const goBack: ToolHandler = async (step) => {

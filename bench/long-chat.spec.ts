@@ -1,0 +1,46 @@
+import { callHost } from "../tests/flows/call-host.ts";
+import { test } from "../tests/flows/studio-with-model.ts";
+import { median, report } from "./figures.ts";
+
+const section =
+  "## Findings\n\nThe **order** of `tea` came in at [noon](https://shop.test/).\n\n- one\n- two\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n";
+
+test("a chat of 5,000 messages", async ({ page, studio }) => {
+  const messages = Array.from({ length: 5000 }, (_, number) => {
+    const isReply = number % 2 === 1;
+    const content = isReply ? section.repeat(1 + (number % 15)) : `Question ${number}`;
+    return { id: `m${number}`, role: isReply ? "assistant" : "user", content, timestamp: number };
+  });
+  const chat = { createdAt: 1, botId: "", provider: "", model: "" };
+  await studio.open(page);
+  await callHost(page, "chatArchiveSaveSessions", [
+    { ...chat, id: "long", title: "Long", updatedAt: 1, messages },
+    { ...chat, id: "short", title: "Short", updatedAt: 2, messages: messages.slice(0, 1) },
+  ]);
+  await page.reload();
+  await page.getByRole("button", { name: "Long" }).first().waitFor();
+
+  // From inside the page: Playwright's own looking would take the time that is measured here.
+  const times = await page.evaluate(async () => {
+    const open = async (title: string) => {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      const entry = document.querySelector<HTMLElement>(`nav button[title="${title}"]`);
+      const start = performance.now();
+      entry?.click();
+      await new Promise((resolve) => requestAnimationFrame(resolve));
+      const afterPicture = new MessageChannel();
+      await new Promise((resolve) => {
+        afterPicture.port1.onmessage = resolve;
+        afterPicture.port2.postMessage(null);
+      });
+      return performance.now() - start;
+    };
+    const measured: number[] = [];
+    for (let round = 0; round < 8; round += 1) {
+      measured.push(await open("Long"));
+      await open("Short");
+    }
+    return measured;
+  });
+  report("Opening a chat of 5,000 messages", median(times), "ms", { atMost: 100 });
+});

@@ -1,0 +1,22 @@
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
+import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
+
+interface ActiveWorkspace extends WorkspacePartition {
+  projectName: string;
+  projectPath: string;
+}
+
+/** The project hub's active project, else the one in the coding program, else the studio itself. */
+export function findActiveWorkspace({ projectInfo }: DockedBrowserAgent): ActiveWorkspace {
+  const project = projectHub.getActiveProject();
+  const projectName = project?.name || projectInfo?.projectName || "vyra-bot (Vyra Bot Studio)";
+  const projectPath = project?.path || projectInfo?.projectPath || "C:\\Projects\\vyra-bot";
+  const company = project?.companyName || (/vyra/i.test(projectName) ? "Vyra Bot Studio" : projectName);
+  const identity = resolveCompanyWorkspaceIdentity({ companyName: company, projectName, projectPath });
+  const { companyEntityId, companyDisplayName: companyName } = identity;
+  const canonicalPartition = partitionOfIdentity(identity);
+  const partition = resolveCompanyPartition({ companyEntityId, companyName, projectName, projectPath, canonicalPartition });
+  return { partition, companyName, companyEntityId, projectName, projectPath };
+}

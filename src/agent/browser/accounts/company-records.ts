@@ -1,0 +1,48 @@
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { ProjectIdentityLock } from "../core/contract.ts";
+
+interface RecordOwner {
+  recordCompanyName?: string;
+  recordCompanyEntityId?: string;
+}
+
+/** Whether a stored record may be used for a company. What names no company belongs to all. */
+export function isRecordInCompanyScope({ recordCompanyName, recordCompanyEntityId }: RecordOwner, companyEntityId: string): boolean {
+  if (!recordCompanyName?.trim() && !recordCompanyEntityId?.trim()) return true;
+  const owner = resolveCompanyWorkspaceIdentity({ companyEntityId: recordCompanyEntityId, companyName: recordCompanyName });
+  return owner.companyEntityId === resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId;
+}
+
+/** The credentials filed under the company, and those of no company that speak of it or its project. */
+export function findMatchingVaultAccounts(
+  entries: readonly VaultEntry[],
+  { companyEntityId, companyName, projectName }: Pick<ProjectIdentityLock, "companyEntityId" | "companyName" | "projectName">,
+): VaultEntry[] {
+  const project = projectName.toLowerCase();
+  const words = [companyName.toLowerCase(), project, project.replace(/[-_]+/g, " ")].filter(Boolean);
+  return entries.filter((entry) => {
+    const owner = ownerOf(entry);
+    if (!isRecordInCompanyScope({ recordCompanyName: owner }, companyEntityId)) return false;
+    const text = `${entry.siteName} ${entry.notes}`.toLowerCase();
+    return owner !== "" || words.some((word) => text.includes(word));
+  });
+}
+
+export function findOtherCompanyNames(
+  entries: readonly VaultEntry[],
+  projects: readonly ProjectRecord[],
+  companyEntityId: string,
+): string[] {
+  const owners = entries.map(ownerOf).filter((owner) => !isRecordInCompanyScope({ recordCompanyName: owner }, companyEntityId));
+  const others = projects.filter(({ companyName, name, path }) => {
+    const identity = resolveCompanyWorkspaceIdentity({ companyName, projectName: name, projectPath: path });
+    return identity.companyEntityId !== companyEntityId;
+  });
+  return [...new Set([...owners, ...others.map(({ companyName, name }) => companyName || name)])];
+}
+
+function ownerOf({ companyName, projectName }: VaultEntry): string {
+  return (companyName || projectName || "").trim();
+}

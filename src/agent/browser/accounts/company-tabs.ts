@@ -1,0 +1,35 @@
+import { searchHomeAddress } from "#common/net/web-search.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+
+/** Shows a page of the active company where one is open. Pages of other companies stay as they are. */
+export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
+  const { partition } = agent.getWorkspacePartitionForActiveCompany();
+  const open = agent.tabs.filter((tab) => !isEmpty(tab) && (tab.partition || partition) === partition);
+  // An owner who is there already isn't taken to another tab.
+  const shown = open.find(({ id }) => id === agent.activeTabId) ?? open[0];
+  if (shown) return agent.switchTab(shown.id);
+  const [only] = agent.tabs;
+  const isBlank = agent.tabs.length === 1 && only?.url === searchHomeAddress && !only.userProtected;
+  takeTabsAlong(agent, (tab) => isBlank || isEmpty(tab));
+}
+
+/** Empty tabs belong to whichever company is active. Gives back what ends that. */
+export function followActiveCompany(agent: DockedBrowserAgent): () => void {
+  return projectHub.subscribe(() => {
+    const { partition, companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+    const shown = agent.getState();
+    if (partition === shown.activePartition && companyEntityId === shown.activeCompanyEntityId) return;
+    takeTabsAlong(agent, isEmpty);
+    agent.emit();
+  });
+}
+
+function takeTabsAlong(agent: DockedBrowserAgent, isMoving: (tab: AgentTab) => boolean): void {
+  const company = agent.getWorkspacePartitionForActiveCompany();
+  agent.tabs = agent.tabs.map((tab) => (isMoving(tab) ? { ...tab, ...company } : tab));
+}
+
+function isEmpty({ url, adopt }: AgentTab): boolean {
+  return !url && !adopt;
+}

@@ -1,0 +1,82 @@
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { findEmails, normalizeAccountEmail } from "./account-email.ts";
+import { extractLoginHost, rankVaultLoginsForUrl, type VaultLoginCandidate } from "./vault-logins.ts";
+
+interface AccountWishes {
+  userPrompt?: string;
+  explicitExpectedAccount?: string;
+  tabExpectedAccount?: string;
+  vaultEntries?: readonly VaultEntry[];
+  currentUrl?: string;
+}
+
+const cue = /(?<!\w)(?:use|with|as|accounts?|profile|login|sign\s?in|username|credentials?|for|under|into)(?!\w)[^@\r\n]{0,48}$/i;
+const longestCue = 64;
+
+const clauseEnd = /[\r\n!?;|]|\.(?=\s)/;
+const longestClause = 96;
+const negation = new RegExp(
+  "(?<!\\w)(?:"
+    + "(?:never|do\\s+not|don['’]?t)(?:\\s+(?:touch|use|open|switch|modify|overwrite|mix|sign\\s?in)(?!\\w))?"
+    + "|avoid|not|except|excluding|exclude|skip|ignore|leave"
+    + ")(?!\\w)[^@\\r\\n]{0,64}$"
+    + "|(?<!\\w)leave(?!\\w)[^@\\r\\n]{0,36}(?<!\\w)alone(?!\\w)",
+  "i",
+);
+const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
+
+/** The accounts that the owner wants to see signed in, the most wanted first. */
+export function extractExpectedAccountEmails(wishes: AccountWishes): string[] {
+  const named = [wishes.explicitExpectedAccount, wishes.tabExpectedAccount].map((account) => normalizeAccountEmail(account));
+  const wanted = new Set([...named, ...readPrompt(wishes.userPrompt).wanted].filter(Boolean));
+  return wanted.size > 0 ? [...wanted] : findSavedLogins(wishes).map(({ email }) => email);
+}
+
+/** The vault's logins for the page, without those that the prompt says to keep away from. */
+function findSavedLogins({ userPrompt, vaultEntries, currentUrl }: AccountWishes): VaultLoginCandidate[] {
+  const { refused } = readPrompt(userPrompt);
+  return rankVaultLoginsForUrl({ vaultEntries, currentUrl }).filter(({ email }) => !refused.includes(email));
+}
+
+/** The accounts in a prompt. Those that it says to use come before those that it only names. */
+function readPrompt(prompt = ""): { wanted: string[]; refused: string[] } {
+  const asked: string[] = [];
+  const named: string[] = [];
+  const refused: string[] = [];
+  let previous = { end: 0, isRefused: false };
+  for (const { email, start, end } of findEmails(prompt)) {
+    // "Never use this one or that one" means both.
+    const isListed = previous.isRefused && listing.test(prompt.slice(previous.end, start));
+    const isRefused = isListed || isNegated(prompt.slice(Math.max(0, start - longestClause), start));
+    const isAsked = cue.test(prompt.slice(Math.max(previous.end, start - longestCue), start));
+    (isRefused ? refused : isAsked ? asked : named).push(email);
+    previous = { end, isRefused };
+  }
+  return { wanted: [...asked, ...named], refused };
+}
+
+function isNegated(before: string): boolean {
+  return negation.test(before.split(clauseEnd).at(-1) || before);
+}
+
+export interface VaultLoginChoice {
+  /** Several saved logins fit, and nothing tells which one is meant. */
+  ambiguous: boolean;
+  chosenEmail?: string;
+  candidateEmails: string[];
+  reason: string;
+}
+
+/** The saved login to use for a page. */
+export function chooseVaultLoginAccount(wishes: AccountWishes): VaultLoginChoice {
+  const expected = extractExpectedAccountEmails({ ...wishes, vaultEntries: [] });
+  if (expected.length > 0) return { ambiguous: false, chosenEmail: expected[0], candidateEmails: expected, reason: "" };
+  const { currentUrl = "" } = wishes;
+  const ranked = findSavedLogins(wishes);
+  const healthy = ranked.filter(({ entry }) => entry.authStatus !== "needs_update");
+  const candidateEmails = (healthy.length > 0 ? healthy : ranked).map(({ email }) => email);
+  if (candidateEmails.length < 2) return { ambiguous: false, chosenEmail: candidateEmails[0], candidateEmails, reason: "" };
+  const host = extractLoginHost(currentUrl) || currentUrl;
+  const reason = `Multiple saved Vault logins exist for "${host}" (${candidateEmails.join(", ")}) and no account email was specified.`;
+  return { ambiguous: true, candidateEmails, reason };
+}

@@ -1,0 +1,6 @@
+/** Pages on this machine, and the program's own. Nobody is ever signed in there. */
+export const localPartition = "persist:director_local";
+/** Begins the partition that a company's tabs share. */
+export const companyPrefix = "persist:company_";
+/** Begins the partition of a single account. */
+export const isolatedPrefix = "persist:acct_";

@@ -1,0 +1,62 @@
+import { hostOf, parseAddress } from "#common/net/address.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { showsAuthInput } from "./auto-resume.ts";
+import { humanControlHandoff as handoff, settleMs, type HandoffSnapshot } from "./human-control-handoff.ts";
+import { readAuthInputs } from "./read-auth-inputs.ts";
+
+const lookEveryMs = 1000;
+
+/**
+ * Gives the agent the browser back when the owner says so, or once he is through with a sign-in and his hands rest.
+ * Gives back what ends that.
+ */
+export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let takeover = { at: 0, place: "", hadSignIn: false };
+  let lastInputAt = 0;
+
+  const end = new AbortController();
+  const noteInput = () => {
+    lastInputAt = Date.now();
+  };
+  for (const type of ["pointermove", "pointerdown", "wheel", "keydown"]) {
+    addEventListener(type, noteInput, { capture: true, passive: true, signal: end.signal });
+  }
+  end.signal.addEventListener("abort", handoff.subscribe(follow));
+  end.signal.addEventListener("abort", () => clearTimeout(timer));
+  return () => end.abort();
+
+  function follow({ stage, enteredHumanAt }: HandoffSnapshot): void {
+    clearTimeout(timer);
+    if (stage === "AGENT_ACTIVE") agent.setControlMode("agent");
+    else if (stage === "SETTLING") timer = setTimeout(() => handoff.completeSettlingImmediately(), settleMs);
+    else {
+      if (enteredHumanAt !== takeover.at) takeover = { at: enteredHumanAt ?? 0, place: placeOf(agent.currentUrl), hadSignIn: false };
+      lookLater();
+    }
+  }
+
+  function lookLater(): void {
+    timer = setTimeout(() => void look(), lookEveryMs);
+  }
+
+  async function look(): Promise<void> {
+    const before = handoff.getSnapshot();
+    const read = await callInPage(agent, readAuthInputs, []);
+    if (end.signal.aborted || handoff.getSnapshot() !== before) return;
+    const inputs = read.ok ? read.value : undefined;
+    takeover.hadSignIn ||= agent.isWebviewChallengeScreen() || (inputs !== undefined && showsAuthInput(inputs));
+    // Whoever took the browser to look around keeps it until he hands it back.
+    if (!inputs || !takeover.hadSignIn) return lookLater();
+    const currentPath = placeOf(inputs.url);
+    const probe = { ...inputs, handoffEnteredPath: takeover.place, currentPath, navigatedAfterTakeover: currentPath !== takeover.place };
+    handoff.tickAutoResumeCheck(Date.now() - lastInputAt, probe);
+  }
+}
+
+/** The path together with its host: a sign-in often ends on another one. */
+function placeOf(url: string): string {
+  const address = parseAddress(url);
+  return address ? hostOf(address) + address.pathname : "";
+}

@@ -1,0 +1,28 @@
+import { z } from "zod";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+const deadRouteSchema = z.union([
+  z.string().min(1),
+  z.object({ key: z.string().min(1), fallbackUrl: z.string().optional() }),
+]);
+
+/** A page that is gone: its route key, with the address to open instead where one is known. */
+type DeadRouteEntry = z.infer<typeof deadRouteSchema>;
+
+const storedRoutes = storedRecord<readonly DeadRouteEntry[]>({
+  key: "vyra_known_404_routes_v1",
+  schema: z.array(z.unknown()).transform((entries) =>
+    entries.flatMap((entry) => deadRouteSchema.safeParse(entry).data ?? []),
+  ),
+  initial: [],
+});
+
+export const readDeadRoutes = storedRoutes.getState;
+
+export function storeDeadRoute(key: string, fallbackUrl: string): void {
+  const isOther = (entry: DeadRouteEntry) => (typeof entry === "string" ? entry : entry.key) !== key;
+  storedRoutes.update((entries) => [...entries.filter(isOther), { key, fallbackUrl }]);
+}
+
+/** Tells when another window has found one. */
+export const onDeadRoutesChange = storedRoutes.subscribe;

@@ -1,0 +1,62 @@
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { purgeDeadRoutePlaybooks } from "#knowledge/playbooks/playbook-outcomes.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
+import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
+import { readDeadRoutes, storeDeadRoute } from "./dead-route-store.ts";
+import { routeOf, type PageRoute } from "./page-route.ts";
+
+type DeadRouteMethods = Pick<
+  NavigationGuardMethods,
+  "loadPersistedKnown404RoutesSync" | "isUrlKnown404" | "recordDead404RouteEverywhere" | "getKnown404Urls"
+>;
+
+export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethods {
+  return {
+    loadPersistedKnown404RoutesSync() {
+      for (const entry of readDeadRoutes()) {
+        if (typeof entry === "string") {
+          agent.known404Urls.add(entry);
+          continue;
+        }
+        agent.known404Urls.add(entry.key).add(`https://${entry.key}`);
+        if (entry.fallbackUrl) agent.known404Fallbacks.set(entry.key, entry.fallbackUrl);
+      }
+    },
+
+    isUrlKnown404(address) {
+      const route = routeOf(address);
+      if (!route || route.path === "/") return { blocked: false };
+      const isKnown = agent.known404Urls.has(route.key) || agent.known404Urls.has(route.comparable);
+      return isKnown ? { blocked: true, fallbackUrl: fallbackOf(route) } : { blocked: false };
+    },
+
+    recordDead404RouteEverywhere(address, { reason = "Detected 404 Page Not Found", fallbackUrl = "", skipShell = false } = {}) {
+      const route = routeOf(address);
+      // A page under development comes back as soon as it is written.
+      if (!route?.comparable || route.path === "/" || isLocalDevUrl(route.href)) return;
+      const { href, key, path, comparable } = route;
+      agent.known404Urls.add(key).add(comparable);
+      const fallback = fallbackOf(route, fallbackUrl);
+      agent.known404Fallbacks.set(key, fallback);
+      for (const evidence of [comparable, path, path.toLowerCase()]) agent.discoveredPageHrefs.delete(evidence);
+      for (const [tabId, url] of agent.lastKnownValidUrlByTab) {
+        const isGone = normalizeUrlForComparison(url) === comparable || url.toLowerCase().includes(key);
+        if (isGone) agent.lastKnownValidUrlByTab.set(tabId, fallback);
+      }
+      purgeDeadRoutePlaybooks(href);
+      storeDeadRoute(key, fallback);
+      if (!skipShell) getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback }).catch(() => {});
+    },
+
+    // Each route stands there in two forms.
+    getKnown404Urls: () => [...agent.known404Urls].filter((url) => !url.startsWith("https://")),
+  };
+
+  function fallbackOf({ key, comparable, host, origin }: PageRoute, wanted = ""): string {
+    // The last good page may be the very one that is gone now.
+    const known = [wanted, agent.known404Fallbacks.get(key)].find((url) => url && normalizeUrlForComparison(url) !== comparable);
+    return known || (host.includes(jobberDomain) ? `https://${jobberPortalHost}/clients` : origin);
+  }
+}

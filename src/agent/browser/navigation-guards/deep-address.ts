@@ -1,0 +1,85 @@
+import { getBridgeState } from "../../ide-bridge/bridge-methods.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { jobberDomain } from "#settings/business-sites.ts";
+import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
+import { isUnder, routeOf, type PageRoute } from "./page-route.ts";
+
+const openHosts = new Set(["", "localhost", "127.0.0.1", "google.com", "duckduckgo.com", "bing.com"]);
+const jobberPages = new Set([
+  "/login", "/home", "/clients", "/work_orders", "/invoices", "/quotes", "/reports", "/time_sheet", "/requests", "/calendar",
+  "/expenses", "/automations",
+]);
+const messengerPage = /^\/(?:(?:messages|e2ee|t|reel|videos)(?:\/|$)|watch)/;
+const closingMarks = /(?<![.,;!?])[.,;!?]+$/;
+
+export function makeDeepAddressMethods(
+  agent: DockedBrowserAgent,
+): Pick<NavigationGuardMethods, "verifyDeepUrlProvenance" | "registerDiscoveredUrl" | "recordUserPromptUrls"> {
+  return {
+    verifyDeepUrlProvenance(address) {
+      const route = routeOf(address);
+      if (!route) return { allowed: true, targetPathname: "/" };
+      const written = new URL(route.href).pathname;
+      if (agent.known404Urls.has(route.comparable) || agent.isUrlKnown404(address).blocked) {
+        const advice = "NEVER revisit a 404 URL—click a real visible [#ID] sidebar or page link from read_page instead!";
+        return {
+          allowed: false,
+          targetPathname: written,
+          blockedMessage: `🚫 NAVIGATION BLOCKED (Known 404 URL): "${written}" already returned a 404 Page Not Found earlier in this session. ${advice}`,
+        };
+      }
+      if (isFreeToOpen(route) || isOpenOrWas(route) || !isOnOpenSite(route) || isKnownToExist(route)) {
+        return { allowed: true, targetPathname: route.path };
+      }
+      const advice = "Do NOT guess internal URL paths—click the real numbered [#ID] link, tab, or sidebar item from read_page instead.";
+      return {
+        allowed: false,
+        targetPathname: written,
+        blockedMessage: `⚠️ NAVIGATION BLOCKED (Unverified Deep URL): You attempted to guess a deep dashboard URL (${written}) that does not exist on the page. ${advice}`,
+      };
+    },
+
+    registerDiscoveredUrl(address) {
+      const route = routeOf(address);
+      if (!route?.comparable) return;
+      agent.discoveredPageHrefs.add(route.comparable);
+      if (route.path !== "/") agent.discoveredPageHrefs.add(route.path).add(route.path.toLowerCase());
+    },
+
+    recordUserPromptUrls(prompt) {
+      for (const address of webAddressesIn(prompt)) agent.registerDiscoveredUrl(address.replace(closingMarks, ""));
+      for (const [run] of prompt.matchAll(/\/[\w.~:/?#[\]@!$&()*+,;=%-]{4,}/g)) {
+        const path = run.replace(closingMarks, "").replace(/(?<!\/)\/+$/, "");
+        if (path.startsWith("/")) agent.discoveredPageHrefs.add(path).add(path.toLowerCase());
+      }
+    },
+  };
+
+  function isOpenOrWas({ comparable, path }: PageRoute): boolean {
+    const seen = [...agent.lastKnownValidUrlByTab.values(), ...agent.tabs.map(({ url }) => url)];
+    return [agent.currentUrl, ...seen].some((url) => normalizeUrlForComparison(url) === comparable) || seen.some((url) => url.includes(path));
+  }
+
+  function isOnOpenSite({ href, host }: PageRoute): boolean {
+    return extractRegistrableDomain(agent.currentUrl) === extractRegistrableDomain(href)
+      || agent.tabs.some(({ url }) => routeOf(url)?.host === host);
+  }
+
+  /** Somebody who knows the site has named the page, or the page on screen links to it. */
+  function isKnownToExist({ comparable, path }: PageRoute): boolean {
+    const links = [...agent.lastSnapshotFingerprints.values()].map(({ href, snapshotUrl }) => URL.parse(href, snapshotUrl)?.href ?? "");
+    return [comparable, path, path.toLowerCase()].some((evidence) => agent.discoveredPageHrefs.has(evidence))
+      || [...links, ...agent.vaultEntries.map(({ url }) => url)].some((url) => normalizeUrlForComparison(url) === comparable)
+      || getBridgeState(agent).bridgeMessages.some(
+        ({ sender, content, url }) => /^(?:user|zerudoravoz)$/.test(sender) && (content.includes(path) || url.includes(path)),
+      );
+  }
+}
+
+function isFreeToOpen({ host, path, segments }: PageRoute): boolean {
+  if (openHosts.has(host)) return true;
+  if (host.includes(jobberDomain)) return jobberPages.has(path.toLowerCase());
+  return segments.length < 2 || ((isUnder(host, "facebook.com") || isUnder(host, "messenger.com")) && messengerPage.test(path));
+}

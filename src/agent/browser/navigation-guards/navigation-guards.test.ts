@@ -1,0 +1,112 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { isNotFoundPage } from "./not-found-page.ts";
+
+const signal = new AbortController().signal;
+
+beforeEach(() => localStorage.clear());
+
+function agentAt(url: string) {
+  const agent = createDockedBrowserAgent();
+  agent.ensureScreenVisible = async () => {};
+  agent.addTab({ url });
+  return agent;
+}
+
+it("opens deep addresses of the site at work only when something speaks for them", () => {
+  const agent = agentAt("https://www.shop.test/admin");
+  agent.recordUserPromptUrls("Look at https://shop.test/orders/17/items. Then at /orders/18/items/!");
+  agent.noteReadPage({ url: "https://shop.test/orders/19?tab=2", title: "Order", text: "Order 19", httpStatus: 200 });
+  const link = { tagName: "a", label: "Order 20", href: "/orders/20", snapshotUrl: "https://shop.test/admin" };
+  agent.lastSnapshotFingerprints = new Map([["1", link]]);
+  const isAllowed = (address: string) => agent.verifyDeepUrlProvenance(address).allowed;
+  const allowed = [
+    "shop.test/orders", "https://shop.test/orders/17/items/", "shop.test/Orders/18/items", "https://shop.test/orders/19", "shop.test/orders/20",
+    "https://other.test/a/b/c", "localhost:3000/a/b", "two words", "word", "https://www.google.com/maps/place/x",
+    "https://www.facebook.com/messages/t/1",
+  ];
+  expect(allowed.filter((address) => !isAllowed(address))).toEqual([]);
+  expect(agent.verifyDeepUrlProvenance("https://shop.test/orders/21/")).toEqual({
+    allowed: false,
+    targetPathname: "/orders/21/",
+    blockedMessage: expect.stringContaining("You attempted to guess a deep dashboard URL (/orders/21/) that does not exist on the page."),
+  });
+
+  const jobber = agentAt("https://secure.getjobber.com/home");
+  const tried = ["clients", "Work_Orders", "settings", "clients/5"].map((path) => `https://secure.getjobber.com/${path}`);
+  expect(tried.map((address) => jobber.verifyDeepUrlProvenance(address).allowed)).toEqual([true, true, false, false]);
+});
+
+it("remembers pages that are gone in every window, and what to open instead", () => {
+  localStorage["vyra_known_404_routes_v1"] = JSON.stringify(["shop.test/old", { key: "shop.test/older", fallbackUrl: "https://shop.test/new" }, 7, {}]);
+  const agent = agentAt("https://shop.test/");
+  agent.loadPersistedKnown404RoutesSync();
+  expect(agent.isUrlKnown404("http://www.shop.test/Old/?x=1")).toEqual({ blocked: true, fallbackUrl: "http://www.shop.test" });
+  expect(agent.isUrlKnown404("shop.test/older")).toEqual({ blocked: true, fallbackUrl: "https://shop.test/new" });
+
+  agent.recordUserPromptUrls("Open https://shop.test/a/b");
+  agent.lastKnownValidUrlByTab.set("t", "https://shop.test/a/b/c");
+  for (const address of ["https://shop.test/A/b?x", "https://shop.test", "http://localhost:3000/a/b", ""]) {
+    agent.recordDead404RouteEverywhere(address, { fallbackUrl: "https://shop.test/home" });
+  }
+  expect(agent.getKnown404Urls()).toEqual(["shop.test/old", "shop.test/older", "shop.test/a/b"]);
+  expect(agent.lastKnownValidUrlByTab.get("t")).toBe("https://shop.test/home");
+  expect(agent.verifyDeepUrlProvenance("https://shop.test/a/b/")).toMatchObject({
+    blockedMessage: expect.stringMatching(/^🚫 NAVIGATION BLOCKED \(Known 404 URL\): "\/a\/b\/" already returned/),
+  });
+  expect(agent.isUrlKnown404("https://shop.test")).toEqual({ blocked: false });
+
+  const otherWindow = createDockedBrowserAgent();
+  otherWindow.loadPersistedKnown404RoutesSync();
+  expect(otherWindow.isUrlKnown404("shop.test/a/b")).toEqual({ blocked: true, fallbackUrl: "https://shop.test/home" });
+});
+
+it("leaves a page that does not exist, back or to the nearest page that may", async () => {
+  const agent = agentAt("https://shop.test/");
+  let canGoBack = true;
+  const pages = { before: { httpStatus: 200, text: "Welcome", title: "Shop" }, gone: { httpStatus: 404, text: "404", title: "" } };
+  let shown = pages.gone;
+  agent.getActiveWebview = () => ({ canGoBack: () => canGoBack, goBack: async () => void (shown = pages.before), getTitle: () => "", getURL: () => "" }) as never;
+  agent.waitForNetworkAndDomIdle = async () => {};
+  agent.readPageSnapshot = async () => {
+    agent.noteReadPage({ url: "https://shop.test/", ...shown });
+    return shown.text;
+  };
+  const navigate = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
+
+  await agent.readPageSnapshot();
+  const recovery = await agent.autoRecoverFrom404IfDetected("https://shop.test/x/y", signal);
+  expect(recovery).toMatch(/^\[🚨 AUTO-RECOVERED FROM 404: Your navigation to "https:\/\/shop\.test\/x\/y" returned .*\]\n\nWelcome$/);
+  expect(navigate).not.toHaveBeenCalled();
+  expect(await agent.autoRecoverFrom404IfDetected("https://shop.test/fine", signal)).toBeNull();
+  expect(agent.getKnown404Urls()).toEqual(["shop.test/x/y"]);
+
+  canGoBack = false;
+  const openedInstead = async (visited: string) => {
+    agent.lastKnownValidUrlByTab.clear();
+    shown = pages.gone;
+    await agent.readPageSnapshot();
+    await agent.autoRecoverFrom404IfDetected(visited, signal);
+    return navigate.mock.lastCall?.[0];
+  };
+  expect(await openedInstead("https://shop.test/a/b/c/d")).toBe("https://shop.test/a/b");
+  expect(await openedInstead("https://dash.cloudflare.com/1f/zone/x")).toBe("https://dash.cloudflare.com/1f/workers-and-pages");
+  expect(await openedInstead("https://shop.test/gone")).toBe("https://shop.test");
+  const calls = navigate.mock.calls.length;
+  await openedInstead("http://localhost:3000/a/b");
+  expect(navigate).toHaveBeenCalledTimes(calls);
+});
+
+it.each([
+  [404, "Page not found · Code", "x".repeat(2000), true],
+  [404, "Seite fehlt", "Diese Seite gibt es nicht.", true],
+  [404, "Acme Dashboard", `Revenue this week ${"x".repeat(2000)}`, false],
+  [200, "404: This page could not be found.", "404\nThis page could not be found.", true],
+  [200, "Acme", "Menu\nPage not found\nGo home", true],
+  [200, "How to fix a 404 page", "x".repeat(5000), false],
+  [200, "Search", "Order 404 was paid. Invoice not found.", false],
+  [0, "Shop", "", false],
+])("status %i, %j: gone %#", (httpStatus, title, text, isGone) => {
+  expect(isNotFoundPage({ httpStatus, title, text })).toBe(isGone);
+});

@@ -1,0 +1,20 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+const notFound = phrasePattern(
+  "(?:http |error |status )?404", "not found", "(?:page|site) (?:you .{0,40})?(?:doesn't|does not|no longer) exists?",
+  "(?:can't|couldn't|cannot|could not) find (?:the|this|that|your) page", "page could not be found",
+);
+const pageNotFound = phrasePattern(
+  "404 ?[:|·–—-]? ?(?:error|page|not found|this page)", "error 404", "page (?:was |could )?not (?:be )?found",
+  "(?:this|the|that) page (?:you .{0,40})?(?:doesn't|does not|no longer) exists?",
+);
+const longestNotice = 1500;
+const heading = 300;
+
+/** Whether a page only says that there is no such page. Some do so with a status that reports success. */
+export function isNotFoundPage({ httpStatus, title, text }: { httpStatus: number; title: string; text: string }): boolean {
+  const start = `${title}\n${text.slice(0, heading)}`;
+  // Some apps are served whole with this status: what they show counts.
+  if (httpStatus === 404 || httpStatus === 410) return text.length < heading || notFound.test(start);
+  return text.length < longestNotice && pageNotFound.test(start);
+}

@@ -1,0 +1,65 @@
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
+import { isNotFoundPage } from "./not-found-page.ts";
+import { routeOf } from "./page-route.ts";
+
+export function makeNotFoundRecovery(
+  agent: DockedBrowserAgent,
+): Pick<NavigationGuardMethods, "noteReadPage" | "autoRecoverFrom404IfDetected"> {
+  return {
+    noteReadPage(page) {
+      agent.lastSnapshotWas404 = isNotFoundPage(page);
+      const isGood = !agent.lastSnapshotWas404 && page.httpStatus < 400 && !agent.isWebviewChallengeScreen();
+      if (!isGood || !normalizeUrlForComparison(page.url)) return;
+      agent.lastKnownValidUrlByTab.set(agent.activeTabId, page.url);
+      agent.registerDiscoveredUrl(page.url);
+    },
+
+    async autoRecoverFrom404IfDetected(visited, signal) {
+      if (!agent.lastSnapshotWas404 || agent.controlMode === "user") return null;
+      // The owner's own server shows what is wrong there.
+      if (isLocalDevUrl(routeOf(visited)?.href ?? "")) return null;
+      const lastGoodUrl = agent.lastKnownValidUrlByTab.get(agent.activeTabId);
+      agent.recordDead404RouteEverywhere(visited, {
+        reason: "Renderer autoRecoverFrom404IfDetected",
+        ...(lastGoodUrl && { fallbackUrl: lastGoodUrl }),
+      });
+      const page = (await goBack(signal)) ?? (await openFallback(visited, signal));
+      const said = `Your navigation to "${visited}" returned a 404 Not Found error, so the browser automatically returned to the previous working page.`;
+      return `[🚨 AUTO-RECOVERED FROM 404: ${said} Click a real visible [#ID] element on screen instead of guessing URLs.]\n\n${page}`;
+    },
+  };
+
+  /** The page before, as the model reads it; null when there is none, or it is gone as well. */
+  async function goBack(signal: AbortSignal): Promise<string | null> {
+    const view = agent.getActiveWebview();
+    if (!view?.canGoBack() || signal.aborted) return null;
+    try {
+      await view.goBack();
+      await agent.waitForNetworkAndDomIdle();
+      const page = await agent.readPageSnapshot();
+      return agent.lastSnapshotWas404 ? null : page;
+    } catch {
+      return null;
+    }
+  }
+
+  async function openFallback(visited: string, signal: AbortSignal): Promise<string> {
+    const lastGoodUrl = agent.lastKnownValidUrlByTab.get(agent.activeTabId) ?? "";
+    const isDead = normalizeUrlForComparison(lastGoodUrl) === normalizeUrlForComparison(visited);
+    const url = lastGoodUrl && !isDead ? lastGoodUrl : parentPageOf(visited);
+    if (url) await agent.navigateToUrl(url, { forceCurrentTab: true, signal });
+    return agent.readPageSnapshot();
+  }
+}
+
+function parentPageOf(address: string): string {
+  const route = routeOf(address);
+  if (!route) return "";
+  const [first, second] = route.segments;
+  if (!first || !second) return route.origin;
+  // An account's own start page.
+  if (route.host.includes("cloudflare.com")) return `${route.origin}/${first}/workers-and-pages`;
+  return `${route.origin}/${first}/${second}`;
+}

@@ -1,0 +1,75 @@
+import { z } from "zod";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { runInMainWindow } from "#platform/windows/main-window.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { repairStoredTab } from "./stored-tab-repair.ts";
+
+const key = "daravor_browser_tabs_v1";
+
+const tabSchema: z.ZodType<AgentTab> = z.object({
+  id: z.string(),
+  url: z.string(),
+  title: z.string(),
+  partition: z.string(),
+  companyEntityId: z.string().optional(),
+  companyName: z.string().optional(),
+  expectedAccount: z.string().optional(),
+  signedInAccount: z.string().optional(),
+  profileLabel: z.string().optional(),
+  accountMatchStatus: z.enum(["matched", "mismatch", "unknown"]).optional(),
+  mismatchReason: z.string().optional(),
+  matchedWrongCompany: z.string().optional(),
+  hasUnsavedFormState: z.boolean().optional(),
+  userProtected: z.boolean().optional(),
+});
+const openTabsSchema = z.object({ tabs: z.array(tabSchema), activeTabId: z.string() });
+type OpenTabs = z.infer<typeof openTabsSchema>;
+
+/** What the main window has open: the next start goes on with it. */
+const mainWindowTabs = storedRecord<OpenTabs>({ key, schema: openTabsSchema, initial: { tabs: [], activeTabId: "" } });
+
+/** Opens the tabs of the last time, and keeps those of now for the next. Gives back what ends that. */
+export function keepTabs(agent: DockedBrowserAgent): () => void {
+  const { tabs, activeTabId } = readOwnTabs() ?? mainWindowTabs.getState();
+  agent.tabs = tabs.map((tab) => repairStoredTab(tab, agent.isUrlKnown404));
+  agent.switchTab((agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0])?.id ?? "");
+
+  let isMainWindow = false;
+  let kept = { tabs: agent.tabs, activeTabId: agent.activeTabId };
+  const stops = [
+    agent.subscribe(() => {
+      if (agent.tabs !== kept.tabs || agent.activeTabId !== kept.activeTabId) keep();
+    }),
+    runInMainWindow(() => {
+      isMainWindow = true;
+      keep();
+      return () => (isMainWindow = false);
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+
+  function keep(): void {
+    kept = { tabs: agent.tabs, activeTabId: agent.activeTabId };
+    // The page that a tab was opened with is gone by then; its address isn't.
+    const open = { ...kept, tabs: kept.tabs.filter(({ url }) => url).map((tab) => ({ ...tab, adopt: undefined })) };
+    writeOwnTabs(open);
+    if (isMainWindow) mainWindowTabs.update(() => open);
+  }
+}
+
+/** A reload goes on with the window's own tabs, whichever window is the main one. */
+function readOwnTabs(): OpenTabs | null {
+  try {
+    return openTabsSchema.parse(JSON.parse(sessionStorage.getItem(key) ?? ""));
+  } catch {
+    return null;
+  }
+}
+
+function writeOwnTabs(open: OpenTabs): void {
+  try {
+    sessionStorage.setItem(key, JSON.stringify(open));
+  } catch {
+    // Full or forbidden: then they last as long as the page.
+  }
+}

@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type { AgentTab } from "../core/contract.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { keepTabs } from "./keep-tabs.ts";
+import { repairStoredTab } from "./stored-tab-repair.ts";
+
+const own = "persist:company_acme";
+const local = "persist:director_local";
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
+
+it.each<[string, Partial<AgentTab>, Partial<AgentTab>]>([
+  ["a failed page", { url: "chrome-error://chromewebdata/" }, { url: "https://www.google.com/" }],
+  ["a page that is gone", { url: "https://shop.test/gone" }, { url: "https://shop.test/home", cleanTitle: "Jobber" }],
+  ["a page of the owner's server", { url: "http://localhost:3000/gone", partition: local }, { url: "http://localhost:3000/gone" }],
+  [
+    "Cloudflare's details",
+    { url: `https://dash.cloudflare.com/${"0a".repeat(16)}/Workers-and-Pages/view/shop/settings` },
+    { url: `https://dash.cloudflare.com/${"0a".repeat(16)}/Workers-and-Pages` },
+  ],
+  ["the business suite", { url: "http://Business.facebook.com/latest" }, { url: "https://www.facebook.com/messages/" }],
+  [
+    "an account on a local page",
+    { url: "http://localhost:3000", expectedAccount: "ana@x.test", profileLabel: "Ana" },
+    { partition: local, expectedAccount: undefined, profileLabel: undefined, accountMatchStatus: "unknown" },
+  ],
+  ["a clean local page", { url: "http://localhost:3000", partition: local, profileLabel: "Dev" }, { partition: local, profileLabel: "Dev" }],
+  ["an older partition", { partition: "persist:workspace_7", companyEntityId: "", companyName: "Tea" }, { partition: "persist:company_tea", companyEntityId: "tea" }],
+  ["the client's older partition", { partition: "persist:vyrabot-browser", companyEntityId: "pardell_tree" }, { partition: "persist:company_lindbrook" }],
+  ["a name for an account", { signedInAccount: "Ana", matchedWrongCompany: "ana@x.test" }, { signedInAccount: undefined, matchedWrongCompany: "" }],
+  ["an account token", { signedInAccount: "acct_1f", expectedAccount: "ana@x.test" }, { signedInAccount: "acct_1f", expectedAccount: "ana@x.test" }],
+  ["a sign-in page", { url: "https://accounts.google.com/", expectedAccount: "ana@x.test" }, { expectedAccount: undefined, accountMatchStatus: "unknown" }],
+])("repairs %s", (_, stored, repaired) => {
+  const tab = { id: "t", url: "https://shop.test/", title: "Shop", partition: own, companyEntityId: "acme", userProtected: true, ...stored };
+  const result = repairStoredTab(tab, (url) => (url.endsWith("/gone") ? { blocked: true, fallbackUrl: "https://shop.test/home" } : { blocked: false }));
+  expect(result).toMatchObject({ id: "t", cleanTitle: "Shop", userProtected: true, ...repaired });
+});
+
+it("opens the tabs again after a reload, and in the next start", async () => {
+  const first = createDockedBrowserAgent();
+  const end = keepTabs(first);
+  await vi.waitFor(() => expect(localStorage["daravor_browser_tabs_v1"]).toBeDefined());
+  const shop = first.addTab({ url: "https://shop.test/" });
+  first.addTab({ url: "https://pop-up.test/", adopt: 7 });
+  first.addTab();
+  first.switchTab(shop.id);
+  first.updateTabAccountMetadata(shop.id, { signedInAccount: "ana@x.test" });
+  end();
+
+  for (const store of [localStorage, sessionStorage]) {
+    const next = createDockedBrowserAgent();
+    keepTabs(next)();
+    expect(next.getState()).toMatchObject({ activeTabId: shop.id, currentUrl: "https://shop.test/" });
+    expect(next.tabs.map(({ url, adopt, signedInAccount }) => [url, adopt, signedInAccount]))
+      .toEqual([["https://shop.test/", undefined, "ana@x.test"], ["https://pop-up.test/", undefined, undefined]]);
+    store.clear();
+  }
+});
+
+it("keeps pages of this machine apart from the company's sign-ins", () => {
+  const agent = createDockedBrowserAgent();
+  const { id, partition: company } = agent.addTab();
+  const shown = () => agent.tabs.find((tab) => tab.id === id)?.partition;
+  agent.updateTabUrlAndTitle(id, "http://localhost:3000/");
+  expect(shown()).toBe(local);
+  agent.tabWebviews.set(id, {} as never);
+  agent.syncActiveTabMetadata("https://shop.test/", "Shop");
+  expect([shown(), agent.tabWebviews.has(id)]).toEqual([company, false]);
+  agent.updateTabAccountMetadata(id, { partition: "persist:acct_ana" });
+  agent.syncActiveTabMetadata("https://mail.test/");
+  expect(shown()).toBe("persist:acct_ana");
+
+  const listener = vi.fn();
+  agent.subscribe(listener);
+  agent.updateTabAccountMetadata(id, { partition: "persist:acct_ana", profileLabel: undefined });
+  expect(listener).not.toHaveBeenCalled();
+  agent.updateTabAccountMetadata(id, { profileLabel: "Ana" });
+  expect(listener).toHaveBeenCalledOnce();
+});

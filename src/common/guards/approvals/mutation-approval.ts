@@ -1,0 +1,35 @@
+import { phrasePattern } from "../../text/phrase-pattern.ts";
+
+export type MutationApproval =
+  | { requiresVoiceApproval: false }
+  | { requiresVoiceApproval: true; matchedMutationPattern: string; spokenPromptForAoede: string };
+
+const mutation = phrasePattern(
+  "delete(?: \\w+)?", "remove (?:client|account|property|job|invoice|quote|card|user)", "void invoice",
+  "cancel (?:account|subscription|plan)", "charge card", "refund(?: payment)?", "send invoice", "email (?:invoice|quote)",
+  "pay now", "(?:wire|transfer) funds",
+);
+const approval = ["approved?", "confirm(?:ed)?", "yes click it", "go ahead and (?:delete|send)"];
+const anyApproval = phrasePattern(...approval);
+const deleteApproval = phrasePattern(...approval, "delete");
+const invoiceApproval = phrasePattern(...approval, "send invoice");
+const negation = phrasePattern(
+  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "(?:do|does|did|ca|wo|is|was|have|has|should|must|would)n't",
+);
+
+/** Whether a button that destroys something or moves money has to wait until the owner's words approve it. */
+export function checkMutationVoiceApproval(buttonText: string, ownersWords: string): MutationApproval {
+  const phrase = mutation.exec(buttonText)?.[0];
+  if (!phrase || isApproved(phrase, ownersWords)) return { requiresVoiceApproval: false };
+  return {
+    requiresVoiceApproval: true,
+    matchedMutationPattern: phrase,
+    spokenPromptForAoede: `I'm at the "${phrase}" confirmation button and highlighted it in amber for you—say "approve" or click it if you want me to execute this action.`,
+  };
+}
+
+function isApproved(phrase: string, ownersWords: string): boolean {
+  const approves = /^delete/i.test(phrase) ? deleteApproval : /^send/i.test(phrase) ? invoiceApproval : anyApproval;
+  // "I do not approve" approves nothing: in each sentence, only what stands before a negation counts.
+  return ownersWords.split(/[.!?;\r\n]+/).some((sentence) => approves.test(sentence.split(negation, 1)[0] ?? ""));
+}

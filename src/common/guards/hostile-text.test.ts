@@ -1,0 +1,44 @@
+import { expect, it } from "vitest";
+import { evaluateRegulatedDataPolicy } from "./data-safety/regulated-data-policy.ts";
+import { scrubSensitiveText } from "./data-safety/scrub-sensitive-text.ts";
+import { extractKeyTargetsFromGoal } from "./page/key-targets.ts";
+import { findMissingMaskedKeySuffixes } from "./page/masked-keys.ts";
+import { extractPageErrorText } from "./page/page-error-text.ts";
+import { findUnvisitedPlanUrls } from "./page/plan-urls.ts";
+import { checkPlaceholderSecretTyping } from "./secrets/secret-typing.ts";
+import { matchVaultKeyToTargetField } from "./secrets/vault-field-match.ts";
+
+const readers = {
+  scrubSensitiveText,
+  evaluateRegulatedDataPolicy: (text: string) => evaluateRegulatedDataPolicy({ currentUrl: `https://${text}`, contextFilePaths: [text] }),
+  matchVaultKeyToTargetField: (text: string) => matchVaultKeyToTargetField({
+    vaultEntryType: "", vaultSiteName: "Stripe", vaultUrl: "", vaultNotes: "", targetLabel: text, activeSubTabs: [], visibleSectionContext: text,
+  }),
+  checkPlaceholderSecretTyping: (text: string) => checkPlaceholderSecretTyping(text, true, text.slice(1)),
+  extractPageErrorText,
+  extractKeyTargetsFromGoal,
+  findUnvisitedPlanUrls: (text: string) => findUnvisitedPlanUrls(text, ["https://app.test"]),
+  findMissingMaskedKeySuffixes: (text: string) => findMissingMaskedKeySuffixes(text, text.replaceAll("•", " ")),
+};
+const pieces = [
+  " ", "-", "a", "1", ".", "/", "•", "…", "*", "eyJ", "eyJ-", `eyJ${"a".repeat(20)}.`, "sk-", "bearer ", "DATABASE_URL=<", "ssn ", "tax_", "12-3456789 ",
+  "512-34-6789 ", "4242 4242 ", "4242424242424 ", "❌", "forbidden ", "server maps ", "keep server ", "http://a", "https://app.test/a. ",
+  "https://app.test//", "# do ", "••••a", "maps ", "clients.", "tsconfig",
+];
+
+/** Pages and files may hold anything: a pattern that looks again and again at the same stretch would freeze the window. */
+it.each(Object.entries(readers))("%s reads 200 kB of hostile text quickly", (_, read) => {
+  for (const piece of pieces) {
+    const text = piece.repeat(Math.ceil(200_000 / piece.length));
+    expect(isQuick(() => read(text)), JSON.stringify(piece)).toBe(true);
+  }
+});
+
+/** A busy machine gets several tries. */
+function isQuick(run: () => void): boolean {
+  return Array.from({ length: 10 }).some(() => {
+    const start = performance.now();
+    run();
+    return performance.now() - start < 500;
+  });
+}

@@ -1,0 +1,40 @@
+import { hostOf, parseWebAddress } from "../../net/address.ts";
+import { isLocalServerUrl } from "../../net/local-server.ts";
+import { phrasePattern } from "../../text/phrase-pattern.ts";
+import type { BlockDecision } from "../block-decision.ts";
+import { findKeyIssuer } from "./key-issuers.ts";
+
+interface VaultSave {
+  /** The page that the agent saves from. */
+  url: string;
+  siteName: string;
+  entryType: string;
+  secretValue: string;
+  /** Keys that were lately copied on their providers' pages. */
+  recentPortalCaptures: readonly { label: string }[];
+}
+
+const settingsPage = /\/(?:settings|integrations)(?!\w)/i;
+const googleAi = phrasePattern("gemini", "ai\\s*studio");
+const portalLabel = /maps|google\s+cloud|turnstile|stripe|cloudflare/i;
+
+/** Keeps a provider's key from being saved under a wrong name, from the settings of the app that it is pasted into. */
+export function checkVaultSaveProvenance(save: VaultSave): BlockDecision {
+  const { url, siteName, recentPortalCaptures } = save;
+  const secret = save.secretValue.trim();
+  const isKey = /^(?:api_key|secret_token)$/i.test(save.entryType.trim());
+  if (!isKey || !(isLocalServerUrl(url) || settingsPage.test(url))) return { blocked: false };
+
+  const issuer = findKeyIssuer(secret);
+  // Some providers give out their keys on a page that is called settings, too.
+  if (issuer && isOn(issuer.site, url)) return { blocked: false };
+  const isForeign = issuer !== undefined || googleAi.test(siteName) || recentPortalCaptures.some(({ label }) => portalLabel.test(label));
+  if (!isForeign) return { blocked: false };
+  const reason = `Blocked save_vault on settings/localhost page ("${url}") for "${siteName}": third-party API keys must retain their original provider-portal provenance from Copy capture instead of being relabeled (e.g. as Gemini/AI) on localhost. Use the provider-captured vaultHandle or "fromClipboard": true directly.`;
+  return { blocked: true, reason };
+}
+
+function isOn(site: string, url: string): boolean {
+  const address = parseWebAddress(url);
+  return address !== null && `.${hostOf(address)}`.endsWith(`.${site}`);
+}

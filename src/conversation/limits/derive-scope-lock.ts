@@ -1,0 +1,63 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import type { ScopeLock } from "./url-scope-lock.ts";
+
+const openTarget = /\b(?:open|go\s+to|navigate\s+to|visit)\s+(?:https?:\/\/)?((?:[a-z0-9-]+\.)+(?:com|org|net|io|ai|dev|co))(?![\w-])/i;
+const messageWords = phrasePattern("messenger", "my messages", "facebook messages", "videos in the (?:chat|thread|messenger)");
+const thisThread = phrasePattern("this (?:chat|thread)");
+const stayHere = phrasePattern("stay on this (?:page|site|tab)", "(?:do not|don't) leave this (?:page|site)", "only on this site");
+
+const messageHosts = [
+  "facebook.com", "www.facebook.com", "m.facebook.com", "web.facebook.com", "messenger.com", "www.messenger.com",
+];
+
+/** The border that the owner's words draw around the docked browser, or null. */
+export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): ScopeLock | null {
+  const page = /^\s*https?:\/\//i.test(currentUrl) ? parseWebAddress(currentUrl) : null;
+  if (isAboutMessages(prompt, page)) return lockToMessages(page);
+  return page && stayHere.test(prompt) ? lockToSite(page) : null;
+}
+
+function isAboutMessages(prompt: string, page: URL | null): boolean {
+  const target = openTarget.exec(prompt)?.[1]?.toLowerCase();
+  if (target && !messageHosts.includes(target)) return false;
+  if (messageWords.test(prompt) || (page && showsMessages(page))) return true;
+  // Anywhere else, these words mean the chat with the studio.
+  return page !== null && messageHosts.includes(hostOf(page)) && thisThread.test(prompt);
+}
+
+function showsMessages(page: URL): boolean {
+  return /^(?:www\.)?messenger\.com$/.test(hostOf(page)) || isMessagesSection(page);
+}
+
+function isMessagesSection(page: URL): boolean {
+  return /^(?:(?:www|m|web)\.)?facebook\.com$/.test(hostOf(page)) && /^\/messages(?:\/|$)/.test(page.pathname);
+}
+
+function lockToMessages(page: URL | null): ScopeLock {
+  return {
+    enabled: true,
+    label: "facebook.com/messages/*",
+    allowedHosts: [...messageHosts],
+    // The last two are the threads on Messenger's own site.
+    allowedPathPrefixes: ["/messages", "/login", "/checkpoint", "/two_step_verification", "/t/", "/e2ee/t/"],
+    allowCompanionVideoRoutes: true,
+    pinnedReturnUrl: page && isMessagesSection(page) ? page.href : "https://www.facebook.com/messages",
+    sourceReason: "Locked to Personal Messenger thread + Companion Reels",
+  };
+}
+
+function lockToSite(page: URL): ScopeLock {
+  const host = hostOf(page);
+  const root = host.replace(/^(?:www|m|web|mobile|touch)\./, "");
+  const section = page.pathname.split("/")[1];
+  return {
+    enabled: true,
+    label: section ? `${root}/${section}/*` : `${root}/*`,
+    allowedHosts: [...new Set([root, `www.${root}`, host])],
+    allowedPathPrefixes: section ? [`/${section}`] : [],
+    allowCompanionVideoRoutes: /facebook\.com|instagram\.com/.test(root),
+    pinnedReturnUrl: page.href,
+    sourceReason: "Explicit user stay-on-site lock",
+  };
+}

@@ -1,0 +1,74 @@
+import { originKeyOf, originKeysOf } from "./lease-origins.ts";
+
+/** The owner's leave to let the agent work on some sites without asking, for a while. */
+export interface FullAutoLease {
+  sessionId: string;
+  companyEntityId: string;
+  grantedAt: number;
+  expiresAt: number;
+  ttlMs: number;
+  /** In the form of `originKeyOf`. */
+  allowedOrigins: string[];
+  /** No lease ever lets money move. */
+  allowFinancialDisbursementOverride: false;
+  grantedBy: "human_ui_click";
+}
+
+interface LeaseHolder {
+  sessionId: string;
+  companyEntityId: string;
+}
+
+const defaultFullAutoLeaseMs = 30 * 60_000;
+const longestLeaseMs = 2 * 60 * 60_000;
+const shortestLeaseMs = 60_000;
+
+const leases = new Map<string, FullAutoLease>();
+
+/** Replaces the lease that the same chat and company had. */
+export function grantFullAutoLease({
+  allowedOrigins,
+  ttlMs = defaultFullAutoLeaseMs,
+  nowMs = Date.now(),
+  ...holder
+}: LeaseHolder & { allowedOrigins: readonly string[]; ttlMs?: number; nowMs?: number }): FullAutoLease {
+  const lengthMs = Math.max(shortestLeaseMs, Math.min(ttlMs, longestLeaseMs));
+  const lease: FullAutoLease = {
+    ...holderOf(holder),
+    grantedAt: nowMs,
+    expiresAt: nowMs + lengthMs,
+    ttlMs: lengthMs,
+    allowedOrigins: originKeysOf(allowedOrigins),
+    allowFinancialDisbursementOverride: false,
+    grantedBy: "human_ui_click",
+  };
+  leases.set(keyOf(lease), lease);
+  return lease;
+}
+
+export function readFullAutoLease({ nowMs = Date.now(), ...holder }: LeaseHolder & { nowMs?: number }): FullAutoLease | null {
+  const key = keyOf(holderOf(holder));
+  const lease = leases.get(key);
+  if (lease && nowMs <= lease.expiresAt) return lease;
+  leases.delete(key);
+  return null;
+}
+
+export function revokeFullAutoLease(sessionId: string, companyEntityId: string): void {
+  leases.delete(keyOf(holderOf({ sessionId, companyEntityId })));
+}
+
+export function isOriginCoveredByLease(url: string, lease: FullAutoLease | null): boolean {
+  return lease?.allowedOrigins.includes(originKeyOf(url)) ?? false;
+}
+
+function holderOf({ sessionId, companyEntityId }: LeaseHolder): LeaseHolder {
+  return {
+    sessionId: sessionId.trim() || "default_session",
+    companyEntityId: companyEntityId.trim().toLowerCase() || "default_company",
+  };
+}
+
+function keyOf({ sessionId, companyEntityId }: LeaseHolder): string {
+  return JSON.stringify([sessionId, companyEntityId]);
+}

@@ -1,0 +1,32 @@
+import ipaddr from "ipaddr.js";
+import { getDomain } from "tldts";
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { knownServiceDomains } from "#settings/known-services.ts";
+
+const mostLeaseOrigins = 8;
+
+const emailAddress = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)*/g;
+const bareDomain = /(?<![\w.-])(?:[a-z0-9-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;
+
+/**
+ * The one form in which a lease names sites: the part of a host that one owner holds, or this machine.
+ * "" for what is no site of anybody, such as "co.uk".
+ */
+export function originKeyOf(addressOrHost: string): string {
+  const address = parseWebAddress(addressOrHost);
+  if (!address) return "";
+  const host = hostOf(address);
+  return host === "localhost" || ipaddr.isValid(host) ? host : (getDomain(host, { allowPrivateDomains: true }) ?? "");
+}
+
+export function originKeysOf(addresses: readonly string[]): string[] {
+  return [...new Set(addresses.map(originKeyOf).filter(Boolean))].slice(0, mostLeaseOrigins);
+}
+
+/** The sites that a task is about, for a lease that the owner grants without naming any. */
+export function inferLeaseOriginsFromText(text: string, currentUrl = ""): string[] {
+  const bareDomains = text.replace(emailAddress, " ").match(bareDomain) ?? [];
+  const openPage = /^\s*https?:/i.test(currentUrl) ? [currentUrl] : [];
+  return originKeysOf([...webAddressesIn(text), ...knownServiceDomains(text), ...bareDomains, ...openPage]);
+}

@@ -1,0 +1,46 @@
+import {
+  detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
+} from "#common/guards/run/loop-detection.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { DoneStep } from "../workflow-recorder.ts";
+
+/** Where the page begins in a step's result. */
+const snapshotStart = /^\[🛡️ ACTIVE PROJECT/mu;
+/** What differs from reading to reading of a page that stands still. */
+const passingMarks = /untrusted_external_data_\w+|nonce=\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
+
+const writingTools = new Set(["type", "select"]);
+
+/** Notices when a turn no longer gets on. A step gets on when it finds out or writes something that the turn hasn't yet. */
+export class LoopWatch {
+  readonly #steps: LoopStepRecord[] = [];
+  readonly #known = new Set<string>();
+
+  /** "warn": the model should hear the reason; "halt": the turn has to end. */
+  check(done: DoneStep, hasFailed: boolean): Pick<LoopCheckResult, "level" | "reason"> {
+    const { action, result, urlAfter } = done;
+    // The detectors take what follows such a line for the page's own words.
+    const observation = result.replace(snapshotStart, "[LIVE PAGE SNAPSHOT]:\n$&");
+    const step: LoopStepRecord = {
+      url: urlAfter,
+      tool: action.tool,
+      // Never what is typed: it may be a password, and ends up in the log.
+      target: actionText(action, "target", "url", "query", "key"),
+      didMeaningfulWriteOrCapture: !hasFailed && this.#isNews(done),
+      didStallOrFail: hasFailed || isStallObservation(observation),
+    };
+    const checks = [detectSameUrlNoProgress(this.#steps, step), detectUrlPingPong(this.#steps, step)];
+    this.#steps.push(step);
+    return checks.find(({ level }) => level === "halt") ?? checks.find(({ level }) => level === "warn") ?? { level: "none", reason: "" };
+  }
+
+  #isNews({ action, result }: DoneStep): boolean {
+    const page = result.slice(Math.max(0, result.search(snapshotStart))).replace(passingMarks, "");
+    const findings = [page];
+    // Some editors show nothing of what is typed to whoever reads the page.
+    if (writingTools.has(action.tool)) findings.push(JSON.stringify(action));
+    const news = findings.filter((finding) => !this.#known.has(finding));
+    for (const finding of news) this.#known.add(finding);
+    return news.length > 0;
+  }
+}

@@ -1,0 +1,32 @@
+import { memo } from "react";
+import { BlockView } from "./BlockView.tsx";
+import type { MarkdownBlock } from "./markdown-blocks.ts";
+
+const groupSize = 16;
+/** Of a block that was never on screen; what was there keeps the height it had. */
+const guessedHeightPx = 40;
+
+/**
+ * Cuts a text into parts that are laid out and painted on their own, and only near the view: what is
+ * finished costs nothing while a long reply grows.
+ */
+export function groupBlocks(blocks: readonly MarkdownBlock[]): MarkdownBlock[][] {
+  return Array.from({ length: Math.ceil(blocks.length / groupSize) }, (_, index) =>
+    blocks.slice(index * groupSize, (index + 1) * groupSize),
+  );
+}
+
+export const BlockGroup = memo(
+  function BlockGroup({ blocks }: { blocks: readonly MarkdownBlock[] }) {
+    return (
+      <div className="skip-out-of-view flex flex-col gap-3" style={{ containIntrinsicHeight: `auto ${blocks.length * guessedHeightPx}px` }}>
+        {blocks.map((block, index) => (
+          // Blocks are known by their place: a reply grows at its end.
+          <BlockView key={index} block={block} />
+        ))}
+      </div>
+    );
+  },
+  (previous, next) =>
+    previous.blocks.length === next.blocks.length && previous.blocks.every((block, index) => block === next.blocks[index]),
+);

@@ -1,0 +1,42 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./studio-with-model.ts";
+
+const act = (...actions: object[]) => actions.map((action) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`).join("");
+const openBooking = act({ tool: "navigate", url: "http://booking.test/" });
+
+test("twenty useful steps on one page go through, and idle ones end the turn", async ({ page, studio, model }) => {
+  const notes = Array.from({ length: 20 }, (_, index) => ({ tool: "type", target: "Notes", text: `${index}` }));
+  const look = { tool: "read_page" };
+  model
+    .say(openBooking).say(act(...notes.slice(0, 10))).say(act(...notes.slice(10)))
+    .say(act(look, look, look, look)).say(act(look, look, look, look, look)).say("This is never asked for.");
+  await studio.open(page);
+  await send(page, "Write my notes");
+  await expect(messages(page).getByText("my last steps brought nothing new")).toBeVisible({ timeout: 60_000 });
+  expect(model.requests).toHaveLength(5);
+  const [afterNotes, afterLooks] = model.requests.slice(3).map(({ body }) => JSON.stringify(body));
+  expect(afterNotes).not.toContain("consecutive steps stuck");
+  expect(afterLooks).toContain("Detected 4 consecutive steps stuck");
+});
+
+test("/plan keeps the agent from changing anything until /act", async ({ page, studio, model }) => {
+  const write = act({ tool: "type", target: "Notes", text: "Late" });
+  model.say(openBooking).say(write).say("First the notes.").say(write).say("All is written.");
+  await studio.open(page);
+  await send(page, "/plan write that I come late");
+  await expect(messages(page).getByText("First the notes.")).toBeVisible();
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Plan mode is on");
+  await send(page, "/act");
+  await expect(messages(page).getByText("All is written.")).toBeVisible();
+  const lastRequest = JSON.stringify(model.requests.at(-1)?.body);
+  expect(lastRequest).toContain("Proceed and execute the approved plan.");
+  expect(lastRequest).toContain("✅ Typed into");
+});
+
+const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
+
+async function send(page: Page, prompt: string): Promise<void> {
+  const composer = page.getByRole("textbox", { name: /^Message to/ });
+  await composer.fill(prompt);
+  await composer.press("Enter");
+}
