@@ -14,22 +14,22 @@ const saveMessage = `
 const removeMessage = "DELETE FROM chat_messages WHERE chat_id = ? AND message_id = ? AND is_cold = 0";
 const placesOfChat = "SELECT message_id, position FROM chat_messages WHERE chat_id = ? AND is_cold = 0 ORDER BY position";
 const placeMessage = "UPDATE chat_messages SET position = ? WHERE chat_id = ? AND message_id = ?";
+// A window that closes at the wrong moment doesn't tell how many messages it has moved to the cold archive.
+const loadChats = `
+  SELECT chat, (SELECT count(*) FROM chat_messages WHERE chat_id = chats.id AND is_cold = 1) AS coldMessageCount
+  FROM chats ORDER BY updated_at DESC
+`;
 const loadMessages = "SELECT chat_id, message FROM chat_messages WHERE is_cold = 0 ORDER BY chat_id, position, number";
-const countColdMessages = "SELECT chat_id, count(*) AS count FROM chat_messages WHERE is_cold = 1 GROUP BY chat_id";
 
 export function chatArchiveFamily(database: Database): () => SavedChatOperations {
   const operations: SavedChatOperations = {
     chatArchiveLoadSessions: async () => {
-      const chats = database.all("SELECT chat FROM chats ORDER BY updated_at DESC") as { chat: string }[];
-      const sessions = chats.map(({ chat }) => ({ ...JSON.parse(chat), messages: [] }) as ArchivedSession);
+      const chats = database.all(loadChats) as { chat: string; coldMessageCount: number }[];
+      const sessions = chats.map(({ chat, coldMessageCount }): ArchivedSession =>
+        ({ ...JSON.parse(chat), ...(coldMessageCount > 0 && { coldMessageCount }), messages: [] }));
       const byId = new Map(sessions.map((session) => [session.id, session]));
       for (const { chat_id, message } of database.all(loadMessages) as { chat_id: string; message: string }[]) {
         byId.get(chat_id)?.messages.push(JSON.parse(message));
-      }
-      // A window that closes at that moment may not have told of the last ones.
-      for (const { chat_id, count } of database.all(countColdMessages) as { chat_id: string; count: number }[]) {
-        const session = byId.get(chat_id);
-        if (session) session["coldMessageCount"] = Number(count);
       }
       return sessions;
     },

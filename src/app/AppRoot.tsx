@@ -1,7 +1,7 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { deleteChatSession, renameChatSession } from "#turn/sessions/manage-chats.ts";
-import { stopAllActivity } from "#turn/stop-all-activity.ts";
+import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
 import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
 import { ConversationList } from "#ui/chat/sidebar/ConversationList.tsx";
 import { BrowserPanel } from "#ui/docks/browser/BrowserPanel.tsx";

@@ -1,8 +1,8 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { continueActiveTask } from "#turn/continue-active-task.ts";
+import { continueActiveTask } from "#turn/stop/continue-active-task.ts";
 import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
-import { dismissCrashedTask, resumeCrashedTask } from "#turn/resume-crashed-task.ts";
+import { dismissCrashedTask, resumeCrashedTask } from "#turn/stop/resume-crashed-task.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { ActiveTaskBar } from "#ui/chat/cards/ActiveTaskBar.tsx";
 import { CrashRecoveryBanner } from "#ui/chat/cards/CrashRecoveryBanner.tsx";

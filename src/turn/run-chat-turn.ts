@@ -8,7 +8,7 @@ import { runUnifiedChatStep } from "./relay/unified-chat-step.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
-import { stopByWord } from "./stop-by-word.ts";
+import { stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
 import { leaveTurn, takeTurn } from "./turn-slot.ts";
 import { withCardContext } from "./with-card-context.ts";

@@ -4,7 +4,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
-import type { RecordedWorkflowStep } from "./workflow-recorder.ts";
+import type { RecordedWorkflowStep } from "./loop/workflow-recorder.ts";
 
 export interface TurnStart extends RoutedMessage {
   prompt: string;

@@ -56,18 +56,14 @@ export function applyChatChange(chat: ChatSession | undefined, change: ChatChang
   return { ...(Object.fromEntries(all) as unknown as ChatSession), messages: kept };
 }
 
-/** The list after changes; new chats come first. */
 export function applyChatChanges(chats: readonly ChatSession[], changes: readonly ChatChange[]): readonly ChatSession[] {
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
-  const added: ChatSession[] = [];
   for (const change of changes) {
-    const known = byId.get(change.id);
-    const next = applyChatChange(known, change);
-    if (!next) byId.delete(change.id);
-    else if (known) byId.set(change.id, next);
-    else added.push(next);
+    const next = applyChatChange(byId.get(change.id), change);
+    if (next) byId.set(change.id, next);
+    else byId.delete(change.id);
   }
-  return [...added, ...byId.values()];
+  return [...byId.values()];
 }
 
 /** What was streaming when its window closed never ends. */

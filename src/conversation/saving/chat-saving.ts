@@ -24,9 +24,11 @@ let isMainWindow = false;
 let isWindowClosed = false;
 
 /**
- * Soon after a change of the chats, what is unsaved is noted in the page's store, goes to the archive, and when that
- * has it, to the other windows. A note that is left behind, because its window closed or the archive was out of
- * reach, is taken over by the main window. Gives back what ends the saving.
+ * How the chats last. Soon after a change, what is unsaved is noted in the page's store and goes to the archive: the
+ * shell's, or the page's store itself where there is no shell. When that has it, the other windows hear of it and the
+ * note goes. A note left behind, by a closed window or a crash, is for the main window to save. When all is saved, the
+ * beginning of an overlong chat moves to the cold archive, where the model and the owner find it again.
+ * Gives back what ends the saving.
  */
 export function startChatSaving(): () => void {
   const ends = [

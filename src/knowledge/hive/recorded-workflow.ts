@@ -1,5 +1,5 @@
 // Not built yet.
-import type { RecordedWorkflowStep } from "#turn/workflow-recorder.ts";
+import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
 
 export type WorkflowKind = "read_only" | "mutation";
 

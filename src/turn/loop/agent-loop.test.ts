@@ -10,10 +10,10 @@ import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { buildRequestContext } from "../context/request-context.ts";
-import { resumeCrashedTask } from "../resume-crashed-task.ts";
+import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { deleteChatSession } from "../sessions/manage-chats.ts";
-import { stopAllActivity } from "../stop-all-activity.ts";
+import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 

@@ -3,7 +3,7 @@ import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { autoVerifyDirectorQa, promoteHiveBlueprint } from "../after-turn-checks.ts";
+import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { joinTexts } from "./shown-text.ts";
 

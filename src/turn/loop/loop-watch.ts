@@ -2,7 +2,7 @@ import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "#common/guards/run/loop-detection.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import type { DoneStep } from "../workflow-recorder.ts";
+import type { DoneStep } from "./workflow-recorder.ts";
 
 /** Where the page begins in a step's result. */
 const snapshotStart = /^\[🛡️ ACTIVE PROJECT/mu;

@@ -1,6 +1,6 @@
 import { forgetMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { stopAllActivity } from "../stop-all-activity.ts";
+import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 

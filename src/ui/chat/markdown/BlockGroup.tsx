@@ -1,4 +1,4 @@
-import { memo } from "react";
+import { memo, useState } from "react";
 import { BlockView } from "./BlockView.tsx";
 import type { MarkdownBlock } from "./markdown-blocks.ts";
 
@@ -18,8 +18,9 @@ export function groupBlocks(blocks: readonly MarkdownBlock[]): MarkdownBlock[][]
 
 export const BlockGroup = memo(
   function BlockGroup({ blocks }: { blocks: readonly MarkdownBlock[] }) {
+    const [style] = useState({ containIntrinsicHeight: `auto ${blocks.length * guessedHeightPx}px` });
     return (
-      <div className="skip-out-of-view flex flex-col gap-3" style={{ containIntrinsicHeight: `auto ${blocks.length * guessedHeightPx}px` }}>
+      <div className="skip-out-of-view flex flex-col gap-3" style={style}>
         {blocks.map((block, index) => (
           // Blocks are known by their place: a reply grows at its end.
           <BlockView key={index} block={block} />

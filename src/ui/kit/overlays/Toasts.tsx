@@ -1,5 +1,6 @@
 import { X } from "lucide-react";
 import { useEffect, useRef, useState, type FocusEvent } from "react";
+import { classes } from "../classes.ts";
 import { Button } from "../controls/Button.tsx";
 import { IconButton } from "../controls/IconButton.tsx";
 import { useServiceState } from "../hooks/use-service-state.ts";
@@ -30,7 +31,11 @@ export function Toasts() {
         data-toasts
         aria-live="polite"
         onFocus={onFocus}
-        className="above-toast-base pointer-events-none fixed z-toast flex flex-col items-center gap-2 px-3"
+        className={classes(
+          "pointer-events-none fixed z-toast flex flex-col items-center gap-2 px-3",
+          // The browser looks for its place whenever anything on the page changes.
+          shown.length > 0 && "above-toast-base",
+        )}
       >
         {shown.map((toast) => (
           <ToastCard key={toast.id} toast={toast} onClose={() => close(toast.id)} />

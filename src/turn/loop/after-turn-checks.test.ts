@@ -7,7 +7,7 @@ import type { BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
 import { publishRecordedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
-import { TurnRun } from "./turn-run.ts";
+import { TurnRun } from "../turn-run.ts";
 
 vi.mock("#agent/director/director-mode.ts");
 vi.mock("#agent/ide-bridge/bridge-methods.ts");

@@ -2,7 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { haltTurn } from "./halt-turn.ts";
-import { turnState } from "./turn-state.ts";
+import { turnState } from "../turn-state.ts";
 
 /** The Stop button: ends everything that runs, also when nothing does. */
 export function stopAllActivity(): void {

@@ -4,8 +4,8 @@ import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { stopTurn } from "./turn-slot.ts";
-import { turnState } from "./turn-state.ts";
+import { stopTurn } from "../turn-slot.ts";
+import { turnState } from "../turn-state.ts";
 
 const pauseNotes = {
   ui_stop_button: "Paused via UI Stop button",

@@ -1,6 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { sendChatMessage } from "./send-chat-message.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
 
 /** Goes on with the pinned task, in the chat that knows of it. */
 export function continueActiveTask(): void {

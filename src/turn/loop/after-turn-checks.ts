@@ -8,7 +8,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import type { TurnRun } from "./turn-run.ts";
+import type { TurnRun } from "../turn-run.ts";
 
 const qaRequest = phrasePattern(
   "run director qa", "verify fix", "verify the fix", "mark_bug_verified", "auto qa", "auto-qa", "autoqa", "test all phases",

@@ -1,10 +1,10 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { forgetTask } from "./loop/task-trace.ts";
-import { sendChatMessage } from "./send-chat-message.ts";
+import { forgetTask } from "../loop/task-trace.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
 import { takeBackBrowser } from "./stop-all-activity.ts";
-import { getRunningTurn } from "./turn-slot.ts";
-import { turnState } from "./turn-state.ts";
+import { getRunningTurn } from "../turn-slot.ts";
+import { turnState } from "../turn-state.ts";
 
 /** Goes on with the task that a crash cut off. */
 export function resumeCrashedTask(): void {
