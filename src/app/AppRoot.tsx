@@ -9,10 +9,10 @@ import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
 import { Dock } from "#ui/frame/Dock.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
 import { Sidebar, SidebarRail } from "#ui/frame/Sidebar.tsx";
-import { QuestionCards, TaskNotices } from "./ChatNotices.tsx";
-import { HostLostBanner } from "./HostLostBanner.tsx";
-import { KeyboardShortcuts } from "./KeyboardShortcuts.tsx";
-import { OfflineResilienceBanner } from "./OfflineResilienceBanner.tsx";
+import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
+import { HostLostBanner } from "./screens/HostLostBanner.tsx";
+import { KeyboardShortcuts } from "./screens/KeyboardShortcuts.tsx";
+import { OfflineResilienceBanner } from "./screens/OfflineResilienceBanner.tsx";
 import { openNewChat } from "./open-new-chat.ts";
 
 export function AppRoot() {

@@ -6,8 +6,8 @@ import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
 import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
-import { PopoutPanelHost } from "./PopoutPanelHost.tsx";
-import { RootErrorBoundary } from "./RootErrorBoundary.tsx";
+import { PopoutPanelHost } from "./screens/PopoutPanelHost.tsx";
+import { RootErrorBoundary } from "./screens/RootErrorBoundary.tsx";
 import { startServices } from "./start-services.ts";
 import { wirePorts } from "./wire-ports.ts";
 

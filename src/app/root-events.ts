@@ -8,6 +8,7 @@ import { runBridgeBrowserTask } from "#turn/relay/bridge-browser-task.ts";
 import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
+import { endTurnsOfDeletedChats } from "#turn/sessions/manage-chats.ts";
 import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";
 import { publishRemoteClientContext } from "./publish-client-context.ts";
@@ -28,6 +29,7 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-compact-session-context", compactChat),
     onWindowEvent("daravor-remote-fleet-prompt", (prompt) => void runRemotePrompt(prompt)),
     onZerudoravozFixReady(dockedBrowserAgent, runBridgeBrowserTask),
+    endTurnsOfDeletedChats(),
     runInMainWindow(takeWorkspacePrompts),
     publishRemoteClientContext(),
   ];

@@ -12,13 +12,14 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { buildRequestContext } from "../context/request-context.ts";
 import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
-import { deleteChatSession } from "../sessions/manage-chats.ts";
+import { deleteChatSession, endTurnsOfDeletedChats } from "../sessions/manage-chats.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 
 vi.mock("#models/clients/stream-chat-completion.ts");
 
+endTurnsOfDeletedChats();
 const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
 const click = act({ tool: "click", target: "#1" });
 const executeAction = vi.spyOn(dockedBrowserAgent, "executeAction");

@@ -2,7 +2,7 @@ import { memo, useState } from "react";
 import { BlockView } from "./BlockView.tsx";
 import type { MarkdownBlock } from "./markdown-blocks.ts";
 
-const groupSize = 16;
+const groupSize = 32;
 /** Of a block that was never on screen; what was there keeps the height it had. */
 const guessedHeightPx = 40;
 
