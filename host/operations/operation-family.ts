@@ -11,7 +11,7 @@ export interface PageWindow {
 }
 
 /** The operations that this host really has, as one window sees them. */
-export type OfferedOperations = Partial<ShellOperations & ShellChannels>;
+type OfferedOperations = Partial<ShellOperations & ShellChannels>;
 
 /** A group of operations; those that don't depend on the window ignore it. */
 export type OperationFamily = (window: PageWindow) => OfferedOperations;

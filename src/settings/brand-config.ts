@@ -36,7 +36,7 @@ export const BrandConfig = {
   },
 } as const;
 
-export const distributionChannel: "direct" | "playstore" = channel === "playstore" ? "playstore" : "direct";
+const distributionChannel: "direct" | "playstore" = channel === "playstore" ? "playstore" : "direct";
 export const isStoreBuild = distributionChannel === "playstore";
 export const appBuildVersion = version;
 

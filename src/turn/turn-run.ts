@@ -80,7 +80,7 @@ export class TurnRun {
   }
 }
 
-export function mergeUsage(sum: TokenUsageRecord, next: TokenUsageRecord): TokenUsageRecord {
+function mergeUsage(sum: TokenUsageRecord, next: TokenUsageRecord): TokenUsageRecord {
   const outputTokens = sum.outputTokens + next.outputTokens;
   const durationMs = sum.durationMs + next.durationMs;
   return {

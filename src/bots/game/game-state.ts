@@ -46,7 +46,7 @@ export const storedGameFields = {
 };
 
 const storedGameSchema = z.object(storedGameFields);
-export type StoredGameState = z.infer<typeof storedGameSchema>;
+type StoredGameState = z.infer<typeof storedGameSchema>;
 export type GameProfile = z.infer<typeof gameProfileSchema>;
 export type NfcBinding = z.infer<typeof nfcBindingSchema>;
 

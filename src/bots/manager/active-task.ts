@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { checklistStepSchema, completeSteps, countDone, currentStep, type ChecklistStep } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 import { inferTaskDomainScope } from "./task-domain-scope.ts";
@@ -69,7 +70,7 @@ const storesResult = new Set(["save_memory", "run_vyra_coder_milestone"]);
 
 /** Logs what a tool did, and ticks off the step that this settles. The same checklist comes back when it settles none. */
 export function withToolStep(task: ActiveTaskArtifact, tool: string, result: string): ActiveTaskArtifact {
-  const text = firstCharacters((result || tool).replace(/\s+/g, " ").trim(), 180);
+  const text = firstCharacters(oneLine(result || tool), 180);
   const logged = withLogLine(task, tool, text);
   const next = { ...logged, executionLog: logged.executionLog.slice(-20) };
   if (tool === "finish_task") return allDone(next);

@@ -81,7 +81,7 @@ export interface BotProgram {
   autonomousChecklist?: readonly Partial<ChecklistStep>[];
 }
 
-export interface ChecklistUpdate {
+interface ChecklistUpdate {
   ok: true;
   botName: string;
   checklist: Checklist;

@@ -1,5 +1,7 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { domainScopeOf, extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { clientCompanyDomain, jobberDomain } from "#settings/business-sites.ts";
@@ -18,7 +20,6 @@ const services: readonly [scope: string, pattern: RegExp][] = [
   ["github", phrasePattern("github", "pull request", "git clone")],
 ];
 const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", "truth_plan", "master_plan", "vyra[ -]?coder");
-const webAddress = /https?:\/\/[^\s"'<>)\]]+/i;
 /** The end of an e-mail address is no site that the prompt is about. */
 const bareDomain = /(?<![\w@.-])[a-z0-9-]+(?:\.[a-z0-9-]+)*\.(?:com|org|net|io|ai|dev)(?![\w-])/i;
 
@@ -32,19 +33,15 @@ export function inferTaskDomainScope(prompt: string): string {
   });
   if (service) return service[0];
   if (coding.test(text)) return "coding_project";
-  const address = parseWebAddress((webAddress.exec(text) ?? bareDomain.exec(text))?.[0] ?? "");
+  const address = parseWebAddress(webAddressesIn(text)[0] ?? bareDomain.exec(text)?.[0] ?? "");
   const host = address ? hostOf(address).replace(/^www\./, "") : "";
   return cancelled.includes(domainScopeOf(host)) ? "" : host;
 }
 
 /** "Anna's chat", "Anna Berg message". */
 function namesOwnersChat(text: string): boolean {
-  const [name, ...surname] = (loadSettings().ownerName ?? "").trim().split(/\s+/).map(escaped);
+  const [name, ...surname] = (loadSettings().ownerName ?? "").trim().split(/\s+/).map(escapePattern);
   if (!name) return false;
   const rest = surname.length > 0 ? `| ${surname.join(" ")}` : "";
   return phrasePattern(`${name}(?:'s${rest})? (?:message|chat)`).test(text);
-}
-
-function escaped(word: string): string {
-  return word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
 }

@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { isQuick } from "../../../tests/is-quick.ts";
 import { evaluateRegulatedDataPolicy } from "./data-safety/regulated-data-policy.ts";
 import { scrubSensitiveText } from "./data-safety/scrub-sensitive-text.ts";
 import { extractKeyTargetsFromGoal } from "./page/key-targets.ts";
@@ -26,19 +27,9 @@ const pieces = [
   "https://app.test//", "# do ", "••••a", "maps ", "clients.", "tsconfig",
 ];
 
-/** Pages and files may hold anything: a pattern that looks again and again at the same stretch would freeze the window. */
 it.each(Object.entries(readers))("%s reads 200 kB of hostile text quickly", (_, read) => {
   for (const piece of pieces) {
     const text = piece.repeat(Math.ceil(200_000 / piece.length));
     expect(isQuick(() => read(text)), JSON.stringify(piece)).toBe(true);
   }
 });
-
-/** A busy machine gets several tries. */
-function isQuick(run: () => void): boolean {
-  return Array.from({ length: 10 }).some(() => {
-    const start = performance.now();
-    run();
-    return performance.now() - start < 500;
-  });
-}

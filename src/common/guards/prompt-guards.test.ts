@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { isQuick } from "../../../tests/is-quick.ts";
 import { isKeySetupGoal, isReadOnlyIntent, isStopCommand } from "./prompt-cues.ts";
 import { classifySessionRole } from "./session-role.ts";
 import { isSmallTalkPrompt } from "./small-talk.ts";
@@ -68,7 +69,6 @@ describe("classifySessionRole", () => {
   });
 });
 
-/** Pasted text may hold anything: a pattern that looks again and again at the same stretch would freeze the window. */
 describe("200 kB of hostile text", () => {
   const hostile = [
     " ", "\n", "a", "stop ", "ask ", "write ", "add ", "add a ", "update x y z ", "don't ", "without ", "click `", "set ", "/api",
@@ -78,16 +78,7 @@ describe("200 kB of hostile text", () => {
   it.each(Object.entries({ isStopCommand, isKeySetupGoal, isReadOnlyIntent, isSmallTalkPrompt, classifySessionRole }))(
     "%s stays quick",
     (_, read) => {
-      for (const text of hostile) expect(quickestMs(() => read(text)), JSON.stringify(text.slice(0, 20))).toBeLessThan(500);
+      for (const text of hostile) expect(isQuick(() => read(text)), JSON.stringify(text.slice(0, 20))).toBe(true);
     },
   );
 });
-
-function quickestMs(run: () => void): number {
-  const times = [1, 2, 3].map(() => {
-    const start = performance.now();
-    run();
-    return performance.now() - start;
-  });
-  return Math.min(...times);
-}

@@ -77,12 +77,12 @@ const coldSearchSchema = z.object({
 });
 const coldCapsulesSchema = z.object({ sessionId: z.string(), companyEntityId: z.string().optional() });
 
-export type ColdAppendRequest = z.infer<typeof coldAppendSchema>;
+type ColdAppendRequest = z.infer<typeof coldAppendSchema>;
 export type ColdPageRequest = z.infer<typeof coldPageSchema>;
 export type ColdSearchRequest = z.infer<typeof coldSearchSchema>;
-export type ColdCapsulesRequest = z.infer<typeof coldCapsulesSchema>;
+type ColdCapsulesRequest = z.infer<typeof coldCapsulesSchema>;
 
-export interface ColdPage {
+interface ColdPage {
   /** Oldest first. */
   messages: ColdMessage[];
   hasMore: boolean;

@@ -8,7 +8,7 @@ const scriptSchema = z.object({
   cwd: z.string().optional(),
 });
 
-export interface ScriptRun {
+interface ScriptRun {
   ok: boolean;
   exitCode: number;
   stdout: string;

@@ -58,13 +58,13 @@ const filesSchema = viewSchema.extend({
   files: z.array(z.object({ name: z.string(), base64: z.string() })),
 });
 
-export type DockedViewRequest = z.infer<typeof viewSchema>;
+type DockedViewRequest = z.infer<typeof viewSchema>;
 export type OpenDockedView = z.infer<typeof openSchema>;
 export type ShowDockedView = z.infer<typeof showSchema>;
 export type ViewInputEvent = z.infer<typeof inputEventSchema>;
 export type ViewModifiers = z.infer<typeof modifiersSchema>;
 export type RunViewScript = z.infer<typeof runScriptSchema>;
-export type DialogAnswer = z.infer<typeof dialogAnswerSchema>;
+type DialogAnswer = z.infer<typeof dialogAnswerSchema>;
 export type ChosenFiles = z.infer<typeof filesSchema>;
 
 /** What a page can be asked about without waiting: the element keeps the newest one. */

@@ -19,7 +19,7 @@ const savedHubSchema = z.object({
   activeProjectId: z.string().nullable(),
 });
 
-export type ProjectFileWrite = z.infer<typeof writeSchema>;
+type ProjectFileWrite = z.infer<typeof writeSchema>;
 export type NewProject = z.infer<typeof newProjectSchema>;
 export type SavedProjectHub = z.infer<typeof savedHubSchema>;
 

@@ -20,8 +20,8 @@ const searchSchema = z.object({
   limit: z.number().int().positive().max(200).optional(),
 });
 
-export type RecallDocument = z.infer<typeof documentSchema>;
-export type RecallSearch = z.infer<typeof searchSchema>;
+type RecallDocument = z.infer<typeof documentSchema>;
+type RecallSearch = z.infer<typeof searchSchema>;
 export interface RecallHit {
   docId: string;
   scope: string;

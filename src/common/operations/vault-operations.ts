@@ -37,7 +37,7 @@ const credentialRequestSchema = z.object({
 export type VaultEntry = z.infer<typeof vaultEntrySchema>;
 export type VaultEntryType = z.infer<typeof entryTypeSchema>;
 export type CredentialRequest = z.infer<typeof credentialRequestSchema>;
-export type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
+type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
 
 export interface VaultOperations {
   /** Adds an entry, or updates the one of this id, or else of this name, site and company. Answers the whole list. */

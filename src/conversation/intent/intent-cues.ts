@@ -1,5 +1,6 @@
 import { isReadOnlyIntent, withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { IntentClassifierInput } from "./task-intent.ts";
 
@@ -35,5 +36,5 @@ export function asksForAccountChange(prompt: string): boolean {
 }
 
 export function goalLine(text: string): string {
-  return firstCharacters(text.replace(/\s+/g, " ").trim(), 180);
+  return firstCharacters(oneLine(text), 180);
 }

@@ -11,7 +11,7 @@ const shortLabels: Record<TaskIntentKind, string> = {
 };
 
 /** By chat session; for this run only. */
-export const sessionIntents = observable<ReadonlyMap<string, TaskIntentClassification>>(new Map());
+const sessionIntents = observable<ReadonlyMap<string, TaskIntentClassification>>(new Map());
 const overrides = new Map<string, TaskIntentKind>();
 /** The session whose prompt was classified last. */
 let currentSessionId = "default_session";

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { isQuick } from "../../../tests/is-quick.ts";
 import { classifyTaskIntent } from "./classify-task-intent.ts";
 import { classifyIntentFastPath, classifyIntentOffline } from "./intent-rules.ts";
 import { parseIntentClassification } from "./parse-intent-reply.ts";
@@ -143,10 +144,7 @@ it("reads 200 kB of hostile text quickly", () => {
   for (const piece of ["add ", "add a", " ", "set ", "check if ", "create a ", "update the ", "every page ", "x.exe ", "\n"]) {
     const input = asked(`clone${piece.repeat(200_000 / piece.length)}`);
     for (const read of [classifyIntentFastPath, classifyIntentOffline, ({ userPrompt }: typeof input) => isApplyReviewRevisionRequest(userPrompt)]) {
-      read(input);
-      const start = performance.now();
-      read(input);
-      expect(performance.now() - start, `${read.name} ${JSON.stringify(piece)}`).toBeLessThan(2000);
+      expect(isQuick(() => read(input)), `${read.name} ${JSON.stringify(piece)}`).toBe(true);
     }
   }
 });

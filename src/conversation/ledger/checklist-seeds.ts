@@ -53,88 +53,100 @@ const inspection = phrasePattern(
 );
 const questionCue = phrasePattern("can you give me a list", "what data", "tell me", "explain", "which");
 
+type SeedStep = Omit<MissionChecklistItem, "updatedAt">;
+
 /** The steps that a prompt's mission begins with. They are not stored. */
 export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionChecklistItem[] {
   const text = promptUserText(prompt);
-  if (!text) return [];
-  const now = Date.now();
-  const step = (item: Omit<MissionChecklistItem, "updatedAt">): MissionChecklistItem => ({ ...item, updatedAt: now });
-  const { start, end } = yearDateWindow(text);
-  const isOnJobber = extractRegistrableDomain(currentUrl) === jobberDomain;
-  const isAboutJobber = !extractCancelledDomains(text).includes("jobber")
-    && (mentionsDomainScope(text, "jobber") || (isOnJobber && !inferDomainScope(text)));
-  // What is booked after 2026 belongs to the whole account too.
-  const lastDay = `${Math.max(2026, new Date(now).getFullYear())}-12-31`;
-  const steps: MissionChecklistItem[] = [];
-
-  if (harvest.test(text) && isAboutJobber) {
-    const isSignedIn = isOnJobber && !/\/(?:login|sign_in)/i.test(currentUrl);
-    steps.push(
-      step({
-        id: "chk_jobber_auth",
-        label: `Authenticate into ${jobberPortalHost} in Docked Browser (or verify OAuth token)`,
-        category: "browser_action",
-        targetDomainOrEntity: jobberPortalHost,
-        completenessRule: "signed_in_session_active",
-        status: isSignedIn ? "verified" : "pending",
-      }),
-      step({
-        id: "chk_jobber_harvest",
-        label:
-          "Run jobber_full_account_backup to harvest 100% of pages across Clients (incl. pre-2025 active), Properties, Requests, Assessments, Quotes, Jobs, Visits, Invoices, Payments, Notes & SMS Messages",
-        category: "data_harvest",
-        targetDomainOrEntity: "jobber_all_entities",
-        dateRangeStart: start ?? "2025-01-01",
-        dateRangeEnd: end ?? lastDay,
-        completenessRule: "jobber_2025_2026_verification_manifest_written_on_disk",
-        status: "pending",
-      }),
-    );
-  } else if (harvest.test(text)) {
-    steps.push(
-      step({
-        id: "chk_universal_harvest",
-        label:
-          "Run harvest_structured_web_data across all paginated pages (maximizing page size & checking date filters / total count indicators)",
-        category: "data_harvest",
-        targetDomainOrEntity: inferDomainScope(text, currentUrl) || "target_website",
-        dateRangeStart: start,
-        dateRangeEnd: end,
-        completenessRule: "all_pages_swept_and_saved_to_disk",
-        status: "pending",
-      }),
-    );
-  } else if (inspection.test(text)) {
-    const target = inferDomainScope(text, currentUrl) || "target application";
-    steps.push(
-      step({
-        id: "step_1",
-        label: `Open and authenticate into ${target} and inspect live UI routes/features`,
-        category: "browser_action",
-        targetDomainOrEntity: target,
-        completenessRule: "target_pages_inspected",
-        status: "in_progress",
-      }),
-      step({
-        id: "step_2",
-        label: `Synthesize findings and complete requested comparison/implementation for: "${firstCharacters(text, 90)}"`,
-        category: "local_verification",
-        targetDomainOrEntity: target,
-        completenessRule: "verified_summary_or_changes_delivered",
-        status: "pending",
-      }),
-    );
-  }
-  if (text.includes("?") && questionCue.test(text)) {
-    steps.push(
-      step({
-        id: "chk_answer_question",
-        label: "Answer every explicit question in the user prompt using verified counts & paths",
-        category: "user_question",
-        completenessRule: "answered_with_verified_ground_truth",
-        status: "pending",
-      }),
-    );
-  }
-  return steps;
+  const steps = workSteps(text, currentUrl);
+  if (text.includes("?") && questionCue.test(text)) steps.push(answerStep);
+  const updatedAt = Date.now();
+  return steps.map((step) => ({ ...step, updatedAt }));
 }
+
+function workSteps(text: string, currentUrl: string): SeedStep[] {
+  if (harvest.test(text)) return isAboutJobber(text, currentUrl) ? jobberBackup(text, currentUrl) : [siteHarvest(text, currentUrl)];
+  return inspection.test(text) ? siteInspection(text, currentUrl) : [];
+}
+
+function isAboutJobber(text: string, currentUrl: string): boolean {
+  if (extractCancelledDomains(text).includes("jobber")) return false;
+  return mentionsDomainScope(text, "jobber") || (isOnJobber(currentUrl) && !inferDomainScope(text));
+}
+
+function isOnJobber(currentUrl: string): boolean {
+  return extractRegistrableDomain(currentUrl) === jobberDomain;
+}
+
+function jobberBackup(text: string, currentUrl: string): SeedStep[] {
+  const isSignedIn = isOnJobber(currentUrl) && !/\/(?:login|sign_in)/i.test(currentUrl);
+  const { start, end } = yearDateWindow(text);
+  // What is booked after 2026 belongs to the whole account too.
+  const lastDay = `${Math.max(2026, new Date().getFullYear())}-12-31`;
+  return [
+    {
+      id: "chk_jobber_auth",
+      label: `Authenticate into ${jobberPortalHost} in Docked Browser (or verify OAuth token)`,
+      category: "browser_action",
+      targetDomainOrEntity: jobberPortalHost,
+      completenessRule: "signed_in_session_active",
+      status: isSignedIn ? "verified" : "pending",
+    },
+    {
+      id: "chk_jobber_harvest",
+      label:
+        "Run jobber_full_account_backup to harvest 100% of pages across Clients (incl. pre-2025 active), Properties, Requests, Assessments, Quotes, Jobs, Visits, Invoices, Payments, Notes & SMS Messages",
+      category: "data_harvest",
+      targetDomainOrEntity: "jobber_all_entities",
+      dateRangeStart: start ?? "2025-01-01",
+      dateRangeEnd: end ?? lastDay,
+      completenessRule: "jobber_2025_2026_verification_manifest_written_on_disk",
+      status: "pending",
+    },
+  ];
+}
+
+function siteHarvest(text: string, currentUrl: string): SeedStep {
+  const { start, end } = yearDateWindow(text);
+  return {
+    id: "chk_universal_harvest",
+    label:
+      "Run harvest_structured_web_data across all paginated pages (maximizing page size & checking date filters / total count indicators)",
+    category: "data_harvest",
+    targetDomainOrEntity: inferDomainScope(text, currentUrl) || "target_website",
+    dateRangeStart: start,
+    dateRangeEnd: end,
+    completenessRule: "all_pages_swept_and_saved_to_disk",
+    status: "pending",
+  };
+}
+
+function siteInspection(text: string, currentUrl: string): SeedStep[] {
+  const target = inferDomainScope(text, currentUrl) || "target application";
+  return [
+    {
+      id: "step_1",
+      label: `Open and authenticate into ${target} and inspect live UI routes/features`,
+      category: "browser_action",
+      targetDomainOrEntity: target,
+      completenessRule: "target_pages_inspected",
+      status: "in_progress",
+    },
+    {
+      id: "step_2",
+      label: `Synthesize findings and complete requested comparison/implementation for: "${firstCharacters(text, 90)}"`,
+      category: "local_verification",
+      targetDomainOrEntity: target,
+      completenessRule: "verified_summary_or_changes_delivered",
+      status: "pending",
+    },
+  ];
+}
+
+const answerStep: SeedStep = {
+  id: "chk_answer_question",
+  label: "Answer every explicit question in the user prompt using verified counts & paths",
+  category: "user_question",
+  completenessRule: "answered_with_verified_ground_truth",
+  status: "pending",
+};

@@ -1,6 +1,7 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { clientCompanyDomain } from "#settings/business-sites.ts";
 import { promptUserText } from "./prompt-user-text.ts";
 
@@ -90,9 +91,8 @@ export function inferDomainScope(prompt: string, currentUrl = ""): string {
 }
 
 function webHostIn(text: string): string {
-  const address = /https?:\/\/[^\s"'<>)\]]+/i.exec(text);
-  const parsed = address && parseWebAddress(address[0]);
-  return parsed ? hostOf(parsed) : "";
+  const address = parseWebAddress(webAddressesIn(text)[0] ?? "");
+  return address ? hostOf(address) : "";
 }
 
 /** Who a message goes to says nothing about the site it is about. */

@@ -5,7 +5,7 @@ import type { LedgerRecord, MissionChecklistItem, MissionLedger } from "./ledger
 import { changeMissionLedger, getMissionLedger, publishMissionChange } from "./mission-ledger.ts";
 
 /** A step as the plan store hands it over. */
-export interface PlanStep {
+interface PlanStep {
   id?: string;
   step?: string;
   verification?: string;
@@ -51,7 +51,7 @@ export function completeMission(sessionId: string | undefined, summary = "", for
   publishMissionChange(ledger);
 }
 
-export interface HarvestProof {
+interface HarvestProof {
   /** Proves every step that harvests data or acts in the browser. */
   markAllDataHarvest?: boolean;
   category?: MissionChecklistItem["category"];
@@ -89,7 +89,7 @@ export function pendingHarvestSteps(sessionId: string | undefined, missionId?: s
   return isOtherMission ? [] : pendingHarvestOf(ledger);
 }
 
-export interface MissionSummary {
+interface MissionSummary {
   missionId: string;
   status: NonNullable<MissionLedger["missionStatus"]>;
   verifiedSteps: number;

@@ -5,7 +5,7 @@ import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
 import { ledgerRecordSchema, type LedgerRecord, type MissionLedger } from "./ledger-record.ts";
 
 /** What a mission's steps look like to the plan they came from. */
-export interface MissionChange {
+interface MissionChange {
   sessionId: string;
   steps: { id: string; step: string; status: "pending" | "in_progress" | "done" }[];
 }

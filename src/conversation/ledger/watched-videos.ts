@@ -1,6 +1,7 @@
 import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import type { WatchedVideoReceipt } from "./ledger-record.ts";
 import { changeMissionLedger, getMissionLedger } from "./mission-ledger.ts";
 import { canonicalVideoKey } from "./video-key.ts";
@@ -18,9 +19,9 @@ export function recordWatchedVideo(sessionId: string | undefined, video: Watched
   const receipt: WatchedVideoReceipt = {
     canonicalKey: canonicalVideoKey(video.url) || `video_${Object.keys(watchedVideos).length + 1}`,
     url: unwrapRedirectUrl(video.url),
-    title: oneLine(video.title, 90) || "Shared Video",
-    topicSummary: oneLine(video.topicSummary, 220),
-    keyTakeaway: oneLine(video.keyTakeaway, 180),
+    title: shortLine(video.title, 90) || "Shared Video",
+    topicSummary: shortLine(video.topicSummary, 220),
+    keyTakeaway: shortLine(video.keyTakeaway, 180),
     watchedAt: Date.now(),
   };
   changeMissionLedger(sessionId, (ledger) => ({
@@ -111,9 +112,9 @@ function lineAfter(labels: string, text: string): string {
 /** What the report quotes of the video's words, else its beginning. */
 function topicOf(report: string): string {
   const spoken = /\b(?:TRANSCRIPT|CAPTIONS|SUBTITLES)\b[^:\n]{0,80}:\s*(.+(?:\n.*){0,3})/i.exec(report)?.[1];
-  return oneLine(spoken ?? report, 200);
+  return shortLine(spoken ?? report, 200);
 }
 
-function oneLine(text = "", length: number): string {
-  return firstCharacters(text.replace(/\s+/g, " ").trim(), length).trim();
+function shortLine(text = "", length: number): string {
+  return firstCharacters(oneLine(text), length).trim();
 }

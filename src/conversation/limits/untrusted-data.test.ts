@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { isQuick } from "../../../tests/is-quick.ts";
 import { escapeOutsideText, getUntrustedInputTaint, wrapUntrustedExternalData } from "./untrusted-data.ts";
 
 it("leaves no tag of ours in a text from outside", () => {
@@ -30,7 +31,5 @@ it("remembers what a chat has taken in, and never takes a suspicion back", () =>
 });
 
 it("is quick with a page that is made to be slow", () => {
-  const start = performance.now();
-  escapeOutsideText(`<${" ".repeat(200_000)}`);
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(isQuick(() => escapeOutsideText(`<${" ".repeat(200_000)}`))).toBe(true);
 });

@@ -69,7 +69,7 @@ export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
   };
 }
 
-export function generateBoundaryNonce(): string {
+function generateBoundaryNonce(): string {
   try {
     const bytes = crypto.getRandomValues(new Uint8Array(6));
     return [...bytes].map((byte) => byte.toString(16).padStart(2, "0")).join("");

@@ -1,8 +1,9 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import type { ColdSearchHit } from "./cold-archive.ts";
 import { capsuleIndexBudget, recallBlockBudget } from "./memory-limits.ts";
-import { formatCapsuleLine, oneLine, withoutStudioTags } from "./task-capsule.ts";
+import { formatCapsuleLine, withoutStudioTags } from "./task-capsule.ts";
 
 /** The newest archived tasks, so that the model knows what it could ask for. */
 export function buildCapsuleIndexBlock(capsules: readonly TaskCapsule[], excludedDomains: readonly string[] = []): string {

@@ -1,5 +1,6 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { MissionLedger } from "../ledger/ledger-record.ts";
 import { getMissionLedger } from "../ledger/mission-ledger.ts";
@@ -82,8 +83,4 @@ export function fileName(path: string): string {
 
 export function withoutStudioTags(text: string): string {
   return text.replace(studioTag, "");
-}
-
-export function oneLine(text: string): string {
-  return text.replace(/\s+/g, " ").trim();
 }

@@ -23,14 +23,14 @@ export const diagnosticIcon = "🛠️";
 export function makeDiagnostic(
   facts: Omit<DiagnosticEntry, "filePath" | "fileBasename" | "stepLine">, path: string, tag: string,
 ): DiagnosticEntry {
-  const filePath = plainPath(path);
+  const filePath = pathFromEditor(path);
   const fileBasename = filePath.split(/[\\/]/).findLast(Boolean) ?? filePath;
   const stepLine = `${fileBasename}:${facts.line}:${facts.column} — [${tag}] ${facts.message}`;
   return { ...facts, filePath, fileBasename, stepLine };
 }
 
 /** Editors write "file:///c%3A/app/a.ts" or "/c:/app/a.ts" for c:/app/a.ts. */
-function plainPath(path: string): string {
+function pathFromEditor(path: string): string {
   const trimmed = path.trim();
   const local = /^file:/i.test(trimmed) ? decode(trimmed.replace(/^file:(?:\/\/(?:localhost)?(?=\/))?/i, "")) : trimmed;
   return local.replace(/^\/(?=[a-z]:)/i, "");

@@ -2,7 +2,7 @@ import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { ChatMessage, ChatSession } from "./chat-types.ts";
 
-export interface ChatState {
+interface ChatState {
   /** The chat that was written in last comes first. */
   sessions: readonly ChatSession[];
   /** "" before there is a chat. */

@@ -1,6 +1,6 @@
 // Not built yet.
 
-export interface RemoteControlTarget {
+interface RemoteControlTarget {
   deviceName?: string;
   name?: string;
   activeBotId?: string;

@@ -1,7 +1,7 @@
 // Not built yet.
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
 
-export type WorkflowKind = "read_only" | "mutation";
+type WorkflowKind = "read_only" | "mutation";
 
 export interface RecordedWorkflow {
   recordedSteps: readonly RecordedWorkflowStep[];

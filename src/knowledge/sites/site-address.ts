@@ -3,7 +3,7 @@ import { anonymizeLearnedText } from "./learned-text.ts";
 import { isPrivateNetworkHost } from "./private-network-host.ts";
 
 /** The forms of an address that all knowledge of a site is kept under. */
-export interface SiteUrlParts {
+interface SiteUrlParts {
   /** The live site's, also for an app under development; "unknown" for what is no site. */
   domain: string;
   rawHostname: string;

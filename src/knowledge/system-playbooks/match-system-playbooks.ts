@@ -2,7 +2,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { isSmallTalkPrompt } from "#common/guards/small-talk.ts";
 import { detectCodingModeOverride, type CodingMode } from "./coding-mode.ts";
 import { getIntentRegexes, listSystemPlaybooks } from "./system-playbook-registry.ts";
-import type { SystemPlaybook } from "./system-playbook.ts";
+import { codingDomain, xrayDomain, type SystemPlaybook } from "./system-playbook.ts";
 
 export interface PlaybookQuery {
   userPrompt: string;
@@ -24,9 +24,6 @@ export interface SystemPlaybookMatch {
   /** For the model's prompt; "" when nothing matched. */
   injectedPromptBlock: string;
 }
-
-const codingDomain = 1;
-const xrayDomain = 2;
 
 const fewestPoints = 3;
 /** Delivered patterns run on every prompt, and what a prompt is about stands at its beginning. */

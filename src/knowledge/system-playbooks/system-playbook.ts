@@ -1,5 +1,9 @@
 import { z } from "zod";
 
+/** What a playbook can be about: its `domainId`. */
+export const codingDomain = 1;
+export const xrayDomain = 2;
+
 /** An empty text would be found in every prompt. */
 const texts = z.array(z.string()).catch([]).transform((list) => list.filter((text) => text.trim() !== ""));
 
@@ -9,7 +13,6 @@ export const systemPlaybookSchema = z.object({
   ownerVerified: z.literal(true),
   /** What the model is told to do. */
   compactRecipeMarkdown: z.string().max(1600),
-  /** 1 for coding and directing, 2 for X-Ray reconnaissance. */
   domainId: z.number().int().catch(0),
   referencedTools: texts,
   intentRegexSources: texts,

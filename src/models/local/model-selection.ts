@@ -58,7 +58,7 @@ export function contextSizeFor(
   return vramGb > 8.6 && vramGb <= 16.5 ? 16_384 : 24_576;
 }
 
-export interface ModelFitRating {
+interface ModelFitRating {
   status: "recommended_exact" | "runs_great" | "tight_fit" | "too_heavy";
   badgeText: string;
 }

@@ -22,7 +22,7 @@ export interface FinishedStream {
   cachedInputTokens?: number;
 }
 
-export interface AuxiliaryUsageInput {
+interface AuxiliaryUsageInput {
   provider?: string;
   model: string;
   inputTokens?: number;

@@ -23,7 +23,7 @@ export type RequestResult =
   | { ok: false; reason: "timeout" | "aborted" | "network"; error: string };
 
 /** What reading an answer throws when it breaks off. */
-export class BrokenAnswer extends Error {
+class BrokenAnswer extends Error {
   readonly reason: "timeout" | "aborted" | "network";
 
   constructor(reason: BrokenAnswer["reason"], message: string) {

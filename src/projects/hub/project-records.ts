@@ -136,7 +136,7 @@ export function storedProjectOf(project: ProjectRecord): StoredProject {
   return { ...project, workspaceState: { ...project.workspaceState, ...lists } };
 }
 
-export function buildDefaultWorkspaceState(projectId: string, status: ProjectStatus): ProjectWorkspaceState {
+function buildDefaultWorkspaceState(projectId: string, status: ProjectStatus): ProjectWorkspaceState {
   const thread = (kind: string, title: string, category: ProjectThread["category"]): ProjectThread =>
     ({ id: `thread_${kind}_${projectId}`, title, category, sessionId: "", updatedAt: Date.now() });
   return {

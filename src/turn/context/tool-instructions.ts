@@ -1,11 +1,9 @@
 import { classifySessionRole } from "#common/guards/session-role.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal, matchSystemPlaybooks } from "./later-blocks.ts";
-
-const codingDomain = 1;
-const xrayDomain = 2;
 
 /** The tools that only some requests need, and how the work behind them goes. */
 export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {

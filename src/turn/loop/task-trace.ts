@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import type { TurnRun } from "../turn-run.ts";
 
@@ -9,7 +10,7 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     sessionId: run.sessionId,
     completedSteps: run.stepLog.length,
     originalPrompt: run.prompt,
-    lastActionSummary: firstCharacters(lastAction.replace(/\s+/g, " ").trim(), 200),
+    lastActionSummary: firstCharacters(oneLine(lastAction), 200),
     currentUrl: dockedBrowserAgent.getState().currentUrl,
   }));
 }

@@ -29,7 +29,7 @@ export async function askCloudRouter(question: RouterQuestion, settings: AppSett
   return (await askGeminiRouter(question, settings)) ?? askOpenAiCompatibleRouter(question, settings);
 }
 
-export async function askGeminiRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
+async function askGeminiRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
   const apiKey = usableKey(settings, "gemini_byok") || usableKey(settings, "gemini");
   if (!apiKey) return null;
   const address = `${baseAddress(settings, "gemini_byok")}/v1beta/models/${geminiModel}:generateContent`;
@@ -50,7 +50,7 @@ export async function askGeminiRouter(question: RouterQuestion, settings: AppSet
   return { raw, modelLabel: `byok:${geminiModel}` };
 }
 
-export async function askOpenAiCompatibleRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
+async function askOpenAiCompatibleRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
   const [id, quickModel] = quickModels.find(([provider]) => usableKey(settings, provider)) ?? [];
   if (!id || !quickModel) return null;
   const chosen = settings.providers[id].defaultModel.trim();

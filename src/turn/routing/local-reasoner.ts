@@ -6,14 +6,14 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { meterAnswer } from "./meter-answer.ts";
 import type { RouterQuestion, RouterReply } from "./route-request.ts";
 
-export interface OllamaModelListing {
+interface OllamaModelListing {
   /** In memory, so that they answer at once. */
   hotModels: string[];
   installedModels: string[];
   reachable: boolean;
 }
 
-export interface RouterModelPick {
+interface RouterModelPick {
   modelId: string;
   isHot: boolean;
 }
@@ -49,7 +49,7 @@ export async function findLocalReasoner(settings: AppSettings): Promise<LocalRea
   return { address, pick: reachable ? pickRouterOllamaModel({ ...models, preferredModel }) : null };
 }
 
-export async function probeOllamaModels(address: string, knownModels: readonly string[]): Promise<OllamaModelListing> {
+async function probeOllamaModels(address: string, knownModels: readonly string[]): Promise<OllamaModelListing> {
   const call = { signal: AbortSignal.timeout(listingMs) };
   const [hotModels, installedModels] = await Promise.all([
     listOllamaModels(address, "/api/ps", call),

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import type { IntentRouteVerdict, RouterQuestion, UnifiedRouteRequest } from "./route-request.ts";
 
@@ -10,7 +11,7 @@ export function buildIntentRouterPrompt(request: UnifiedRouteRequest): RouterQue
   const { text, platformName: platform = "Zerudoravoz", workspaceName, pendingDecisionCardTitle, recentTurns = [] } = request;
   const turns = recentTurns.slice(-3).map(({ role, content, senderLabel }) => {
     const speaker = role === "user" ? "User" : senderLabel || platform;
-    return `- ${speaker}: ${firstCharacters(content.replace(/\s+/g, " ").trim(), 220)}`;
+    return `- ${speaker}: ${firstCharacters(oneLine(content), 220)}`;
   });
   return {
     systemPrompt: [

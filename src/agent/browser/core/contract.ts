@@ -216,7 +216,7 @@ export interface TabMethods {
   getActiveWebview(): DockedWebviewElement | null;
 }
 
-export interface NavigateOptions {
+interface NavigateOptions {
   /** Also when the owner has taken the active tab over, or it is another company's. */
   forceCurrentTab?: boolean;
   openInNewTab?: boolean;

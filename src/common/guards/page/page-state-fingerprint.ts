@@ -1,3 +1,5 @@
+import { oneLine } from "../../text/one-line.ts";
+
 interface PageState {
   url: string;
   urlHash?: string;
@@ -35,8 +37,4 @@ export function buildPageStateFingerprint(page: PageState): string {
     `bh=${body.slice(0, excerptLength)}`,
     body.length > excerptLength && `bt=${body.slice(-excerptLength)}`,
   ].filter(Boolean).join("|");
-}
-
-function oneLine(text: string): string {
-  return text.replace(/\s+/g, " ").trim();
 }

@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { isQuick } from "../../../../tests/is-quick.ts";
 import { isBuildApprovalPhrase } from "./build-approval.ts";
 import { extractShortBulletLabels } from "./bullet-labels.ts";
 import { parseModeCommand } from "./mode-command.ts";
@@ -82,12 +83,7 @@ describe("200 kB of hostile text", () => {
   ])("%o stays quick", (read) => {
     for (const piece of pieces) {
       const text = `⚡ proceed ${piece.repeat(200_000 / piece.length)}x`;
-      const times = [1, 2, 3].map(() => {
-        const start = performance.now();
-        read(text);
-        return performance.now() - start;
-      });
-      expect(Math.min(...times), JSON.stringify(piece)).toBeLessThan(500);
+      expect(isQuick(() => read(text)), JSON.stringify(piece)).toBe(true);
     }
   });
 });

@@ -13,7 +13,7 @@ export function findLastGenuineUserGoal(messages: readonly { id: string; role: s
   return goal?.content.trim() ?? "";
 }
 
-export interface FinishRejection {
+interface FinishRejection {
   rejected: boolean;
   rejectionReason: string;
   /** Markdown for the chat. */

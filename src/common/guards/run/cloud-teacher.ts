@@ -56,7 +56,7 @@ const fallbackModel = "gemini-3.8-flash";
 const teachers = ["claude", "openai", "gemini_byok", "openrouter", "deepseek", "groq"];
 const noTeacher: CloudTeacherChoice = { available: false, providerId: null, modelId: null, source: "none" };
 
-export function resolveTeacherModelId(
+function resolveTeacherModelId(
   providerId: string,
   requestedModel: string,
   providers: ProviderTable,
@@ -112,7 +112,26 @@ export function decideCloudTeacherStep(facts: TeacherStepFacts): CloudTeacherDec
   return { useCloudTeacher: true, reason, providerId, modelId, teacherSource: source, stepsRemaining };
 }
 
-export function teacherStepCap(maxCloudTeacherSteps: number): number {
+/** Whether the local model has had its last tries after the cloud teacher's steps were used up. */
+export function checkPostTeacherLocalCap(facts: {
+  maxPostTeacherLocalSteps: number;
+  cloudTeacherActivatedInTask: boolean;
+  cloudTeacherStepsUsed: number;
+  maxCloudTeacherSteps: number;
+  postTeacherLocalStepsUsed: number;
+}): { halted: boolean; remainingSteps: number; reason?: string } {
+  const localCap = Math.max(1, facts.maxPostTeacherLocalSteps);
+  const teacherCap = teacherStepCap(facts.maxCloudTeacherSteps);
+  if (!facts.cloudTeacherActivatedInTask || facts.cloudTeacherStepsUsed < teacherCap) {
+    return { halted: false, remainingSteps: localCap };
+  }
+  const remainingSteps = Math.max(0, localCap - facts.postTeacherLocalStepsUsed);
+  if (remainingSteps > 0) return { halted: false, remainingSteps };
+  const reason = `Cloud Teacher cap (${teacherCap}) + bounded local recovery cap (${localCap} steps) reached — stopping cleanly instead of entering a 600-step local runaway loop.`;
+  return { halted: true, remainingSteps, reason };
+}
+
+function teacherStepCap(maxCloudTeacherSteps: number): number {
   return Math.min(Math.max(maxCloudTeacherSteps, 1), 30);
 }
 

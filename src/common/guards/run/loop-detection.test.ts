@@ -1,9 +1,8 @@
 import { describe, expect, it } from "vitest";
+import { isQuick } from "../../../../tests/is-quick.ts";
 import { filterHistoryForContinuation } from "./continuation-history.ts";
 import { canonicalizeUrlForLoop } from "./loop-address.ts";
-import {
-  checkPostTeacherLocalCap, detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopStepRecord,
-} from "./loop-detection.ts";
+import { detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopStepRecord } from "./loop-detection.ts";
 
 const step = (change: Partial<LoopStepRecord> = {}): LoopStepRecord => ({
   url: "https://shop.test/cart", tool: "click", target: "#1", didMeaningfulWriteOrCapture: false, didStallOrFail: false, ...change,
@@ -65,13 +64,6 @@ it.each([
   ["✅ Saved.\n[LIVE PAGE SNAPSHOT]:\n[ACTIVE PAGE ALERTS]: Saved [TEXT] A name is required", false],
 ])("%j is a stall: %s", (observation, expected) => expect(isStallObservation(observation)).toBe(expected));
 
-it("leaves the local model a few steps after the cloud teacher's last one", () => {
-  const facts = { maxPostTeacherLocalSteps: 12, cloudTeacherActivatedInTask: true, cloudTeacherStepsUsed: 5, maxCloudTeacherSteps: 5 };
-  expect(checkPostTeacherLocalCap({ ...facts, postTeacherLocalStepsUsed: 11 })).toEqual({ halted: false, remainingSteps: 1 });
-  expect(checkPostTeacherLocalCap({ ...facts, postTeacherLocalStepsUsed: 12 })).toMatchObject({ halted: true, remainingSteps: 0 });
-  expect(checkPostTeacherLocalCap({ ...facts, cloudTeacherStepsUsed: 4, postTeacherLocalStepsUsed: 99 })).toEqual({ halted: false, remainingSteps: 12 });
-});
-
 it("shows a continued run no interruption", () => {
   const chat: [id: string, role: string, content: string][] = [
     ["1_u", "user", "Book a room"], ["2_a", "assistant", "I look."],
@@ -92,12 +84,7 @@ describe("200 kB of hostile text", () => {
   it.each([isStallObservation, canonicalizeUrlForLoop, asStep, asChat])("%o stays quick", (read) => {
     for (const piece of [" ", "\n", "/", "a&", "[ACTIVE PAGE ALERTS", "[", "stop", "ask web ", "the "]) {
       const text = `https://shop.test/?${piece.repeat(200_000 / piece.length)}x`;
-      const durations = [1, 2, 3].map(() => {
-        const start = performance.now();
-        read(text);
-        return performance.now() - start;
-      });
-      expect(Math.min(...durations), JSON.stringify(piece)).toBeLessThan(500);
+      expect(isQuick(() => read(text)), JSON.stringify(piece)).toBe(true);
     }
   });
 });

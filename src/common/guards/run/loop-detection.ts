@@ -1,6 +1,5 @@
 import { firstCharacters } from "../../text/first-characters.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
-import { teacherStepCap } from "./cloud-teacher.ts";
 import { canonicalizeUrlForLoop, pageKeyOf } from "./loop-address.ts";
 
 /** One step of a run, as far as it matters for whether the run gets on. */
@@ -104,25 +103,6 @@ export function detectUrlPingPong(earlier: readonly LoopStepRecord[], step: Loop
     return { level: "warn", reason, ...counts };
   }
   return { ...nothing, ...counts };
-}
-
-/** Whether the local model has had its last tries after the cloud teacher's steps were used up. */
-export function checkPostTeacherLocalCap(facts: {
-  maxPostTeacherLocalSteps: number;
-  cloudTeacherActivatedInTask: boolean;
-  cloudTeacherStepsUsed: number;
-  maxCloudTeacherSteps: number;
-  postTeacherLocalStepsUsed: number;
-}): { halted: boolean; remainingSteps: number; reason?: string } {
-  const localCap = Math.max(1, facts.maxPostTeacherLocalSteps);
-  const teacherCap = teacherStepCap(facts.maxCloudTeacherSteps);
-  if (!facts.cloudTeacherActivatedInTask || facts.cloudTeacherStepsUsed < teacherCap) {
-    return { halted: false, remainingSteps: localCap };
-  }
-  const remainingSteps = Math.max(0, localCap - facts.postTeacherLocalStepsUsed);
-  if (remainingSteps > 0) return { halted: false, remainingSteps };
-  const reason = `Cloud Teacher cap (${teacherCap}) + bounded local recovery cap (${localCap} steps) reached — stopping cleanly instead of entering a 600-step local runaway loop.`;
-  return { halted: true, remainingSteps, reason };
 }
 
 const nothing: LoopCheckResult = { level: "none", reason: "", sameUrlCount: 0, maxRepeatedActionCount: 0, stallCount: 0 };

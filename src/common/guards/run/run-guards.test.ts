@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { checkAccountMismatchMutation, needsAccountCheck } from "./account-checks.ts";
 import { checkChallengeWallPause } from "./challenge-wall.ts";
-import { decideCloudTeacherStep, resolveCloudTeacherProvider } from "./cloud-teacher.ts";
+import { checkPostTeacherLocalCap, decideCloudTeacherStep, resolveCloudTeacherProvider } from "./cloud-teacher.ts";
 import { needsVisionScreenshot } from "./vision-need.ts";
 
 describe("the cloud teacher", () => {
@@ -40,6 +40,13 @@ describe("the cloud teacher", () => {
     [{ cloudTeacherOnHiveMiss: false, isOffline: true }, "toggle_disabled", null, 5],
   ])("%j: %s", (change, reason, providerId, stepsRemaining) => {
     expect(decideCloudTeacherStep({ ...facts, ...change })).toMatchObject({ reason, providerId, stepsRemaining, useCloudTeacher: providerId !== null });
+  });
+
+  it("leaves the local model a few steps after its last one", () => {
+    const run = { maxPostTeacherLocalSteps: 12, cloudTeacherActivatedInTask: true, cloudTeacherStepsUsed: 5, maxCloudTeacherSteps: 5 };
+    expect(checkPostTeacherLocalCap({ ...run, postTeacherLocalStepsUsed: 11 })).toEqual({ halted: false, remainingSteps: 1 });
+    expect(checkPostTeacherLocalCap({ ...run, postTeacherLocalStepsUsed: 12 })).toMatchObject({ halted: true, remainingSteps: 0 });
+    expect(checkPostTeacherLocalCap({ ...run, cloudTeacherStepsUsed: 4, postTeacherLocalStepsUsed: 99 })).toEqual({ halted: false, remainingSteps: 12 });
   });
 });
 

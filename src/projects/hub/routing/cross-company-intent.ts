@@ -1,3 +1,4 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { folderNameOf, normalizeProjectPath } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import { buildProjectAliases } from "./project-aliases.ts";
@@ -123,8 +124,4 @@ function mentionScore(project: ProjectRecord, prompt: string): number {
 
 function countOf(name: string, prompt: string): number {
   return prompt.match(new RegExp(`(?<![\\p{L}\\p{N}_])${escapePattern(name)}(?![\\p{L}\\p{N}_])`, "giu"))?.length ?? 0;
-}
-
-function escapePattern(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 }
