@@ -42,7 +42,11 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   const hasEarlier = hiddenCount > 0 || older.hasMore;
 
   function holdPlace() {
-    if (area.current) heightBelow.current = area.current.scrollHeight - area.current.scrollTop;
+    if (!area.current) return;
+    const { scrollHeight, scrollTop } = area.current;
+    // Most browsers do it themselves, and better in the middle of a scroll, but none at the very top.
+    const isHeld = scrollTop > 0 && CSS.supports("overflow-anchor", "auto");
+    heightBelow.current = isHeld ? null : scrollHeight - scrollTop;
   }
 
   async function showEarlier() {

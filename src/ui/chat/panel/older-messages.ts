@@ -46,7 +46,7 @@ export class OlderMessages implements Observable<OlderMessagesState> {
     const answer = await runStepWithTimeout(() => getColdArchive().loadPage(request), { timeoutMs: patienceMs });
     // An archive that can't be read may seem empty.
     if (!answer.ok || (answer.value.totalColdCount === 0 && this.#countArchived() > 0)) {
-      console.error("[DaraVor Chat] older messages could not be loaded.", answer.ok ? "The archive is empty." : answer.error);
+      console.error("[DaraVor Chat] older messages could not be loaded.", answer.ok ? "The archive is empty." : (answer.error ?? "No answer."));
       return this.#patch({ status: "failed" });
     }
     beforeTheyShow();
