@@ -1,4 +1,4 @@
-// Not built yet.
+// Not built yet: the panels that such a window shows (command center, system guard, mission control) do not exist.
 import { AppWindow } from "lucide-react";
 import { useEffect } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
