@@ -24,7 +24,7 @@ function start(port: number, name = "data") {
 
 /** What the page asks a shell for, and this host doesn't have. */
 const missing = [
-  "coderRunScript", "llamaCppInstallEngine", "llamacpp:install-engine", "xraySetMode", "computePerceptualDhash",
+  "coderRunScript", "llamaCppInstallEngine", "llamacpp:install-engine", "xraySetMode",
   "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
 ];
 

@@ -15,6 +15,7 @@ import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
 import { StudioServer, type HostRoute } from "./server/studio-server.ts";
 import { vaultFamily } from "./vault/vault-family.ts";
+import { visionFamily } from "./vision/vision-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
 
@@ -54,6 +55,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     pageDriverFamily(views),
     localModelFamily(ollama),
     botFamily(data.path, botFiles),
+    visionFamily,
   ];
   const routes: HostRoute[] = [
     { method: "POST", path: outsideFetchPath, handle: handleOutsideFetch },

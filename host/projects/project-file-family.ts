@@ -5,6 +5,10 @@ import { makeProject } from "./new-project.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
+const masterPlanFiles = [
+  ["master", "MASTER_PLAN.md"], ["architecture", "ARCHITECTURE_PLAN.md"], ["truth", "TRUTH_PLAN.md"], ["theme", "THEME_GUIDE_PLAN.md"],
+] as const;
+
 export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => ProjectFileOperations {
   const registry = new ProjectRegistry(database, path);
 
@@ -35,6 +39,18 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
         const folder = registry.folderOf(projectPath);
         writeProjectFile(folder, relativePath, content);
         return { ok: true, files: planFilesIn(folder) };
+      } catch (error) {
+        return { ok: false, error: reasonOf(error) };
+      }
+    },
+    async atlasReadFourPlans({ cwd }) {
+      try {
+        const folder = registry.folderOf(cwd);
+        const plans = masterPlanFiles.map(([key, fileName]) => {
+          const content = readProjectFile(folder, fileName);
+          return { key, fileName, exists: content !== null, content: content ?? "" };
+        });
+        return { ok: true, plans, snapshot: { plans } };
       } catch (error) {
         return { ok: false, error: reasonOf(error) };
       }

@@ -1,24 +1,59 @@
-// Not built yet: the panels that such a window shows (command center, system guard, mission control) do not exist.
-import { AppWindow } from "lucide-react";
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
+import { MissionControlPanel } from "#ui/docks/panels/MissionControlPanel.tsx";
+import { SystemGuardPanel } from "#ui/docks/panels/SystemGuardPanel.tsx";
+import { missionControlService } from "#workbench/mission/mission-control-service.ts";
+import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
+import { CommandCenterWindow } from "./CommandCenterWindow.tsx";
 
-const missionControl = { title: "Live Mission Control", name: "Mission control" };
-const panels: Partial<Record<string, typeof missionControl>> = {
-  system: { title: "System Guard & Lag Profiler", name: "The system guard" },
-  "command-center": { title: "Nebula View & 5 Master Plans", name: "The command center" },
+const titles: Partial<Record<string, string>> = {
+  system: "System Guard & Lag Profiler",
+  "command-center": "Nebula View & 5 Master Plans",
 };
 
-/** A window of its own for one panel: "system", "command-center", or mission control. */
-export function PopoutPanelHost({ panel }: { panel: string }) {
-  const { title, name } = panels[panel] ?? missionControl;
+interface PopoutPanelHostProps {
+  /** "system", "command-center", or mission control. */
+  panel: string;
+  initialMiniHud?: boolean;
+}
+
+/** A window of its own for one big panel. */
+export function PopoutPanelHost({ panel, initialMiniHud = false }: PopoutPanelHostProps) {
+  const [isMiniHud, setIsMiniHud] = useState(initialMiniHud);
+  const [alwaysOnTop, setAlwaysOnTop] = useState(initialMiniHud);
   useEffect(() => {
-    document.title = `${BrandConfig.appName} — ${title}`;
-  }, [title]);
+    document.title = `${BrandConfig.appName} — ${titles[panel] ?? "Live Mission Control"}`;
+  }, [panel]);
+
+  const service = panel === "system" ? systemGuardService : missionControlService;
+
+  function toggleAlwaysOnTop() {
+    setAlwaysOnTop(!alwaysOnTop);
+    void service.setPopoutAlwaysOnTop(!alwaysOnTop);
+  }
+
+  /** The small form is there to be seen beside other work. */
+  function toggleMiniHud() {
+    const isOnTop = alwaysOnTop || !isMiniHud;
+    setIsMiniHud(!isMiniHud);
+    setAlwaysOnTop(isOnTop);
+    void service.setPopoutAlwaysOnTop(isOnTop, !isMiniHud);
+  }
+
+  const Panel = panel === "system" ? SystemGuardPanel : MissionControlPanel;
   return (
     <main className="flex h-dvh">
-      <EmptyState icon={AppWindow}>{`${name} isn't part of the studio yet. You can close this window.`}</EmptyState>
+      {panel === "command-center" ? (
+        <CommandCenterWindow />
+      ) : (
+        <Panel
+          isPopout
+          isMiniHud={isMiniHud}
+          alwaysOnTop={alwaysOnTop}
+          onToggleAlwaysOnTop={toggleAlwaysOnTop}
+          onToggleMiniHud={toggleMiniHud}
+        />
+      )}
     </main>
   );
 }

@@ -38,6 +38,14 @@ export interface StoredProjectHub {
   activeProjectId: string | null;
 }
 
+/** One of the four plans that the command center shows. */
+export interface MasterPlanFile {
+  key: string;
+  fileName: string;
+  exists: boolean;
+  content: string;
+}
+
 /** The registered projects and the files in their folders. A path that leaves its folder is refused. */
 export interface ProjectFileOperations {
   projectsGetHub(): Promise<StoredProjectHub>;
@@ -52,6 +60,8 @@ export interface ProjectFileOperations {
   projectReadFile(projectPath: string, relativePath: string): Promise<string>;
   /** `files` are the names of the plan files that the folder then holds. */
   projectsWriteFile(request: ProjectFileWrite): Promise<Outcome<{ files: string[] }>>;
+  /** The plans of the project in a folder; its callers look for them in either place. */
+  atlasReadFourPlans(request: { cwd: string }): Promise<Outcome<{ plans: MasterPlanFile[]; snapshot: { plans: MasterPlanFile[] } }>>;
 }
 
 export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
@@ -59,5 +69,6 @@ export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsCreate: z.tuple([newProjectSchema]),
   projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
+  atlasReadFourPlans: z.tuple([z.object({ cwd: z.string() })]),
   projectsWriteFile: z.tuple([writeSchema]),
 };

@@ -15,6 +15,8 @@ export interface PlaybookQuery {
   activePendingXRay?: boolean | undefined;
   activeApprovedXRay?: boolean | undefined;
   skipCodingDirectorPlaybooks?: boolean | undefined;
+  /** What the model can call: a guide that names anything else would only mislead it. All tools when left out. */
+  offeredTools?: ReadonlySet<string> | undefined;
 }
 
 export interface SystemPlaybookMatch {
@@ -42,7 +44,9 @@ export function matchSystemPlaybooks(query: PlaybookQuery): SystemPlaybookMatch 
 }
 
 function bestPlaybooks(query: PlaybookQuery, coding: CodingMode): SystemPlaybook[] {
+  const { offeredTools } = query;
   return listSystemPlaybooks()
+    .filter(({ referencedTools }) => !offeredTools || referencedTools.every((tool) => offeredTools.has(tool)))
     .filter(({ domainId }) => !(query.skipCodingDirectorPlaybooks && domainId === codingDomain))
     .filter(({ codingExecutionModes: modes }) => modes.length === 0 || modes.includes(coding.mode))
     .map((playbook) => ({ playbook, points: pointsFor(playbook, query, coding) }))

@@ -65,32 +65,6 @@ export function getVaultEntries(): { siteName: string; hasPassword: boolean }[] 
   return [];
 }
 
-interface SystemPlaybook {
-  /** 1: coding and directing, 2: X-Ray. */
-  domainId: number;
-  referencedTools: string[];
-}
-
-interface SystemPlaybookRequest {
-  userPrompt: string;
-  configuredCodingMode: string;
-  botRole: string;
-  maxResults: 1 | 2;
-  activePendingXRay: boolean;
-  activeApprovedXRay: boolean;
-  skipCodingDirectorPlaybooks: boolean;
-}
-
-export interface SystemPlaybookMatch {
-  effectiveCodingMode: string;
-  matchedPlaybooks: SystemPlaybook[];
-  injectedPromptBlock: string;
-}
-
-export function matchSystemPlaybooks({ configuredCodingMode }: SystemPlaybookRequest): SystemPlaybookMatch {
-  return { effectiveCodingMode: configuredCodingMode, matchedPlaybooks: [], injectedPromptBlock: "" };
-}
-
 export function getPendingXRayProposal(_sessionId: string): object | null {
   return null;
 }

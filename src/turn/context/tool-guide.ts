@@ -1,5 +1,5 @@
 interface ToolGuide {
-  example: Record<string, unknown>;
+  example: { tool: string; [parameter: string]: unknown };
   effect: string;
 }
 
@@ -50,6 +50,8 @@ const toolGuides: ToolGuide[] = [
     effect: "ends a task; the summary is your whole answer to the owner, with names and figures. A long answer or a table you write as plain text instead, without an action",
   },
 ];
+
+export const offeredTools: ReadonlySet<string> = new Set(toolGuides.map(({ example }) => example.tool));
 
 export const toolGuideText = toolGuides
   .map(({ example, effect }) => `- ${JSON.stringify(example)}: ${effect}`)

@@ -1,9 +1,11 @@
 import { classifySessionRole } from "#common/guards/session-role.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal, matchSystemPlaybooks } from "./later-blocks.ts";
+import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "./later-blocks.ts";
+import { offeredTools } from "./tool-guide.ts";
 
 /** The tools that only some requests need, and how the work behind them goes. */
 export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {
@@ -20,6 +22,7 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
     activePendingXRay: hasPendingXRay,
     activeApprovedXRay: getApprovedXRayScope() !== null,
     skipCodingDirectorPlaybooks: !isCodingOrDirector,
+    offeredTools,
   });
 
   const hasPlaybookOf = (domain: number) => matchedPlaybooks.some(({ domainId }) => domainId === domain);

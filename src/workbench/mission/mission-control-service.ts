@@ -31,7 +31,17 @@ export interface RemoteClientContext {
   };
 }
 
+export interface MissionControlSnapshot {
+  /** The project folder in hand. */
+  workspacePath?: string;
+}
+
+const nothingKnown: MissionControlSnapshot = {};
+
 export const missionControlService = {
+  getSnapshot: () => nothingKnown,
+  subscribe: (_listener: (snapshot: MissionControlSnapshot) => void) => () => {},
+  setPopoutAlwaysOnTop: (_alwaysOnTop: boolean, _isMiniHud?: boolean) => Promise.resolve(),
   updateRemoteClientContext(_context: RemoteClientContext): void {},
   /** Null for no folder. */
   syncWorkspace(_cwd: string | null, _companyEntityId: string): void {},

@@ -1,0 +1,25 @@
+// Not built yet.
+import { AppWindow } from "lucide-react";
+import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+
+export interface CommandCenterPlan {
+  planId: string;
+  planTitle: string;
+  planMarkdown: string;
+  planChecklist: readonly ChecklistStep[];
+}
+
+interface UnifiedCommandCenterProps extends CommandCenterPlan {
+  /** The project folder, "" for none. */
+  cwd: string;
+  settings: AppSettings;
+  securityAnomalyCount: number;
+  isPopout: boolean;
+  onDispatchPromptToChat: (prompt: string) => void;
+}
+
+export function UnifiedCommandCenter(_props: UnifiedCommandCenterProps) {
+  return <EmptyState icon={AppWindow}>The command center isn't part of the studio yet. You can close this window.</EmptyState>;
+}

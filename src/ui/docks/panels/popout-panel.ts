@@ -1,0 +1,9 @@
+/** How a panel stands in a window of its own. */
+export interface PopoutPanelProps {
+  isPopout: boolean;
+  /** Small, with the most important figures only. */
+  isMiniHud: boolean;
+  alwaysOnTop: boolean;
+  onToggleAlwaysOnTop: () => void;
+  onToggleMiniHud: () => void;
+}
