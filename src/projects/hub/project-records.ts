@@ -155,3 +155,8 @@ function buildDefaultWorkspaceState(projectId: string, status: ProjectStatus): P
     ],
   };
 }
+
+/** A project without a company is one of its own. */
+export function companyNameOf({ companyName, name }: Pick<ProjectRecord, "companyName" | "name">): string {
+  return companyName || name;
+}

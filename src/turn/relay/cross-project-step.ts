@@ -3,7 +3,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { RoutedMessage } from "../routed-message.ts";
@@ -46,7 +46,7 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   const isFollowUp = decision.mode === "route_followup";
   const route: CrossProjectRoute = {
     project,
-    company: project.companyName || project.name,
+    company: companyNameOf(project),
     currentCompany: dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName,
     target: openProjectChat(project),
     prompt: isFollowUp ? `[Follow-up to previous note "${previousPrompt}"]: ${cleanPrompt}` : cleanPrompt,

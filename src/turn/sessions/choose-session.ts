@@ -1,7 +1,7 @@
 import { findSession, chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { loadSettings } from "#settings/settings-store.ts";
 import type { SendChatOptions } from "../send-chat-options.ts";
+import { newSession } from "./new-session.ts";
 import { startNewChatSession } from "./start-new-chat-session.ts";
 
 const workerSessionId = "session_live_ide_worker";
@@ -26,16 +26,5 @@ export function usesLiveIdeWorker(_activeSessionId: string, isBridgeTask: boolea
 
 /** Not among the chats: its messages end with the turn. */
 function workerSession(): ChatSession {
-  const { activeProvider, activeModel } = loadSettings();
-  const now = Date.now();
-  return {
-    id: workerSessionId,
-    title: "Live IDE Browser Worker",
-    botId: "",
-    createdAt: now,
-    updatedAt: now,
-    messages: [],
-    provider: activeProvider,
-    model: activeModel,
-  };
+  return newSession({ id: workerSessionId, title: "Live IDE Browser Worker", botId: "" });
 }

@@ -5,6 +5,7 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { newSession } from "./new-session.ts";
 
 /** Opens a bot's own chat, made where there is none yet. */
 export function openBotConversation(bot: BotRecord): void {
@@ -27,18 +28,7 @@ export function selectBotForChat(botId: string): void {
 }
 
 function addBotSession(bot: BotRecord): ChatSession {
-  const { activeProvider, activeModel } = loadSettings();
-  const now = Date.now();
-  const session: ChatSession = {
-    id: `session_bot_${bot.id}_${now}`,
-    title: `${bot.icon} ${bot.name}`,
-    botId: bot.id,
-    createdAt: now,
-    updatedAt: now,
-    messages: [],
-    provider: activeProvider,
-    model: activeModel,
-  };
+  const session = newSession({ id: `session_bot_${bot.id}_${Date.now()}`, title: `${bot.icon} ${bot.name}`, botId: bot.id });
   chatStore.updateSessions((sessions) => [session, ...sessions]);
   return session;
 }

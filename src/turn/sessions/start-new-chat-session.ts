@@ -1,13 +1,12 @@
-import { createId } from "#common/ids.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf } from "#projects/hub/project-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-
-const defaultBotId = "vyra_cofounder";
+import { defaultBotId, newSession } from "./new-session.ts";
 
 /** Puts a new chat first in the list, and opens it. */
 export function startNewChatSession(botId?: string): ChatSession {
@@ -15,24 +14,15 @@ export function startNewChatSession(botId?: string): ChatSession {
   const speakerId = botId || botManager.getActiveBot()?.id || defaultBotId;
   const project = projectHub.getActiveProject();
   const isFirstRun = chatStore.getState().sessions.length === 0 && !hasCompletedOnboarding;
-  const now = Date.now();
-  const session: ChatSession = {
-    id: createId("session"),
-    title: isFirstRun ? `✦ Welcome to ${BrandConfig.appName}` : titleFor(speakerId),
-    isUntitled: true,
-    botId: speakerId,
-    createdAt: now,
-    updatedAt: now,
-    messages: isFirstRun ? [welcome({ provider, model })] : [],
-    provider,
-    model,
-    ...(project && {
-      projectId: project.id,
-      projectName: project.name,
-      projectPath: project.path,
-      companyName: project.companyName || project.name,
-    }),
-  };
+  const session = newSession(
+    {
+      title: isFirstRun ? `✦ Welcome to ${BrandConfig.appName}` : titleFor(speakerId),
+      isUntitled: true,
+      botId: speakerId,
+      messages: isFirstRun ? [welcome({ provider, model })] : [],
+    },
+    project,
+  );
   chatStore.updateSessions((sessions) => [session, ...sessions]);
   chatStore.setActiveSession(session.id);
   if (project) void projectHub.linkSessionToProject(project.id, session.id);
@@ -43,7 +33,7 @@ export function startNewChatSession(botId?: string): ChatSession {
 function titleFor(botId: string): string {
   const bot = botManager.getState().bots.find(({ id }) => id === botId);
   const project = projectHub.getActiveProject();
-  const suffix = project ? ` (${project.companyName || project.name})` : "";
+  const suffix = project ? ` (${companyNameOf(project)})` : "";
   return bot ? `${bot.icon} New ${bot.name.split(/\s+/)[0]} Chat${suffix}` : `New Chat${suffix}`;
 }
 

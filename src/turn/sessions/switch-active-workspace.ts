@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
@@ -18,7 +18,7 @@ export async function switchActiveWorkspace(signal: WorkspaceSignal): Promise<vo
   const project = await findProject(signal);
   if (!project) return;
   if (!signal.fromIdeWindowAutoTrack) projectHub.markChatWorkspacePinned(project.id);
-  const company = project.companyName || project.name;
+  const company = companyNameOf(project);
   dockedBrowserAgent.setProjectIdentityLock({
     companyName: company,
     projectName: project.name,
