@@ -1,6 +1,6 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { ownersMessage } from "./relay/owners-message.ts";
+import { ownersMessage } from "./owners-message.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 
 /** Something failed before a model was asked: what the owner wrote must not be lost with it. Gives the reply's text. */

@@ -18,6 +18,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { getApprovedXRayScope, getPendingXRayProposal } from "../context/later-blocks.ts";
 import { refreshOpenSkills } from "../context/open-skills.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
+import { ownersMessage } from "../owners-message.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { chosenModel } from "./ask-model.ts";
@@ -68,11 +69,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
 export function showPrompt(run: TurnRun): void {
   const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps } = run.options;
   const prompt: ChatMessage = {
-    id: newMessageId(hiddenSystemTrigger ? "system_u" : "u"),
-    role: "user",
-    content: run.prompt,
-    timestamp: Date.now(),
-    ...(run.attachments.length > 0 && { attachments: [...run.attachments] }),
+    ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, attachments: run.attachments }),
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
     ...(backgroundSteps && { backgroundSteps }),
   };

@@ -11,7 +11,7 @@ import { isOwnersPrompt } from "../send-chat-options.ts";
 import { ensureProjectChatSession } from "../sessions/ensure-project-chat-session.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
 import { answerNote } from "./answer-note.ts";
-import { ownersMessage } from "./owners-message.ts";
+import { ownersMessage } from "../owners-message.ts";
 
 interface CrossProjectRoute {
   project: ProjectRecord;

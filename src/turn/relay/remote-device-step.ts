@@ -9,7 +9,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { withCardContext } from "../with-card-context.ts";
-import { ownersMessage } from "./owners-message.ts";
+import { ownersMessage } from "../owners-message.ts";
 
 /** The owner works on another of his devices from here: it runs the prompt. Null where that isn't so. */
 export async function runOnRemoteDevice(message: RoutedMessage): Promise<string | null> {

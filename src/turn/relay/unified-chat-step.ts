@@ -10,7 +10,7 @@ import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";
-import { ownersMessage } from "./owners-message.ts";
+import { ownersMessage } from "../owners-message.ts";
 
 export type UnifiedChatOutcome =
   /** The docked program has the message, or the owner is asked who gets it. */
