@@ -26,6 +26,9 @@ function start(port: number, name = "data") {
 const missing = [
   "coderRunScript", "llamaCppInstallEngine", "llamacpp:install-engine", "xraySetMode",
   "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
+  "coderAuditGitDiff", "qaManageDevServer", "multiwanPollTelemetry", "multiwanProbeMtu", "headlessFetchPage",
+  "listRealChromeTabs", "openRealChromeTab", "activateRealChromeTab", "closeRealChromeTab", "navigateRealChrome", "closeRealChrome",
+  "execInRealChrome", "chromeTrustedInput", "chromeCancelInput", "captureRealChromeScreenshot", "vaultBlindFillField",
 ];
 
 test("the host offers every operation that it can have", async () => {

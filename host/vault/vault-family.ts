@@ -11,11 +11,11 @@ import { VaultStore } from "./vault-store.ts";
 export function vaultFamily(
   data: Pick<DataFolder, "path" | "database">,
   keyStore: SystemKeyStore = systemKeyStore,
-): () => VaultOperations {
+): () => Omit<VaultOperations, "vaultBlindFillField"> {
   const store = new VaultStore(data.database);
   const getKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
 
-  const operations: VaultOperations = {
+  const operations: Omit<VaultOperations, "vaultBlindFillField"> = {
     async vaultSave({ password, ...change }) {
       const key = password ? await getKey() : null;
       // Nothing waits from here on, so two saves never work on the same old state.

@@ -4,9 +4,12 @@ import { chatArchiveArguments } from "./chat-archive-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
 import { localModelArguments } from "./local-model-operations.ts";
+import { networkArguments } from "./network-operations.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
+import { pageFetchArguments } from "./page-fetch-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
+import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
 import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
@@ -28,6 +31,9 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...visionArguments,
   ...xrayArguments,
   ...sharedMemoryArguments,
+  ...realChromeArguments,
+  ...pageFetchArguments,
+  ...networkArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

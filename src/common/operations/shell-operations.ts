@@ -3,8 +3,11 @@ import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
 import type { LocalModelChannels, LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
+import type { NetworkOperations } from "./network-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
+import type { PageFetchOperations } from "./page-fetch-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
+import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
 import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
@@ -14,7 +17,8 @@ import type { XRayOperations } from "./xray-operations.ts";
 /** Everything the shell can do, called as members of the bridge. */
 export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
-    LocalModelOperations, CoderOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations {}
+    LocalModelOperations, CoderOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
+    RealChromeOperations, PageFetchOperations, NetworkOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & LocalModelChannels;

@@ -33,10 +33,24 @@ const credentialRequestSchema = z.object({
   blindOnly: z.boolean().optional(),
 });
 
+const blindFillSchema = z.object({
+  vaultRecordId: z.string(),
+  /** The credential's address, for records whose id has changed. */
+  query: z.string(),
+  /** The page: one of the docked views, or the active tab of real Chrome. */
+  webContentsId: z.number().int().positive().optional(),
+  targetChrome: z.literal(true).optional(),
+  fieldKind: z.enum(["username", "password"]),
+  x: z.number(),
+  y: z.number(),
+  submitViaEnter: z.boolean(),
+});
+
 /** One credential of one company. */
 export type VaultEntry = z.infer<typeof vaultEntrySchema>;
 export type VaultEntryType = z.infer<typeof entryTypeSchema>;
 export type CredentialRequest = z.infer<typeof credentialRequestSchema>;
+export type BlindFill = z.infer<typeof blindFillSchema>;
 type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
 
 export interface VaultOperations {
@@ -49,6 +63,11 @@ export interface VaultOperations {
    * only `hasPassword` was asked for, or when the live page belongs to another site (`originBlocked`).
    */
   vaultGetCredentials(request: CredentialRequest): Promise<CredentialAnswer | null>;
+  /**
+   * Types a stored value into the field at a point, after comparing the page's site with the credential's.
+   * `verified`: the field holds something afterwards.
+   */
+  vaultBlindFillField(request: BlindFill): Promise<{ ok: boolean; verified: boolean; error?: string }>;
   /** The secrets of the studio's own settings, such as provider keys, by name. No credential request reaches them. */
   vaultLoadSettingsSecrets(): Promise<Record<string, string>>;
   /** Keeps the given ones and leaves the others; an empty text removes one. */
@@ -59,6 +78,7 @@ export const vaultArguments: ArgumentSchemas<VaultOperations> = {
   vaultSave: z.tuple([vaultEntrySchema.partial()]),
   vaultList: z.tuple([]),
   vaultGetCredentials: z.tuple([credentialRequestSchema]),
+  vaultBlindFillField: z.tuple([blindFillSchema]),
   vaultLoadSettingsSecrets: z.tuple([]),
   vaultSaveSettingsSecrets: z.tuple([z.record(z.string(), z.string())]),
 };

@@ -1,5 +1,4 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { getSessionKeyProofSummary } from "#agent/browser/vault/key-proof.ts";
 import { evaluateActiveDirectorQaGate, getActiveDirectorQaSession } from "#agent/director/director-mode.ts";
 import { getBridgeState } from "#agent/ide-bridge/bridge-methods.ts";
 import { isReadOnlyIntent } from "#common/guards/prompt-cues.ts";
@@ -58,7 +57,7 @@ function isFixWaiting(): boolean {
 
 /** Keeps the way through a site that led somewhere. Gives what the reply says of it, "" when nothing was kept. */
 export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
-  const { recentCapturedCount, verifiedWriteCount, saveCount } = getSessionKeyProofSummary(dockedBrowserAgent);
+  const { recentCapturedCount, verifiedWriteCount, saveCount } = dockedBrowserAgent.getSessionKeyProofSummary();
   const hasCapturedOrSaved = recentCapturedCount + verifiedWriteCount + saveCount > 0
     || run.recordedSteps.some(({ tool }) => tool === "harvest_table");
   const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.prompt);

@@ -1,5 +1,4 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { setTurnPinnedBrowserSurface } from "#agent/browser/real-chrome/chrome-tabs.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -27,7 +26,7 @@ import { followModeCommand } from "./mode-of-prompt.ts";
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
   botVoiceEngine.resetStreamingSpeech();
-  setTurnPinnedBrowserSurface(dockedBrowserAgent, null);
+  dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
   await run.options.prepareBrowser?.(run.signal);
   // What follows would take up again what the owner has just stopped.
   if (run.isStopped) return;

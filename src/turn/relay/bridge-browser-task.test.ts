@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { focusRealChromeTarget, openRealChromeTab } from "#agent/browser/real-chrome/chrome-tabs.ts";
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import type { BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
@@ -12,10 +11,11 @@ import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
 
 vi.mock("../send-chat-message.ts", () => ({ sendChatMessage: vi.fn() }));
-vi.mock("#agent/browser/real-chrome/chrome-tabs.ts");
 vi.mock("#agent/director/qa/qa-run.ts");
 
 const navigateToUrl = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
+const focusRealChromeTarget = vi.spyOn(agent, "focusRealChromeTarget");
+const openRealChromeTab = vi.spyOn(agent, "openRealChromeTab");
 const dockRequests = vi.fn();
 onWindowEvent("daravor-open-right-dock", dockRequests);
 
@@ -98,13 +98,13 @@ it.each(["file:///etc/passwd", "javascript:alert(1)", "vyra-app://bot_1/app.html
 
 it("works in the owner's own Chrome when told to, and in the dock where there is none", async () => {
   const request = task({ title: "Check the login in Real  Chrome", url: "https://shop.test/" });
-  vi.mocked(focusRealChromeTarget).mockResolvedValue(false);
-  vi.mocked(openRealChromeTab).mockResolvedValueOnce(false);
+  focusRealChromeTarget.mockResolvedValue(false);
+  openRealChromeTab.mockResolvedValueOnce(false);
   await run(request);
   expect(navigateToUrl.mock.lastCall?.[1]).not.toHaveProperty("forceCurrentTab");
   expect(dockRequests).toHaveBeenCalledOnce();
 
-  vi.mocked(openRealChromeTab).mockImplementationOnce(async () => {
+  openRealChromeTab.mockImplementationOnce(async () => {
     agent.setViewMode("chrome");
     return true;
   });

@@ -1,7 +1,4 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import {
-  detachToDockedKeepingRealChrome, focusRealChromeTarget, openRealChromeTab, setTurnPinnedBrowserSurface,
-} from "#agent/browser/real-chrome/chrome-tabs.ts";
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { bridgeSenderName, type BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
 import { parseWebAddress } from "#common/net/address.ts";
@@ -77,11 +74,11 @@ async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWo
 async function chooseBrowser({ title, content, accountEmail }: BridgeMessage, url: string | undefined): Promise<void> {
   const words = `${title} ${content}`;
   const surface = realChromeWords.test(words) ? "chrome" : dockedBrowserWords.test(words) ? "docked" : null;
-  setTurnPinnedBrowserSurface(agent, surface);
-  if (surface === "docked" && agent.getState().viewMode === "chrome") await detachToDockedKeepingRealChrome(agent);
-  if (surface !== "chrome" || (await focusRealChromeTarget(agent))) return;
-  const isOpened = await openRealChromeTab(agent, url ?? agent.getState().currentUrl, accountEmail);
-  if (!isOpened) setTurnPinnedBrowserSurface(agent, null);
+  agent.setTurnPinnedBrowserSurface(surface);
+  if (surface === "docked" && agent.getState().viewMode === "chrome") await agent.detachToDockedKeepingRealChrome();
+  if (surface !== "chrome" || (await agent.focusRealChromeTarget())) return;
+  const isOpened = await agent.openRealChromeTab(url ?? agent.getState().currentUrl, accountEmail);
+  if (!isOpened) agent.setTurnPinnedBrowserSurface(null);
 }
 
 /** What is being developed on this machine is checked, not only looked at. */

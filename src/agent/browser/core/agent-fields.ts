@@ -1,7 +1,21 @@
+import { createRealChromeFields } from "../real-chrome/real-chrome-methods.ts";
+import { createSessionMemoryFields } from "../session-memory/session-memory-methods.ts";
+import { createSignInFields } from "../sign-in/sign-in-methods.ts";
+import { createHeadlessFields } from "../snapshot/headless-methods.ts";
+import { createVaultFields } from "../vault/vault-methods.ts";
+import { createVisionFields } from "../vision/vision-methods.ts";
+import { createAutonomyFields } from "./autonomy-methods.ts";
 import type { AgentFields } from "./contract.ts";
 
 export function createAgentFields(): AgentFields {
   return {
+    ...createAutonomyFields(),
+    ...createHeadlessFields(),
+    ...createVisionFields(),
+    ...createVaultFields(),
+    ...createSignInFields(),
+    ...createRealChromeFields(),
+    ...createSessionMemoryFields(),
     viewMode: "closed",
     lastDockedViewMode: "compact",
     tabs: [],
@@ -27,13 +41,10 @@ export function createAgentFields(): AgentFields {
     discoveredPageHrefs: new Set(),
     lastKnownValidUrlByTab: new Map(),
     lastSnapshotWas404: false,
-    vaultEntries: [],
 
     controlMode: "agent",
     safeMode: false,
-    autonomyGear: "autonomous_standard",
     activityLog: [],
-    lastUserPromptText: "",
     projectInfo: null,
     activeProjectPath: "",
     recentConsoleErrors: [],

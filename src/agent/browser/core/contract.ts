@@ -4,6 +4,14 @@ import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked
 import type { Listener } from "#platform/state/observable.ts";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import type { TabAccountMethods } from "../accounts/tabs/tab-accounts-contract.ts";
+import type { RealChromeFields, RealChromeMethods } from "../real-chrome/real-chrome-contract.ts";
+import type { SessionMemoryFields, SessionMemoryMethods } from "../session-memory/session-memory-contract.ts";
+import type { SignInFields, SignInMethods } from "../sign-in/sign-in-contract.ts";
+import type { HeadlessFields, HeadlessMethods } from "../snapshot/headless-contract.ts";
+import type { VaultFields, VaultMethods } from "../vault/vault-contract.ts";
+import type { VisionFields, VisionMethods } from "../vision/vision-contract.ts";
+import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
 
 /**
  * Everything the browser agent can do, group by group. Groups are made by `make…Methods(agent)` and
@@ -16,8 +24,16 @@ export interface DockedBrowserAgent
     ActionMethods,
     TabMethods,
     PageMethods,
+    HeadlessMethods,
+    VisionMethods,
     NavigationGuardMethods,
-    IdentityMethods {}
+    IdentityMethods,
+    TabAccountMethods,
+    AutonomyMethods,
+    VaultMethods,
+    SignInMethods,
+    RealChromeMethods,
+    SessionMemoryMethods {}
 
 export type ViewMode = "closed" | "compact" | "expanded" | "fullscreen" | "inline_chat" | "popout" | "chrome";
 export type ControlMode = "agent" | "user";
@@ -97,7 +113,8 @@ interface SyncedProjectInfo {
 }
 
 /** The agent's state. Methods change it and then call `emit`. */
-export interface AgentFields {
+export interface AgentFields
+  extends AutonomyFields, HeadlessFields, VisionFields, VaultFields, SignInFields, RealChromeFields, SessionMemoryFields {
   viewMode: ViewMode;
   lastDockedViewMode: ViewMode;
   tabs: readonly AgentTab[];
@@ -132,15 +149,11 @@ export interface AgentFields {
   discoveredPageHrefs: Set<string>;
   lastKnownValidUrlByTab: Map<string, string>;
   lastSnapshotWas404: boolean;
-  /** Without secrets. */
-  vaultEntries: readonly VaultEntry[];
 
   controlMode: ControlMode;
   /** Click, type and login need the owner's approval. */
   safeMode: boolean;
-  autonomyGear: AppSettings["autonomyGear"];
   activityLog: readonly ActivityLogEntry[];
-  lastUserPromptText: string;
   projectInfo: SyncedProjectInfo | null;
   activeProjectPath: string;
   recentConsoleErrors: readonly string[];
@@ -286,8 +299,6 @@ export interface NavigationGuardMethods {
   verifyDeepUrlProvenance(address: string): DeepUrlProvenanceResult;
   /** The page exists. */
   registerDiscoveredUrl(address: string): void;
-  /** What the owner names may be opened. */
-  recordUserPromptUrls(prompt: string): void;
   isWorkPortalUrl(address: string): boolean;
   speculativelyPrefetchNextRoutes(address: string): Promise<void>;
 }

@@ -1,6 +1,7 @@
 import { currentSettings } from "#settings/settings-store.ts";
 import { followActiveCompany } from "../accounts/company-tabs.ts";
 import { makeIdentityMethods } from "../accounts/identity-methods.ts";
+import { makeTabAccountMethods } from "../accounts/tabs/tab-account-methods.ts";
 import { makeActionMethods } from "../actions/action-methods.ts";
 import { makeContextMethods } from "../context/context-methods.ts";
 import { onDeadRoutesChange } from "../navigation-guards/dead-route-store.ts";
@@ -13,12 +14,19 @@ import { startHandoffWatch } from "../handoff/handoff-watch.ts";
 import { makeInputMethods } from "../page/input-methods.ts";
 import { makeNavigationMethods } from "../page/navigation-methods.ts";
 import { makeScriptMethods } from "../page/script-methods.ts";
+import { makeRealChromeMethods } from "../real-chrome/real-chrome-methods.ts";
+import { makeSessionMemoryMethods } from "../session-memory/session-memory-methods.ts";
+import { makeSignInMethods } from "../sign-in/sign-in-methods.ts";
+import { makeHeadlessMethods } from "../snapshot/headless-methods.ts";
 import { makeSnapshotMethods } from "../snapshot/snapshot-methods.ts";
 import { refreshSwarmBoard } from "../swarm-bus.ts";
 import { keepTabs } from "../tabs/keep-tabs.ts";
 import { makeTabMethods } from "../tabs/tab-methods.ts";
+import { makeVaultMethods } from "../vault/vault-methods.ts";
+import { makeVisionMethods } from "../vision/vision-methods.ts";
 import { activityLog } from "./activity-log.ts";
 import { createAgentFields } from "./agent-fields.ts";
+import { makeAutonomyMethods } from "./autonomy-methods.ts";
 import type { AgentFields, DockedBrowserAgent } from "./contract.ts";
 import { makeControlMethods } from "./control-methods.ts";
 import { makeStateMethods } from "./state-methods.ts";
@@ -41,6 +49,14 @@ export function createDockedBrowserAgent(): DockedBrowserAgent {
     isWorkPortalUrl,
     speculativelyPrefetchNextRoutes,
     ...makeIdentityMethods(agent),
+    ...makeTabAccountMethods(agent),
+    ...makeAutonomyMethods(agent),
+    ...makeHeadlessMethods(),
+    ...makeVisionMethods(agent),
+    ...makeVaultMethods(agent),
+    ...makeSignInMethods(agent),
+    ...makeRealChromeMethods(agent),
+    ...makeSessionMemoryMethods(),
   };
   return Object.assign(agent, methods);
 }

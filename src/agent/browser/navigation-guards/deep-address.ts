@@ -4,6 +4,7 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
+import type { SessionMemoryMethods } from "../session-memory/session-memory-contract.ts";
 import { isUnder, routeOf, type PageRoute } from "./page-route.ts";
 
 const openHosts = new Set(["", "localhost", "127.0.0.1", "google.com", "duckduckgo.com", "bing.com"]);
@@ -16,7 +17,7 @@ const closingMarks = /(?<![.,;!?])[.,;!?]+$/;
 
 export function makeDeepAddressMethods(
   agent: DockedBrowserAgent,
-): Pick<NavigationGuardMethods, "verifyDeepUrlProvenance" | "registerDiscoveredUrl" | "recordUserPromptUrls"> {
+): Pick<NavigationGuardMethods, "verifyDeepUrlProvenance" | "registerDiscoveredUrl"> & Pick<SessionMemoryMethods, "recordUserPromptUrls"> {
   return {
     verifyDeepUrlProvenance(address) {
       const route = routeOf(address);

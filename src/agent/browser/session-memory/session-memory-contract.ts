@@ -1,0 +1,86 @@
+/** What the agent keeps of a video that it has watched. */
+export interface WatchedVideoDetail {
+  url: string;
+  title?: string;
+  /** The notes stand in the project's state file. */
+  notesSaved: boolean;
+  [field: string]: unknown;
+}
+
+/** A secret or key that was typed into a page's form and read back, or the saving that followed. */
+interface KeyFormReceipt {
+  url: string;
+  label: string;
+  at: number;
+}
+
+/** Whether the model may call its task done. */
+export interface FinishClaimVerdict {
+  allowed: boolean;
+  /** What the model reads when it may not. */
+  reason: string;
+  silentSaveHoldIssued: boolean;
+}
+
+interface DemonstratedStep {
+  action: "click" | "type";
+  url?: string;
+  pageTitle?: string;
+  label?: string;
+  cssSelector?: string;
+}
+
+interface StepRepair {
+  rawUrl: string;
+  repairedLabel: string;
+  repairedCssSelector?: string;
+  stepIndex?: number;
+  confirmationSignal: string;
+}
+
+interface StepHealResult {
+  staged: boolean;
+  promoted: boolean;
+  escalateToCloudTeacher: boolean;
+}
+
+export interface SessionMemoryFields {
+  /** The owner's last request that was no mere "go on". */
+  lastUserPromptText: string;
+  activeSessionPinnedRequirements: readonly string[];
+  watchedVideoKeys: Set<string>;
+  watchedVideoLabels: Set<string>;
+  watchedVideoDetails: Map<string, WatchedVideoDetail>;
+  /** The newest last. */
+  sessionObservedTextChunks: readonly string[];
+  sessionVisitedUrls: Set<string>;
+  keyFormWriteReceipts: readonly KeyFormReceipt[];
+  keyFormSaveReceipts: readonly KeyFormReceipt[];
+  keySilentSaveHoldUsed: boolean;
+  /** Why a key or secret was last refused. */
+  lastKeyBlockReason: string;
+  /** What the last reading of the page showed. */
+  currentVisibleAlerts: readonly string[];
+  currentVisibleFullPageText: string;
+  currentVisibleSectionHint: string;
+}
+
+export interface SessionMemoryMethods {
+  setSessionPinnedRequirements(requirements: readonly string[], prompt?: string): void;
+  /** Takes the owner's words as the request at work; what they name may be opened. */
+  recordUserPromptUrls(prompt: string): void;
+  refreshScopeLockFromUserPrompt(prompt: string): void;
+  loadPersistedWatchedVideos(): void;
+  persistWatchedVideos(): void;
+  /** "" for an address that is no video. */
+  extractCanonicalVideoKey(url: string): string;
+  recordSessionObservedText(text: string): void;
+  recordSessionVisitedUrl(url: string): void;
+  /** A new task begins. */
+  resetTaskLoopGuards(): void;
+  validateFinishTaskClaim(summary: string, goal?: string): FinishClaimVerdict;
+  /** Learns from what the owner does by hand. */
+  recordUserDemonstratedStep(step: DemonstratedStep): void;
+  attemptUniversalPlaybookStepHeal(repair: StepRepair): Promise<StepHealResult>;
+  maybeDraftColdAddonCandidate(url: string, snapshotText: string, furtherText: string): void;
+}

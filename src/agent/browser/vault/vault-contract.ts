@@ -1,0 +1,39 @@
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+
+/** A key that was read from a provider's portal during the task. */
+interface CapturedApiKeyHandle {
+  label: string;
+  /** Where it lies, once it is in the vault. */
+  vaultRecordId?: string;
+}
+
+/** What the agent has brought into safety in the chat on screen. */
+export interface SessionKeyProof {
+  recentCapturedCount: number;
+  verifiedWriteCount: number;
+  saveCount: number;
+}
+
+export interface VaultFields {
+  /** Without secrets, newest first, of all companies. */
+  vaultEntries: readonly VaultEntry[];
+  recentCapturedApiKeyHandles: readonly CapturedApiKeyHandle[];
+}
+
+/** Secrets leave these methods only to be used at once: never for a message to the model or a log. */
+export interface VaultMethods {
+  /** Reads the list anew from wherever the vault lies. */
+  loadVaultEntries(): Promise<void>;
+  /** Takes the secret as `password`; gives all entries without secrets. */
+  saveVaultEntry(entry: Partial<VaultEntry>): Promise<readonly VaultEntry[]>;
+  revealVaultSecret(query: string): Promise<string | null>;
+  /** Which sign-in the agent would use on a page. */
+  findMatchingVaultAccountMetadataForUrl(url: string): { siteName: string; username: string; companyName: string } | null;
+  /** The secret of an entry that is no sign-in. */
+  findVaultApiKey(query: string, companyName?: string): Promise<string | null>;
+  saveVaultApiKey(siteName: string, companyName: string, key: string, notes: string): Promise<void>;
+  /** The active company's entries. */
+  getCompanyScopedVaultEntries(): readonly VaultEntry[];
+  recordCapturedApiKeyHandle(handle: CapturedApiKeyHandle): void;
+  getSessionKeyProofSummary(): SessionKeyProof;
+}

@@ -1,0 +1,37 @@
+/** A numbered element, in the page's on-screen pixels. */
+export interface ElementBoundingBox {
+  /** As the last reading numbered it: "12". */
+  id: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface WebcamCaptureResult {
+  ok: boolean;
+  snapshotUrl?: string;
+  message: string;
+}
+
+export interface VisionFields {
+  /** Of the last reading of the page. */
+  lastElementBoundingBoxes: readonly ElementBoundingBox[];
+  /** The picture, a data address, that the next request to the model takes along. */
+  pendingWebcamSnapshotForAi: string | null;
+  lastWebcamSnapshotUrl: string;
+  webcamStream: MediaStream | null;
+  /** The camera stays on between two pictures. */
+  webcamActive: boolean;
+}
+
+export interface VisionMethods {
+  /** Keeps a picture of the page for the model, with the numbers of its elements unless a clean one is wanted. */
+  captureSetOfMarkScreenshotForVision(options?: { cleanNoBadges?: boolean }): Promise<boolean>;
+  /** A plain picture of the page as a data address; "" when there is none. */
+  captureCurrentScreenshotBase64(): Promise<string>;
+  /** "snapshot", "stop_stream", or anything else for a camera that stays on. */
+  captureOrToggleWebcam(mode?: string): Promise<WebcamCaptureResult>;
+  /** Gives the waiting picture once. */
+  takePendingPicture(): string | null;
+}

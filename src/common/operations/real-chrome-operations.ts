@@ -1,0 +1,72 @@
+import { z } from "zod";
+import type { Outcome, ArgumentSchemas } from "./operation-types.ts";
+
+const accountShape = { accountEmail: z.string().optional() };
+const addressSchema = z.object({ url: z.string(), ...accountShape });
+const tabSchema = z.object({ targetId: z.string(), profileKey: z.string() });
+const inputSchema = z.object({
+  kind: z.enum(["click", "type"]),
+  x: z.number(),
+  y: z.number(),
+  text: z.string().optional(),
+  clearFirst: z.boolean().optional(),
+  submit: z.boolean().optional(),
+  humanJitter: z.boolean().optional(),
+});
+const closeSchema = z.union([
+  z.object({ profileKey: z.string(), closeAll: z.literal(false) }),
+  z.object({ closeAll: z.literal(true) }),
+]);
+
+/** One tab of the owner's own Chrome. */
+export interface RealChromeTab {
+  /** Unique within its profile. */
+  targetId: string;
+  /** The browser profile that holds the tab. */
+  profileKey: string;
+  url: string;
+  title: string;
+  /** The profile's account, "" when it has none. */
+  accountEmail: string;
+  isActive: boolean;
+}
+
+export interface RealChromeStateReply {
+  ok: boolean;
+  error?: string;
+  tabs?: RealChromeTab[];
+  /** How many windows are open. */
+  instanceCount?: number;
+  activeTargetId?: string;
+  activeAccountEmail?: string;
+}
+
+/** The owner's own Chrome, one profile per account. Scripts and input go to its active tab. */
+export interface RealChromeOperations {
+  listRealChromeTabs(): Promise<RealChromeStateReply>;
+  openRealChromeTab(request: z.infer<typeof addressSchema>): Promise<RealChromeStateReply>;
+  activateRealChromeTab(tab: z.infer<typeof tabSchema>): Promise<RealChromeStateReply>;
+  closeRealChromeTab(tab: z.infer<typeof tabSchema>): Promise<RealChromeStateReply>;
+  /** Loads the address in the active tab of the account's profile. */
+  navigateRealChrome(request: z.infer<typeof addressSchema>): Promise<RealChromeStateReply>;
+  closeRealChrome(request: z.infer<typeof closeSchema>): Promise<RealChromeStateReply>;
+  /** The script's value; an object with `error` when it failed. */
+  execInRealChrome(script: string): Promise<unknown>;
+  chromeTrustedInput(input: z.infer<typeof inputSchema>): Promise<{ ok: boolean; error?: string }>;
+  /** Ends the input that is still running. */
+  chromeCancelInput(): Promise<{ cancelled: boolean }>;
+  captureRealChromeScreenshot(request: { format: "png" }): Promise<Outcome<{ dataUrl: string }>>;
+}
+
+export const realChromeArguments: ArgumentSchemas<RealChromeOperations> = {
+  listRealChromeTabs: z.tuple([]),
+  openRealChromeTab: z.tuple([addressSchema]),
+  activateRealChromeTab: z.tuple([tabSchema]),
+  closeRealChromeTab: z.tuple([tabSchema]),
+  navigateRealChrome: z.tuple([addressSchema]),
+  closeRealChrome: z.tuple([closeSchema]),
+  execInRealChrome: z.tuple([z.string()]),
+  chromeTrustedInput: z.tuple([inputSchema]),
+  chromeCancelInput: z.tuple([]),
+  captureRealChromeScreenshot: z.tuple([z.object({ format: z.literal("png") })]),
+};
