@@ -51,6 +51,8 @@ export interface RealChromeMethods {
   closeRealChromeTab(targetId: string, profileKey: string): Promise<boolean>;
   /** Without a profile, every window. */
   closeRealChromeWindow(profileKey?: string): Promise<void>;
+  /** What `navigateToUrl` does while real Chrome is in front. */
+  navigateInRealChrome(url: string, accountEmail: string | undefined, signal: AbortSignal): Promise<{ ok: boolean; error?: string }>;
   hasOpenRealChromeTabForTarget(url: string): boolean;
   maybeReturnFromChromeToDockedForTarget(
     targetUrl: string,

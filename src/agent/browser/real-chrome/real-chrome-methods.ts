@@ -30,6 +30,7 @@ export function makeRealChromeMethods(agent: DockedBrowserAgent): RealChromeMeth
     activateRealChromeTab: async () => false,
     closeRealChromeTab: async () => false,
     closeRealChromeWindow: async () => {},
+    navigateInRealChrome: async () => ({ ok: false, error: "Real Chrome can't be driven yet." }),
     hasOpenRealChromeTabForTarget: () => false,
     maybeReturnFromChromeToDockedForTarget: async () => ({ returnedFromChrome: false, preservedUrlAlreadyAtTarget: false }),
     markChromeErrorDetected: () => {},
