@@ -26,11 +26,19 @@ const eventSchema = z.object({
   usage: lenient(z.object({ prompt_tokens: count, completion_tokens: count })),
 });
 
+/** Models that have refused pictures, by provider and name. */
+const blindModels = new Set<string>();
+
+export function takesPictures(provider: string, model: string): boolean {
+  return !blindModels.has(`${provider} ${model}`);
+}
+
 /** For all services that speak OpenAI's protocol, and for the owner's local model server. */
 export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
   const response = await firstAnswer(call);
   if (hasImages(call) && (response.status === 400 || response.status === 422)) {
     discard(response);
+    blindModels.add(`${call.provider.id} ${call.model}`);
     return streamOpenAiCompatible({ ...call, messages: call.messages.map(withoutImages) });
   }
   if (!response.ok) throw await refusalOf(call, response);
@@ -59,7 +67,7 @@ function hasImages({ messages }: ModelCall): boolean {
 
 /** Many models take no pictures, and guess from the file's name what they show. */
 function withoutImages({ images, text, ...message }: RequestMessage): RequestMessage {
-  const note = "\n\n[You can't see the pictures of this message: you take none. Tell the owner so.]";
+  const note = "\n\n[You can't see the pictures of this message: you take none. If the owner asks about them, tell him so.]";
   return { ...message, images: [], text: images.length > 0 ? text + note : text };
 }
 

@@ -1,3 +1,4 @@
+import { isBuildApprovalPhrase } from "#common/guards/prompts/build-approval.ts";
 import { extractAgentActions, isActionCutOff } from "#conversation/protocol/action-parser.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 
@@ -10,12 +11,15 @@ export interface ReplyActions {
   isCutOff: boolean;
 }
 
-export function actionsInReply(reply: string): ReplyActions {
+/** `ownersWords` is the prompt that the reply answers. */
+export function actionsInReply(reply: string, ownersWords: string): ReplyActions {
   const isCutOff = isActionCutOff(reply);
-  const actions = extractAgentActions(reply).map(withoutOwnersFields);
+  const mayBuild = isBuildApprovalPhrase(ownersWords);
+  const actions = extractAgentActions(reply).map((action) => withoutOwnersFields(action, mayBuild));
   return { actions: isCutOff ? actions.slice(0, -1) : actions, isCutOff };
 }
 
-function withoutOwnersFields(action: AgentAction): AgentAction {
-  return Object.fromEntries(Object.entries(action).filter(([name]) => !ownersFields.includes(name))) as AgentAction;
+function withoutOwnersFields(action: AgentAction, mayBuild: boolean): AgentAction {
+  const isAllowed = (name: string) => !ownersFields.includes(name) || (mayBuild && name === "explicitlyApproved");
+  return Object.fromEntries(Object.entries(action).filter(([name]) => isAllowed(name))) as AgentAction;
 }

@@ -4,14 +4,15 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { actionsInReply } from "./actions-in-reply.ts";
-import { askModel } from "./ask-model.ts";
 import { finishTurn, type TurnEnding } from "./finish-turn.ts";
 import { LoopWatch } from "./loop-watch.ts";
 import { missingSearch } from "./missing-search.ts";
+import { nextReply } from "./next-reply.ts";
 import { openWork } from "./open-work.ts";
 import { prepareTurn, showPrompt } from "./prepare-turn.ts";
 import { runActions } from "./run-actions.ts";
 import { joinTexts, shownText } from "./shown-text.ts";
+import { StepModels } from "./step-model.ts";
 
 const mostSteps = 120;
 const mostCutOffs = 3;
@@ -32,16 +33,17 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
 
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   const watch = new LoopWatch();
+  const models = new StepModels();
   let cutOffs = 0;
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
-    const { ok, text, error, isCutShort } = await askModel(run);
+    const { ok, text, error, isCutShort } = await nextReply(run, models, watch.stallsInARow);
     const said = shownText(text);
     if (run.isStopped) return { text: said };
     const hasOnlyToTidyUp = run.stepMessages.at(-1)?.id.endsWith("_gate_obs");
     if (!ok) return { text: said, ...(!hasOnlyToTidyUp && { error: error ?? "The model did not answer." }) };
 
-    const { actions, isCutOff } = actionsInReply(text);
+    const { actions, isCutOff } = actionsInReply(text, run.isOwnersPrompt ? run.prompt : "");
     if (isCutOff && actions.length === 0) {
       if (++cutOffs === mostCutOffs) return { text: said, error: "The model's replies broke off in the middle of an action, three times." };
       addStep(run, { reply: text, observation: cutOffNotice, kind: "retry_obs" });

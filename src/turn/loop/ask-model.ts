@@ -7,16 +7,11 @@ import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts"
 import { GpuSlotError, withGpuSlot } from "#models/local/gpu-slots.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { isPageClosing } from "#platform/windows/page-closing.ts";
-import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { compactRequestHistory } from "../context/compact-request-history.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { ReplyStream } from "./reply-stream.ts";
-
-interface ModelChoice {
-  provider: ProviderId;
-  model: string;
-}
+import type { ModelChoice } from "./step-model.ts";
 
 interface ModelRequest {
   messages: readonly ChatMessage[];
@@ -28,9 +23,8 @@ interface ModelRequest {
 const sizeRefusal = /context (?:length|window|size)|too (?:long|large|many tokens)|maximum number of tokens/i;
 
 /** One request to the model; its reply is written into the turn's message as it streams in. */
-export async function askModel(run: TurnRun): Promise<ChatCompletion> {
-  const settings = loadSettings();
-  const request: ModelRequest = { settings, messages: compactRequestHistory(run.conversation), chosen: chosenModel(settings) };
+export async function askModel(run: TurnRun, messages: readonly ChatMessage[], chosen: ModelChoice): Promise<ChatCompletion> {
+  const request: ModelRequest = { settings: loadSettings(), messages, chosen };
   const completion = await stream(run, request);
   // Only the next start can go on with the task.
   if (isPageClosing()) return new Promise(() => {});
@@ -82,8 +76,4 @@ async function askInShort(run: TurnRun, request: ModelRequest): Promise<ChatComp
   const { compactedMessages, summaryBanner } = compactWithLedger(run.sessionId, request.messages);
   chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: summaryBanner.replace(/[*`]/g, "") });
   return stream(run, { ...request, messages: compactedMessages });
-}
-
-export function chosenModel(settings: AppSettings): ModelChoice {
-  return { provider: settings.activeProvider, model: settings.activeModel };
 }

@@ -34,6 +34,11 @@ export class LoopWatch {
     return checks.find(({ level }) => level === "halt") ?? checks.find(({ level }) => level === "warn") ?? { level: "none", reason: "" };
   }
 
+  /** How many of the last steps brought nothing. */
+  get stallsInARow(): number {
+    return this.#steps.length - 1 - this.#steps.findLastIndex(({ didStallOrFail }) => !didStallOrFail);
+  }
+
   #isNews({ action, result }: DoneStep): boolean {
     const page = result.slice(Math.max(0, result.search(snapshotStart))).replace(passingMarks, "");
     const findings = [page];

@@ -20,8 +20,8 @@ import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { chosenModel } from "./ask-model.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
+import { chosenModel } from "./step-model.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {

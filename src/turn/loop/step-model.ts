@@ -1,0 +1,61 @@
+import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "#common/guards/run/cloud-teacher.ts";
+import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+
+export interface ModelChoice {
+  provider: ProviderId;
+  model: string;
+}
+
+export interface StepModel {
+  chosen: ModelChoice;
+  isTeacher: boolean;
+  /** Set when neither model gets any further. */
+  halted: string;
+}
+
+const usualTeacherSteps = 8;
+const mostLocalStepsAfterwards = 12;
+const staleRepairTimeoutMs = 45_000;
+
+export function chosenModel(settings: AppSettings): ModelChoice {
+  return { provider: settings.activeProvider, model: settings.activeModel };
+}
+
+/** Who answers each step of a turn: the owner's model, or a cloud model that helps the local one out for a while. */
+export class StepModels {
+  readonly #startedAt = Date.now();
+  #teacherSteps = 0;
+  #localStepsAfterwards = 0;
+
+  next(settings: AppSettings, hasKnownWorkflow: boolean, stallsInARow: number): StepModel {
+    const chosen = chosenModel(settings);
+    const maxCloudTeacherSteps = settings.maxCloudTeacherSteps ?? usualTeacherSteps;
+    const teacher = decideCloudTeacherStep({
+      ...settings,
+      strictLocalOnlyMode: Boolean(settings.strictLocalOnlyMode || settings.privacyModeLocalOnly),
+      cloudTeacherOnHiveMiss: settings.cloudTeacherOnHiveMiss ?? false,
+      preferHumanTeachBeforeCloud: settings.preferHumanTeachBeforeCloud ?? false,
+      isOffline: !navigator.onLine,
+      maxCloudTeacherSteps,
+      cloudTeacherStepsUsed: this.#teacherSteps,
+      hiveBlueprintIsHit: hasKnownWorkflow,
+      consecutiveStallSteps: stallsInARow,
+      localReplayElapsedMs: Date.now() - this.#startedAt,
+      staleRepairTimeoutMs,
+      cloudTeacherAlreadyActive: this.#teacherSteps > 0,
+    });
+    if (teacher.useCloudTeacher) {
+      this.#teacherSteps++;
+      return { chosen: { provider: teacher.providerId as ProviderId, model: teacher.modelId ?? "" }, isTeacher: true, halted: "" };
+    }
+    const cap = checkPostTeacherLocalCap({
+      maxPostTeacherLocalSteps: mostLocalStepsAfterwards,
+      cloudTeacherActivatedInTask: this.#teacherSteps > 0,
+      cloudTeacherStepsUsed: this.#teacherSteps,
+      maxCloudTeacherSteps,
+      postTeacherLocalStepsUsed: this.#localStepsAfterwards,
+    });
+    if (this.#teacherSteps > 0) this.#localStepsAfterwards++;
+    return { chosen, isTeacher: false, halted: cap.halted ? (cap.reason ?? "") : "" };
+  }
+}

@@ -1,0 +1,43 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { needsVisionScreenshot } from "#common/guards/run/vision-need.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { takesPictures } from "#models/clients/openai-compatible.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import type { StepModel } from "./step-model.ts";
+
+const pageReading = "--- INTERACTIVE ELEMENTS ON SCREEN";
+
+interface StepFacts {
+  hasKnownWorkflow: boolean;
+  stallsInARow: number;
+}
+
+/** Shows the model what the last step left on screen, where words alone don't do. The picture goes with this one request. */
+export async function withPicture(
+  messages: ChatMessage[],
+  { strictLocalOnlyMode, activeProvider }: AppSettings,
+  { chosen, isTeacher, hasKnownWorkflow, stallsInARow }: Pick<StepModel, "chosen" | "isTeacher"> & StepFacts,
+): Promise<ChatMessage[]> {
+  const last = messages.at(-1);
+  if (!last || last.role !== "user" || !takesPictures(chosen.provider, chosen.model)) return messages;
+  const { currentUrl } = dockedBrowserAgent.getState();
+  const isWanted = last.content.includes(pageReading) && needsVisionScreenshot({
+    usingCloudTeacher: isTeacher,
+    strictLocalOnlyMode: strictLocalOnlyMode ?? false,
+    liveStepUrl: currentUrl,
+    isChromeErrorPage: currentUrl.startsWith("chrome-error:"),
+    stepHiveHitIsHit: hasKnownWorkflow,
+    consecutiveNoProgressSteps: stallsInARow,
+    activeProvider,
+  });
+  const waiting = dockedBrowserAgent.takePendingPicture();
+  if (!waiting && isWanted) await dockedBrowserAgent.captureSetOfMarkScreenshotForVision();
+  const dataUrl = waiting ?? dockedBrowserAgent.takePendingPicture();
+  return dataUrl ? [...messages.slice(0, -1), { ...last, attachments: [...(last.attachments ?? []), asAttachment(dataUrl)] }] : messages;
+}
+
+function asAttachment(dataUrl: string): ChatAttachment {
+  const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? "image/png";
+  return { id: "screen", name: "screen", mimeType, kind: "image", sizeBytes: dataUrl.length, dataUrl };
+}
