@@ -24,11 +24,8 @@ function start(port: number, name = "data") {
 
 /** What the page asks a shell for, and this host doesn't have. */
 const missing = [
-  "coderRunScript", "llamaCppInstallEngine", "llamacpp:install-engine", "xraySetMode",
+  "llamaCppInstallEngine", "llamacpp:install-engine", "xraySetMode",
   "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
-  "coderAuditGitDiff", "qaManageDevServer", "multiwanPollTelemetry", "multiwanProbeMtu", "headlessFetchPage",
-  "listRealChromeTabs", "openRealChromeTab", "activateRealChromeTab", "closeRealChromeTab", "navigateRealChrome", "closeRealChrome",
-  "execInRealChrome", "chromeTrustedInput", "chromeCancelInput", "captureRealChromeScreenshot", "vaultBlindFillField",
 ];
 
 test("the host offers every operation that it can have", async () => {

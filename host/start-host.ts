@@ -3,14 +3,21 @@ import { botAssetPath } from "#common/net/bot-files.ts";
 import { outsideFetchPath } from "#common/net/outside-call.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
+import { coderFamily } from "./coder/coder-family.ts";
+import { ProjectPrograms } from "./coder/project-programs.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
 import { openDataFolder } from "./data/data-folder.ts";
 import { recallFamily } from "./data/recall-store.ts";
+import { savedTextFamily } from "./data/saved-text-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
+import { networkFamily } from "./network/network-family.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
+import { pageFetchFamily } from "./page-fetch/page-fetch-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
+import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
+import { RealChrome } from "./real-chrome/real-chrome.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
 import { StudioServer, type HostRoute } from "./server/studio-server.ts";
@@ -38,24 +45,34 @@ export interface RunningHost {
 /** Rejects with a reason for the owner when the data folder or the port can't be used. */
 export async function startHost({ port, dataFolder, chromiumFlags, page }: HostOptions): Promise<RunningHost> {
   const data = openDataFolder(dataFolder);
+  const downloadsFolder = join(data.path, "downloads");
   const views = new DockedViews({
     profilesFolder: join(data.path, "profiles"),
-    downloadsFolder: join(data.path, "downloads"),
+    downloadsFolder,
     extraFlags: chromiumFlags,
   });
   const ollama = new OllamaDaemon();
   const botFiles = new BotFiles(join(data.path, "bots"));
+  const chrome = new RealChrome({ profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags });
+  const programs = new ProjectPrograms();
   const families = [
     chatArchiveFamily(data.database),
     coldArchiveFamily(data.database),
     recallFamily(data.database),
-    await vaultFamily(data),
+    await vaultFamily(data, {
+      pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
+    }),
     projectFileFamily(data),
     dockedViewFamily(views),
     pageDriverFamily(views),
     localModelFamily(ollama),
     botFamily(data.path, botFiles),
     visionFamily,
+    savedTextFamily(downloadsFolder),
+    coderFamily(data, programs),
+    networkFamily,
+    pageFetchFamily,
+    realChromeFamily(chrome),
   ];
   const routes: HostRoute[] = [
     { method: "POST", path: outsideFetchPath, handle: handleOutsideFetch },
@@ -65,7 +82,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
 
   const close = async () => {
     await server.close();
-    await Promise.all([views.close(), ollama.close()]);
+    await Promise.all([views.close(), chrome.close(), ollama.close(), programs.close()]);
     await page.close();
     data.close();
   };

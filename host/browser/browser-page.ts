@@ -68,6 +68,15 @@ export class BrowserPage {
     await this.#browser.send("Browser.setContentsSize", { windowId, ...size });
   }
 
+  /** Opens or closes the window with the page's developer tools; answers whether it is open now. */
+  async toggleDevTools(): Promise<boolean> {
+    const { targetId } = this;
+    const { targetId: tools } = await this.#browser.send("Target.getDevToolsTarget", { targetId });
+    if (tools) await this.#browser.send("Target.closeTarget", { targetId: tools });
+    else await this.#browser.send("Target.openDevTools", { targetId });
+    return !tools;
+  }
+
   close(): void {
     this.#browser.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
   }

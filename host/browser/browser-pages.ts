@@ -18,15 +18,18 @@ export class BrowserPages {
   readonly #browser: DevToolsSession;
   readonly #shared: SharedInBrowser;
   readonly #onPopup: (popup: Popup) => void;
+  readonly #isOneWindow: boolean;
   readonly #open = new Map<string, BrowserPage>();
   readonly #unclaimed = new Set<BrowserPage>();
   #lastOpening: Promise<unknown> = Promise.resolve();
   #lastRequest = { openerTargetId: "", url: "" };
 
-  constructor(pipe: DevToolsPipe, downloads: Downloads, onPopup: (popup: Popup) => void) {
+  /** In one window, the pages are its tabs. */
+  constructor(pipe: DevToolsPipe, downloads: Downloads, onPopup: (popup: Popup) => void, isOneWindow: boolean) {
     this.#browser = pipe.session();
     this.#shared = { pipe, downloads, clipboard: new ClipboardReader(pipe) };
     this.#onPopup = onPopup;
+    this.#isOneWindow = isOneWindow;
     this.#browser.on("Target.attachedToTarget", (target) => void this.#receive(target));
     this.#browser.on("Target.detachedFromTarget", ({ targetId }) => this.#forget(targetId));
   }
@@ -42,7 +45,8 @@ export class BrowserPages {
 
   open(url: string, browserContextId?: string): Promise<BrowserPage> {
     const opening = this.#lastOpening.then(async () => {
-      const { targetId } = await this.#browser.send("Target.createTarget", { url, browserContextId, newWindow: true });
+      const newWindow = !this.#isOneWindow || !this.areOpen;
+      const { targetId } = await this.#browser.send("Target.createTarget", { url, browserContextId, newWindow });
       const page = this.#open.get(targetId);
       if (!page) throw new Error("The browser did not open the page.");
       this.#unclaimed.delete(page);

@@ -12,11 +12,13 @@ const quietFlags = [
 export interface BrowserOptions {
   executable: string;
   profileFolder: string;
+  /** In windows that the owner sees. */
+  isHeaded?: boolean;
   /** More switches for this browser, such as host rules of a test. */
   extraFlags?: readonly string[];
 }
 
-/** One headless browser with one profile folder, driven over a pipe: it ends when the host ends. */
+/** One browser with one profile folder, driven over a pipe: it ends when the host ends. */
 export class BrowserProcess {
   readonly pipe: DevToolsPipe;
   readonly browser: DevToolsSession;
@@ -27,11 +29,12 @@ export class BrowserProcess {
   constructor(options: BrowserOptions) {
     // Chromium refuses its sandbox to root.
     const rootFlags = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+    const screenFlags = options.isHeaded ? [] : ["--headless=new", "--screen-info={2560x1440}"];
     this.#process = spawn(
       options.executable,
       [
-        "--headless=new", "--remote-debugging-pipe", `--user-data-dir=${options.profileFolder}`,
-        "--screen-info={2560x1440}", ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []),
+        "--remote-debugging-pipe", `--user-data-dir=${options.profileFolder}`,
+        ...screenFlags, ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []),
       ],
       // A terminal that is closed or gets Ctrl+C ends all of its processes at once: a browser among them loses fresh sign-ins.
       { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached: true },

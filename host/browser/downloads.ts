@@ -1,7 +1,8 @@
-import { mkdir, open, rename, rm } from "node:fs/promises";
-import { join, parse } from "node:path";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { DownloadProgress } from "#common/operations/docked-view-operations.ts";
+import { claimFreeName } from "./claim-free-name.ts";
 import type { DevToolsSession } from "./page-session.ts";
 import { safeFileName } from "./safe-file-name.ts";
 
@@ -77,20 +78,6 @@ export class Downloads {
       console.error(`[DaraVor Host] the download ${name} could not be kept`, error);
       await rm(unfinished, { force: true });
       return "";
-    }
-  }
-}
-
-/** Makes an empty file under the first name that is free, so that nobody else can take it. */
-async function claimFreeName(folder: string, wantedName: string): Promise<string> {
-  const { name, ext } = parse(wantedName);
-  for (let copy = 0; ; copy++) {
-    const path = join(folder, copy === 0 ? wantedName : `${name} (${copy})${ext}`);
-    try {
-      await (await open(path, "wx")).close();
-      return path;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     }
   }
 }

@@ -20,3 +20,10 @@ export function findChromium(): string | null {
   if (chosen) return findProgram([], [chosen]);
   return findProgram(commandNames, installedPaths[process.platform] ?? []);
 }
+
+/** The browser that the owner himself works in: Google Chrome where it is installed. */
+export function findRealChrome(): string | null {
+  const isChosen = Boolean(process.env["DARAVOR_CHROMIUM"]);
+  const chrome = isChosen ? null : findProgram(["google-chrome-stable", "google-chrome"], installedPaths[process.platform] ?? []);
+  return chrome ?? findChromium();
+}

@@ -1,6 +1,12 @@
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
 
-type Commands = ProtocolMapping.Commands;
+/** Newer than the types that come with the protocol. */
+interface NewCommands {
+  "Target.openDevTools": { paramsType: [{ targetId: string }]; returnType: { targetId: string } };
+  "Target.getDevToolsTarget": { paramsType: [{ targetId: string }]; returnType: { targetId?: string } };
+}
+
+type Commands = ProtocolMapping.Commands & NewCommands;
 type Events = ProtocolMapping.Events;
 
 /** A DevTools session with one page (or, without a target, with the browser itself). */

@@ -1,10 +1,11 @@
 import { mkdir } from "node:fs/promises";
-import { basename } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { guardAddresses } from "./address-guard.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { BrowserPages, type Popup } from "./browser-pages.ts";
 import type { BrowserOptions, BrowserProcess } from "./browser-process.ts";
 import { Downloads } from "./downloads.ts";
+import { turnOffFormHistory } from "./form-history.ts";
 import { SessionCookies } from "./session-cookies.ts";
 import { startBrowser } from "./start-browser.ts";
 
@@ -30,15 +31,18 @@ export class ProfileBrowser {
   /** Rejects with a reason for the owner. */
   static async start(options: ProfileBrowserOptions): Promise<ProfileBrowser> {
     await mkdir(options.profileFolder, { recursive: true, mode: 0o700 });
+    // In his own windows, the owner may want to be helped with forms.
+    if (!options.isHeaded) await turnOffFormHistory(options.profileFolder);
     const browser = new ProfileBrowser(await startBrowser(options), options);
     await browser.#prepare();
     return browser;
   }
 
-  private constructor(process: BrowserProcess, { profileFolder, downloadsFolder, onPopup }: ProfileBrowserOptions) {
+  private constructor(process: BrowserProcess, options: ProfileBrowserOptions) {
+    const { profileFolder, downloadsFolder, onPopup, isHeaded = false } = options;
     this.#process = process;
-    this.#downloads = new Downloads(process.browser, downloadsFolder, basename(profileFolder));
-    this.#pages = new BrowserPages(process.pipe, this.#downloads, onPopup);
+    this.#downloads = new Downloads(process.browser, downloadsFolder, profileNameOf(profileFolder));
+    this.#pages = new BrowserPages(process.pipe, this.#downloads, onPopup, isHeaded);
     this.#cookies = new SessionCookies(process.browser, profileFolder);
     this.#saving = setInterval(() => void this.#cookies.save(), cookieSavingMs).unref();
     void process.ended.then(() => {
@@ -90,4 +94,9 @@ export class ProfileBrowser {
     await this.#downloads.accept(browserContextId);
     return browserContextId;
   }
+}
+
+/** Profiles of different kinds may have folders of one name. */
+function profileNameOf(profileFolder: string): string {
+  return join(basename(dirname(profileFolder)), basename(profileFolder));
 }

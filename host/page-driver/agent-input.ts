@@ -6,6 +6,7 @@ import type { PageHands } from "./page-hands.ts";
 
 type InputRequest = Parameters<PageHands["perform"]>[0];
 type InputReply = Awaited<ReturnType<PageHands["perform"]>>;
+type KeyCheck = () => Promise<void>;
 
 const selectAllModifier = process.platform === "darwin" ? { meta: true } : { control: true };
 
@@ -22,11 +23,11 @@ export class AgentInput {
     this.#document = document;
   }
 
-  async perform(request: InputRequest): Promise<InputReply> {
+  async perform(request: InputRequest, checkBeforeKey: KeyCheck = async () => {}): Promise<InputReply> {
     const cancelled = this.#cancelling.signal;
     const reply = this.#last.then(() => {
       const hand = new Hand(this.#session, this.#document, cancelled);
-      return performInput(hand, request, cancelled);
+      return performInput(hand, request, cancelled, checkBeforeKey);
     });
     this.#last = reply;
     this.#unfinished++;
@@ -43,11 +44,16 @@ export class AgentInput {
   }
 }
 
-async function performInput(hand: Hand, request: InputRequest, cancelled: AbortSignal): Promise<InputReply> {
+async function performInput(
+  hand: Hand,
+  request: InputRequest,
+  cancelled: AbortSignal,
+  checkBeforeKey: KeyCheck,
+): Promise<InputReply> {
   let error: string | undefined;
   try {
     await hand.click(request.x, request.y);
-    if (request.kind === "type") await type(hand, request);
+    if (request.kind === "type") await type(hand, request, checkBeforeKey);
   } catch (stopped) {
     error = stopped instanceof Error ? stopped.message : String(stopped);
   }
@@ -56,9 +62,14 @@ async function performInput(hand: Hand, request: InputRequest, cancelled: AbortS
   return error === undefined ? { ok: true } : { ok: false, error };
 }
 
-async function type(hand: Hand, { text = "", clearFirst, submit, humanJitter }: InputRequest): Promise<void> {
+async function type(
+  hand: Hand,
+  { text = "", clearFirst, submit, humanJitter }: InputRequest,
+  checkBeforeKey: KeyCheck,
+): Promise<void> {
   await hand.pause(45, 39);
   if (clearFirst !== false) {
+    await checkBeforeKey();
     await hand.pressKey({ key: "a", code: "KeyA", keyCode: 65 }, selectAllModifier);
     await hand.pause(18, 14);
     await hand.pressKey({ key: "Backspace", code: "Backspace", keyCode: 8 });
@@ -66,12 +77,14 @@ async function type(hand: Hand, { text = "", clearFirst, submit, humanJitter }: 
   }
   for (const character of text.replace(/\r\n?/g, "\n")) {
     const key = characterKeys.get(character);
+    await checkBeforeKey();
     // Line breaks have no key here: Enter would send off half a message.
     await (key ? hand.pressKey(key, { shift: key.isShifted }) : hand.insert(character));
     await (humanJitter === false ? hand.pause(14) : hand.pause(35, 50));
   }
   if (submit) {
     await hand.pause(60, 49);
+    await checkBeforeKey();
     await hand.pressKey({ key: "Enter", code: "Enter", keyCode: 13 });
   }
 }

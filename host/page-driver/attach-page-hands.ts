@@ -1,9 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
+import { findFocusedField } from "./focused-field.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
 import { PageDocument } from "./page-document.ts";
+import { PageFrames } from "./page-frames.ts";
 import type { PageHands } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
@@ -25,13 +27,20 @@ export function attachPageHands(
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
-  eachFrame((frame) => reports.hear(frame, readClipboard, ownerInput));
+  const frames = new Set<DevToolsSession>();
+  const innerFrames = new PageFrames(session, document);
+  eachFrame((frame) => {
+    frames.add(frame);
+    innerFrames.hear(frame);
+    reports.hear(frame, readClipboard, ownerInput);
+  });
   prepare(session, document).catch(() => {});
 
   return {
-    runScript: (request) => scripts.run(request),
+    runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
     dispatch: (event) => ownerInput.dispatch(event),
-    perform: (input) => agentInput.perform(input),
+    perform: (input, checkBeforeKey) => agentInput.perform(input, checkBeforeKey),
+    focusedField: () => findFocusedField(session, frames),
     cancelInput: () => agentInput.cancel(),
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     capture: () => capture(session),

@@ -17,9 +17,9 @@ const noView = { ok: false, error: "This page is no longer open." } as const;
 
 export function pageDriverFamily(views: PageDriverViews): OperationFamily {
   const operations: PageDriverOperations = {
-    execInWebviewIsolated777: async ({ webContentsId, script, timeoutMs }) => {
+    execInWebviewIsolated777: async ({ webContentsId, frame, script, timeoutMs }) => {
       const view = webContentsId === undefined ? views.lastShown() : views.find(webContentsId);
-      return view?.hands.runScript({ world: "agent", script, timeoutMs }) ?? noView;
+      return view?.hands.runScript({ world: "agent", script, timeoutMs }, frame) ?? noView;
     },
     nativeWebviewInput777: async ({ webContentsId, ...input }) => views.find(webContentsId)?.hands.perform(input) ?? noView,
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),

@@ -1,6 +1,7 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { RunViewScript, ScriptReply, ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { TrustedInput } from "#common/operations/page-driver-operations.ts";
+import type { FocusedField } from "./focused-field.ts";
 
 type WithoutView<Request> = Omit<Request, "webContentsId">;
 
@@ -14,11 +15,20 @@ export type PageReport =
 
 /** Everything that can be done in one page of a docked view. Nothing here throws. */
 export interface PageHands {
-  runScript(request: WithoutView<RunViewScript>): Promise<ScriptReply>;
+  /** `way` leads into a frame: see `PageFrames`. */
+  runScript(request: WithoutView<RunViewScript>, way?: readonly number[]): Promise<ScriptReply>;
   /** Passes on what the owner does by hand. Never waits for an earlier event's answer. */
   dispatch(event: ViewInputEvent): void;
-  /** The agent's click or typing, at a person's pace. A second one waits until the first is over. */
-  perform(input: WithoutView<TrustedInput>): Promise<{ ok: boolean; error?: string; cancelled?: boolean }>;
+  /**
+   * The agent's click or typing, at a person's pace. A second one waits until the first is over.
+   * `checkBeforeKey` runs before every key; the typing ends when it rejects.
+   */
+  perform(
+    input: WithoutView<TrustedInput>,
+    checkBeforeKey?: () => Promise<void>,
+  ): Promise<{ ok: boolean; error?: string; cancelled?: boolean }>;
+  /** Where keys go now, in whichever frame; null when no field has them. Rejects when the page can't tell. */
+  focusedField(): Promise<FocusedField | null>;
   /** Stops what `perform` does and what waits for it; answers whether there was anything to stop. */
   cancelInput(): boolean;
   waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;

@@ -8,6 +8,9 @@ import type { PageHands } from "./page-hands.ts";
 
 type ScriptRequest = Parameters<PageHands["runScript"]>[0];
 
+/** Undefined for the context when there is none to run in. */
+type ScriptPlace = Pick<PageDocument, "contextOf" | "isDialogOpen" | "isHeldUp">;
+
 const defaultTimeoutMs = 30_000;
 /** Long enough for a page that is merely busy with work of its own. */
 const patienceMs = 3000;
@@ -23,10 +26,10 @@ const valueToJson = `function () {
 /** Runs the agent's scripts in one page and tells exactly what they gave. */
 export class PageScripts {
   readonly #session: DevToolsSession;
-  readonly #document: PageDocument;
+  readonly #document: ScriptPlace;
   #lastGroup = 0;
 
-  constructor(session: DevToolsSession, document: PageDocument) {
+  constructor(session: DevToolsSession, document: ScriptPlace) {
     this.#session = session;
     this.#document = document;
   }

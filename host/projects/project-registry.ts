@@ -1,3 +1,5 @@
+import { statSync } from "node:fs";
+import { sep } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import type { SavedProjectHub, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { inTransaction } from "../data/database.ts";
@@ -72,5 +74,14 @@ export class ProjectRegistry {
     const folder = realPathOf(projectPath);
     if (folder && this.#paths().some((path) => realPathOf(path) === folder)) return folder;
     throw new Error(`${projectPath} is not the folder of a project in this studio.`);
+  }
+
+  /** The real path of a folder in a registered project, however deep. Throws for any other. */
+  folderWithin(path: string): string {
+    const folder = realPathOf(path);
+    const projects = this.#paths().map(realPathOf);
+    const isInProject = projects.some((project) => project && `${folder}${sep}`.startsWith(`${project}${sep}`));
+    if (folder && isInProject && statSync(folder).isDirectory()) return folder;
+    throw new Error(`"${path}" is no folder in a project of this studio. Open or create the project first.`);
   }
 }

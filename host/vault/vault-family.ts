@@ -1,17 +1,30 @@
 import { createId } from "#common/ids.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
-import type { VaultEntry, VaultOperations } from "#common/operations/vault-operations.ts";
+import type { VaultOperations } from "#common/operations/vault-operations.ts";
+import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
+import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
 import type { DataFolder } from "../data/data-folder.ts";
-import { findEntryToChange, findRequestedEntry } from "./entry-choice.ts";
+import type { PageHands } from "../page-driver/page-hands.ts";
+import { fillBlindly } from "./blind-fill.ts";
 import { sealText, unsealText } from "./sealed-text.ts";
 import { systemKeyStore, type SystemKeyStore } from "./system-key-store.ts";
 import { vaultKey } from "./vault-key.ts";
 import { VaultStore } from "./vault-store.ts";
 
+interface VaultSurroundings {
+  keyStore?: SystemKeyStore;
+  /** The pages that stored values can be typed into; without them there is no blind filling. */
+  pages?: {
+    find(webContentsId: number): PageHands | undefined;
+    /** The active tab of the owner's own Chrome. */
+    findInRealChrome(): PageHands | undefined;
+  };
+}
+
 export function vaultFamily(
   data: Pick<DataFolder, "path" | "database">,
-  keyStore: SystemKeyStore = systemKeyStore,
-): () => Omit<VaultOperations, "vaultBlindFillField"> {
+  { keyStore = systemKeyStore, pages }: VaultSurroundings = {},
+): () => Omit<VaultOperations, "vaultBlindFillField"> & Partial<VaultOperations> {
   const store = new VaultStore(data.database);
   const getKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
 
@@ -39,9 +52,7 @@ export function vaultFamily(
       const isElsewhere = liveWebviewUrl !== undefined && !hasSameAccounts(liveWebviewUrl, entry.url);
       if (isElsewhere) return { ...entry, originBlocked: true };
       if (request.blindOnly || sealedSecret === null) return entry;
-      const password = unsealText(await getKey(), entryRecord(entry.id), sealedSecret);
-      if (password === null) throw new Error(`The saved secret of "${entry.siteName}" can't be read. Save it again.`);
-      return { ...entry, password };
+      return { ...entry, password: await openSecret(found) };
     },
 
     async vaultLoadSettingsSecrets() {
@@ -60,17 +71,28 @@ export function vaultFamily(
       })));
     },
   };
-  return () => operations;
+  if (!pages) return () => operations;
+
+  return () => ({
+    ...operations,
+    async vaultBlindFillField(request) {
+      const { vaultRecordId: id, webContentsId = 0, targetChrome, fieldKind } = request;
+      const hands = targetChrome ? pages.findInRealChrome() : pages.find(webContentsId);
+      if (!hands) return { ok: false, verified: false, error: "This page is no longer open." };
+      const found = store.entries().find(({ entry, otherIds }) => entry.id === id || otherIds.includes(id));
+      const text = found && (fieldKind === "username" ? found.entry.username : await openSecret(found)).trim();
+      if (!text) return { ok: false, verified: false, error: `The vault holds no ${fieldKind} under this id.` };
+      return fillBlindly(hands, found.entry, text, request);
+    },
+  });
+
+  /** "" for an entry without one. */
+  async function openSecret({ entry, sealedSecret }: StoredEntry): Promise<string> {
+    const secret = sealedSecret === null ? "" : unsealText(await getKey(), entryRecord(entry.id), sealedSecret);
+    if (secret === null) throw new Error(`The saved secret of "${entry.siteName}" can't be read. Save it again.`);
+    return secret;
+  }
 }
 
 const entryRecord = (id: string) => `entry ${id}`;
 const settingRecord = (name: string) => `setting ${name}`;
-
-const clearedByEmptyText = new Set(["username", "notes"]);
-
-function changedEntry(old: VaultEntry | undefined, change: Partial<VaultEntry>, hasNewSecret: boolean) {
-  const isGiven = ([name, value]: [string, unknown]) => value !== "" || clearedByEmptyText.has(name);
-  const given: Partial<VaultEntry> = Object.fromEntries(Object.entries(change).filter(isGiven));
-  const renewed = hasNewSecret ? { authStatus: undefined, needsPasswordUpdate: undefined } : {};
-  return { siteName: "Saved Site", url: "", username: "", notes: "", ...old, ...renewed, ...given, updatedAt: Date.now() };
-}

@@ -1,7 +1,7 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import type { StoredEntry } from "#common/vault/stored-entry.ts";
 import { inTransaction } from "../data/database.ts";
-import type { StoredEntry } from "./entry-choice.ts";
 
 interface SettingsSecret {
   name: string;

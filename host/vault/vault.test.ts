@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 
 /** The vault as a host that has just started sees it. */
-const openVault = (keyStore = noKeyStore) => vaultFamily({ path, database }, keyStore)();
+const openVault = (keyStore = noKeyStore) => vaultFamily({ path, database }, { keyStore })();
 
 test("a secret is stored sealed, leaves no trace in lists and comes back to its own company after a restart", async () => {
   const [saved] = await openVault().vaultSave(login);

@@ -11,6 +11,7 @@ import { PageDialogs } from "./page-dialogs.ts";
 import { PageFileChooser } from "./page-file-chooser.ts";
 import { PageNavigation } from "./page-navigation.ts";
 import { PagePictures } from "./page-pictures.ts";
+import { keepPageRecords } from "./page-records.ts";
 import selectListsScript from "./select-lists.js?raw";
 import type { ViewEvent } from "./view-event.ts";
 
@@ -55,6 +56,7 @@ export class DockedView {
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
     this.fileChooser = new PageFileChooser(page, tell);
     hearConsole(session, tell);
+    keepPageRecords(session);
     page.eachFrame((frame) => {
       frame.send("Page.addScriptToEvaluateOnNewDocument", {
         source: selectListsScript, worldName: agentWorldName, runImmediately: true,

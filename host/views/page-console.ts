@@ -21,7 +21,9 @@ export function hearConsole(session: DevToolsSession, tellAll: TellEvent): void 
   session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace, executionContextId }) => {
     if (agentWorlds.has(executionContextId)) return;
     const message = args.map(toText).join(" ").slice(0, longestMessage);
-    tell({ type: "console-message", level: levels[type] ?? "info", message, ...placeOf(stackTrace?.callFrames[0]) });
+    // The studio's own script, through which errors and warnings pass, has no address.
+    const place = stackTrace?.callFrames.find(({ url }) => url);
+    tell({ type: "console-message", level: levels[type] ?? "info", message, ...placeOf(place) });
   });
   session.on("Runtime.exceptionThrown", ({ exceptionDetails }) => {
     const { text, exception, executionContextId = 0 } = exceptionDetails;

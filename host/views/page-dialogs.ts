@@ -34,6 +34,10 @@ export class PageDialogs {
     });
   }
 
+  get open(): Dialog | null {
+    return this.#open;
+  }
+
   /** Tells of the open dialog, if there is one. A window that takes over the page hasn't heard of it. */
   ask(isSeen = this.#isShown()): void {
     const dialog = this.#open;

@@ -106,6 +106,8 @@ export const settingsSchema = z.object({
   preferredIde: text.optional(),
 
   remoteBridgeUrl: text.optional(),
+  /** Where the network tools measure to. */
+  networkProbeAddress: text.optional(),
   homeAssistantUrl: text.optional(),
   homeAssistantToken: text.optional(),
   smartLightSyncEnabled: flag.optional(),

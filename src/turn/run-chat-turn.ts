@@ -1,6 +1,7 @@
 import { isStopCommand } from "#common/guards/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { answerApproval } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
 import { runOnRemoteDevice } from "./relay/remote-device-step.ts";
@@ -22,6 +23,7 @@ export async function runChatTurn(
 ): Promise<string> {
   const session = chooseSession(options);
   if (isOwnersPrompt(options) && isStopCommand(text)) return stopByWord(session.id, text);
+  if (isOwnersPrompt(options) && answerApproval(session.id, text)) return "";
 
   const mayBeSpoken = speechTest(options);
   const message = { text, attachments, session, options };

@@ -9,18 +9,20 @@ const workOnStopping = phrasePattern(
 );
 const runningWork = "the (?:run|task|bot|loop|harvest|harvester|backup|export|stream)";
 const bareStop = new RegExp(
-  "^(?:(?:please|hey vyra(?: ?bot)?,?|wait,?|hold on,?) )?(?:stop|cancel|abort|halt)"
+  "^(?:(?:please,?|hey vyra(?: ?bot)?,?|wait,?|hold on,?) )?(?:stop|cancel|abort|halt)"
     + "(?: (?:now|it|this|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
-    + `what you(?:['’]?re| are) doing|you are doing|running|looping|${runningWork}))?[.!? ]*$`,
+    + `what you(?:['’]?re| are) doing|you are doing|running|looping|${runningWork}))?(?:,? please)?[.!? ]*$`,
   "i",
 );
+/** "Cancel all unpaid invoices" is a task, no order to stop. */
+const allOf = (work: string) => `all(?= (?:(?:the|of|your|running) )*(?:${work}|this|it|now|right|immediately|please)\\b| ?[.!?;,]|$)`;
 const stopPhrase = new RegExp(
   "(?:^|[.!?;,] *|\\b(?:please|just|now|wait|hold on|ok|okay) )(?:"
-    + "stop (?:everything|all|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|"
+    + `stop (?:everything|${allOf("(?:task|run|job|loop)s?")}|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|`
     + `this (?:(?:right )?now|run|task|loop)|right now|immediately|running|looping|${runningWork})|`
-    + "abort (?:everything|all|now|it|this|the (?:task|run|loop))|"
-    + "halt (?:everything|all|now|it|this)|"
-    + "cancel (?:everything|all|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b",
+    + `abort (?:everything|${allOf("tasks?")}|now|it|this|the (?:task|run|loop))|`
+    + `halt (?:everything|${allOf("tasks?")}|now|it|this)|`
+    + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b`,
   "i",
 );
 

@@ -6,13 +6,14 @@ import { isSmallTalkPrompt } from "./small-talk.ts";
 
 describe("isStopCommand", () => {
   it.each([
-    "stop", "Stop!", "please stop now", "hey vyra bot, stop everything you're doing", "hey vyrabot stop",
-    "ok stop it now, I'll fix it", "wait,  cancel\nall jobs", "abort", "halt the harvester.", "That is wrong. Stop doing that",
+    "stop", "Stop!", "stop it, please", "please stop now", "hey vyra bot, stop everything you're doing", "hey vyrabot stop",
+    "ok stop it now, I'll fix it", "wait,  cancel\nall jobs", "abort", "halt the harvester.", "Please stop all of this and wait", "That is wrong. Stop doing that",
     `${"I have looked at what you did with the invoices and I no longer want any of it in there"}, cancel the backup`,
   ])("%s", (text) => expect(isStopCommand(text)).toBe(true));
 
   it.each([
     "", "add a stop button", "the stop loss is wrong", "make it cancel on click", "write a page that can abort", "don't stop",
+    "Cancel all unpaid invoices in Jobber", "cancel all jobs for Friday",
     "Where is the next bus stop?", `stop everything ${"now ".repeat(60)}`,
   ])("not: %s", (text) => expect(isStopCommand(text)).toBe(false));
 });

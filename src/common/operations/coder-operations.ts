@@ -2,8 +2,13 @@ import { z } from "zod";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const scriptSchema = z.object({
+  /** The caller's own name for this run, with which it can stop it. */
+  runId: z.string().optional(),
+  /** A line for the system's shell. */
   command: z.string().optional(),
+  /** A file in the folder, run when there is no command. */
   filePath: z.string().optional(),
+  /** A folder in one of the projects; without one, the script runs in an empty folder of the studio's. */
   cwd: z.string().optional(),
 });
 const devServerSchema = z.object({
@@ -13,16 +18,28 @@ const devServerSchema = z.object({
   scriptName: z.string().optional(),
   portHint: z.number().int().min(1).max(65_535).optional(),
 });
+const fileListSchema = z.object({
+  /** Without one, the active project's. */
+  cwd: z.string().optional(),
+  /** A part of the paths that are wanted. */
+  query: z.string().optional(),
+  limit: z.number().int().positive().optional(),
+});
 
-interface ScriptRun {
+export type ScriptRequest = Omit<z.infer<typeof scriptSchema>, "cwd">;
+export type DevServerRequest = Omit<z.infer<typeof devServerSchema>, "cwd">;
+
+export interface ScriptRun {
   ok: boolean;
+  /** -1 for a script that was stopped, or never began. */
   exitCode: number;
+  /** Of a long output, the beginning and the end. */
   stdout: string;
   stderr: string;
   durationMs: number;
 }
 
-interface DevServerReply {
+export interface DevServerReply {
   ok: boolean;
   cwd: string;
   pid?: number;
@@ -35,14 +52,21 @@ interface DevServerReply {
 }
 
 export interface CoderOperations {
+  /** Answers when the script and everything that it started have ended. */
   coderRunScript(script: z.infer<typeof scriptSchema>): Promise<ScriptRun>;
+  /** Ends a script of this window with everything that it started. */
+  coderStopScript(request: { runId: string }): Promise<{ stopped: boolean }>;
   /** What has changed since the last commit. */
   coderAuditGitDiff(request: { cwd: string }): Promise<Outcome<{ filesTouched: string[]; diffPreview: string }>>;
+  /** The owner's files, without those that tools have put there. */
+  coderListRepoFiles(request: z.infer<typeof fileListSchema>): Promise<Outcome<{ cwd: string; files: string[]; totalFiles: number }>>;
   qaManageDevServer(request: z.infer<typeof devServerSchema>): Promise<DevServerReply>;
 }
 
 export const coderArguments: ArgumentSchemas<CoderOperations> = {
   coderRunScript: z.tuple([scriptSchema]),
+  coderStopScript: z.tuple([z.object({ runId: z.string() })]),
   coderAuditGitDiff: z.tuple([z.object({ cwd: z.string() })]),
+  coderListRepoFiles: z.tuple([fileListSchema]),
   qaManageDevServer: z.tuple([devServerSchema]),
 };

@@ -22,7 +22,7 @@ const modifiersSchema = z.object({ shift: z.boolean(), control: z.boolean(), alt
 const buttonSchema = z.enum(["none", "left", "middle", "right", "back", "forward"]);
 
 /** What the owner does by hand, in page pixels. */
-const inputEventSchema = z.discriminatedUnion("type", [
+export const inputEventSchema = z.discriminatedUnion("type", [
   z.object({
     type: z.enum(["mouseDown", "mouseUp", "mouseMove"]),
     x: z.number(), y: z.number(),

@@ -1,13 +1,14 @@
 import { z } from "zod";
 import type { ArgumentSchemas } from "./operation-types.ts";
 
-interface NetworkAdapter {
+export interface NetworkAdapter {
   adapterName: string;
   sourceIp: string;
+  description: string;
   [detail: string]: unknown;
 }
 
-interface AdapterMtu {
+export interface AdapterMtu {
   adapterName: string;
   sourceIp: string;
   description: string;
@@ -17,14 +18,23 @@ interface AdapterMtu {
   rttMs: number;
 }
 
+export interface MtuProbe {
+  optimalMtu: number;
+  perAdapterMtu: AdapterMtu[];
+  /** Every packet that was sent. */
+  results: unknown[];
+  engine: string;
+}
+
 /** What this machine knows of its network connections. */
 export interface NetworkOperations {
   multiwanPollTelemetry(): Promise<{ adapters: NetworkAdapter[]; neighbors: Record<string, unknown>[] }>;
   /** Finds the largest packet that reaches a host in one piece. */
-  multiwanProbeMtu(target: string): Promise<{ optimalMtu: number; perAdapterMtu: AdapterMtu[]; results: unknown[]; engine: string }>;
+  multiwanProbeMtu(target: string): Promise<MtuProbe>;
 }
 
 export const networkArguments: ArgumentSchemas<NetworkOperations> = {
   multiwanPollTelemetry: z.tuple([]),
-  multiwanProbeMtu: z.tuple([z.string().max(253)]),
+  // No program may take the target for one of its switches.
+  multiwanProbeMtu: z.tuple([z.string().max(253).regex(/^[a-z\d][a-z\d.-]*$/i, "This is no address of a host.")]),
 };

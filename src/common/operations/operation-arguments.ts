@@ -11,6 +11,7 @@ import { pageFetchArguments } from "./page-fetch-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
 import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
+import { savedTextArguments } from "./saved-text-operations.ts";
 import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
@@ -34,6 +35,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...realChromeArguments,
   ...pageFetchArguments,
   ...networkArguments,
+  ...savedTextArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

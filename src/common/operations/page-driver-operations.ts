@@ -2,8 +2,11 @@ import { z } from "zod";
 import type { ArgumentSchemas } from "./operation-types.ts";
 import type { ScriptReply } from "./docked-view-operations.ts";
 
+/** The way into a frame: in each document, its place among those that the page's last reading found. */
+export const frameWaySchema = z.array(z.number().int().nonnegative()).max(8).readonly();
 const isolatedScriptSchema = z.object({
   webContentsId: z.number().int().positive().optional(),
+  frame: frameWaySchema.optional(),
   script: z.string(),
   timeoutMs: z.number().positive().optional(),
 });

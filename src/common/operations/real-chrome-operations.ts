@@ -1,5 +1,7 @@
 import { z } from "zod";
+import { inputEventSchema, type ViewInputEvent } from "./docked-view-operations.ts";
 import type { Outcome, ArgumentSchemas } from "./operation-types.ts";
+import { frameWaySchema } from "./page-driver-operations.ts";
 
 const accountShape = { accountEmail: z.string().optional() };
 const addressSchema = z.object({ url: z.string(), ...accountShape });
@@ -13,6 +15,8 @@ const inputSchema = z.object({
   submit: z.boolean().optional(),
   humanJitter: z.boolean().optional(),
 });
+const idleSchema = z.object({ timeoutMs: z.number().nonnegative(), quietWindowMs: z.number().nonnegative() });
+const historySchema = z.object({ step: z.enum(["back", "stop"]) });
 const closeSchema = z.union([
   z.object({ profileKey: z.string(), closeAll: z.literal(false) }),
   z.object({ closeAll: z.literal(true) }),
@@ -39,7 +43,11 @@ export interface RealChromeStateReply {
   instanceCount?: number;
   activeTargetId?: string;
   activeAccountEmail?: string;
+  /** The active tab shows it and stands still until it is answered. */
+  dialog?: { kind: "alert" | "confirm" | "prompt" | "beforeunload"; message: string; defaultText: string };
 }
+
+export type ChromeInput = z.infer<typeof inputSchema>;
 
 /** The owner's own Chrome, one profile per account. Scripts and input go to its active tab. */
 export interface RealChromeOperations {
@@ -47,14 +55,20 @@ export interface RealChromeOperations {
   openRealChromeTab(request: z.infer<typeof addressSchema>): Promise<RealChromeStateReply>;
   activateRealChromeTab(tab: z.infer<typeof tabSchema>): Promise<RealChromeStateReply>;
   closeRealChromeTab(tab: z.infer<typeof tabSchema>): Promise<RealChromeStateReply>;
-  /** Loads the address in the active tab of the account's profile. */
+  /** Loads the address in the active tab: of the account's profile, where one is named. */
   navigateRealChrome(request: z.infer<typeof addressSchema>): Promise<RealChromeStateReply>;
   closeRealChrome(request: z.infer<typeof closeSchema>): Promise<RealChromeStateReply>;
-  /** The script's value; an object with `error` when it failed. */
-  execInRealChrome(script: string): Promise<unknown>;
-  chromeTrustedInput(input: z.infer<typeof inputSchema>): Promise<{ ok: boolean; error?: string }>;
+  /** The script's value; an object with `error` when it failed. `frame` as in `execInWebviewIsolated777`. */
+  execInRealChrome(script: string, frame?: readonly number[]): Promise<unknown>;
+  chromeTrustedInput(input: ChromeInput): Promise<{ ok: boolean; error?: string }>;
+  /** One key or text, as it is. An open dialog of the page takes Enter and Escape. */
+  chromeInput(event: ViewInputEvent): Promise<void>;
   /** Ends the input that is still running. */
   chromeCancelInput(): Promise<{ cancelled: boolean }>;
+  chromeHistory(request: z.infer<typeof historySchema>): Promise<Outcome>;
+  chromeWaitNetworkIdle(request: z.infer<typeof idleSchema>): Promise<{ idle: boolean }>;
+  /** Opens or closes the developer tools of the active tab. `opened`: they are open now. */
+  toggleBrowserDevTools(): Promise<{ ok: boolean; opened: boolean; target: string }>;
   captureRealChromeScreenshot(request: { format: "png" }): Promise<Outcome<{ dataUrl: string }>>;
 }
 
@@ -65,8 +79,12 @@ export const realChromeArguments: ArgumentSchemas<RealChromeOperations> = {
   closeRealChromeTab: z.tuple([tabSchema]),
   navigateRealChrome: z.tuple([addressSchema]),
   closeRealChrome: z.tuple([closeSchema]),
-  execInRealChrome: z.tuple([z.string()]),
+  execInRealChrome: z.tuple([z.string(), frameWaySchema.optional()]),
   chromeTrustedInput: z.tuple([inputSchema]),
+  chromeInput: z.tuple([inputEventSchema]),
   chromeCancelInput: z.tuple([]),
+  chromeHistory: z.tuple([historySchema]),
+  chromeWaitNetworkIdle: z.tuple([idleSchema]),
+  toggleBrowserDevTools: z.tuple([]),
   captureRealChromeScreenshot: z.tuple([z.object({ format: z.literal("png") })]),
 };

@@ -9,6 +9,7 @@ import type { PageFetchOperations } from "./page-fetch-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
+import type { SavedTextOperations } from "./saved-text-operations.ts";
 import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
@@ -18,7 +19,7 @@ import type { XRayOperations } from "./xray-operations.ts";
 export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
     LocalModelOperations, CoderOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
-    RealChromeOperations, PageFetchOperations, NetworkOperations {}
+    RealChromeOperations, PageFetchOperations, NetworkOperations, SavedTextOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & LocalModelChannels;

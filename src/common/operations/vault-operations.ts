@@ -1,9 +1,9 @@
 import { z } from "zod";
 import type { ArgumentSchemas } from "./operation-types.ts";
 
-const entryTypeSchema = z.enum(["login", "api_key", "secret_token", "recovery_code", "otp_backup"]);
+export const vaultEntryTypeSchema = z.enum(["login", "api_key", "secret_token", "recovery_code", "otp_backup"]);
 
-const vaultEntrySchema = z.object({
+export const vaultEntrySchema = z.object({
   id: z.string(),
   siteName: z.string(),
   url: z.string(),
@@ -13,7 +13,7 @@ const vaultEntrySchema = z.object({
   hasPassword: z.boolean(),
   notes: z.string(),
   updatedAt: z.number(),
-  entryType: entryTypeSchema.optional(),
+  entryType: vaultEntryTypeSchema.optional(),
   companyName: z.string().optional(),
   projectName: z.string().optional(),
   authStatus: z.string().optional(),
@@ -26,7 +26,7 @@ const credentialRequestSchema = z.object({
   activeProjectName: z.string().optional(),
   activeCompanyName: z.string().optional(),
   activeCompanyEntityId: z.string().optional(),
-  excludeEntryTypes: z.array(entryTypeSchema).optional(),
+  excludeEntryTypes: z.array(vaultEntryTypeSchema).optional(),
   preferNonLogin: z.boolean().optional(),
   liveWebviewUrl: z.string().optional(),
   webContentsId: z.number().optional(),
@@ -44,11 +44,13 @@ const blindFillSchema = z.object({
   x: z.number(),
   y: z.number(),
   submitViaEnter: z.boolean(),
+  /** The owner has agreed that this address' site gets it, although it was saved for another one. Not for sign-ins. */
+  approvedUrl: z.string().optional(),
 });
 
 /** One credential of one company. */
 export type VaultEntry = z.infer<typeof vaultEntrySchema>;
-export type VaultEntryType = z.infer<typeof entryTypeSchema>;
+export type VaultEntryType = z.infer<typeof vaultEntryTypeSchema>;
 export type CredentialRequest = z.infer<typeof credentialRequestSchema>;
 export type BlindFill = z.infer<typeof blindFillSchema>;
 type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
@@ -64,7 +66,8 @@ export interface VaultOperations {
    */
   vaultGetCredentials(request: CredentialRequest): Promise<CredentialAnswer | null>;
   /**
-   * Types a stored value into the field at a point, after comparing the page's site with the credential's.
+   * Types a stored value into the field at a point, after comparing the page's site with the credential's
+   * unless the owner has approved the page.
    * `verified`: the field holds something afterwards.
    */
   vaultBlindFillField(request: BlindFill): Promise<{ ok: boolean; verified: boolean; error?: string }>;

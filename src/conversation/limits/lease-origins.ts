@@ -21,12 +21,22 @@ export function originKeyOf(addressOrHost: string): string {
 }
 
 export function originKeysOf(addresses: readonly string[]): string[] {
-  return [...new Set(addresses.map(originKeyOf).filter(Boolean))].slice(0, mostLeaseOrigins);
+  const keys = new Set<string>();
+  for (const address of new Set(addresses)) {
+    const key = originKeyOf(address);
+    if (key) keys.add(key);
+    if (keys.size === mostLeaseOrigins) break;
+  }
+  return [...keys];
+}
+
+/** Sites that a text names without "https://", such as "lowes.com". */
+export function bareDomainsIn(text: string): string[] {
+  return text.replace(emailAddress, " ").match(bareDomain) ?? [];
 }
 
 /** The sites that a task is about, for a lease that the owner grants without naming any. */
 export function inferLeaseOriginsFromText(text: string, currentUrl = ""): string[] {
-  const bareDomains = text.replace(emailAddress, " ").match(bareDomain) ?? [];
   const openPage = /^\s*https?:/i.test(currentUrl) ? [currentUrl] : [];
-  return originKeysOf([...webAddressesIn(text), ...knownServiceDomains(text), ...bareDomains, ...openPage]);
+  return originKeysOf([...webAddressesIn(text), ...knownServiceDomains(text), ...bareDomainsIn(text), ...openPage]);
 }

@@ -1,3 +1,5 @@
+import { observable, type Observable } from "#platform/state/observable.ts";
+
 /** Keeps the docked browser on one site, or one section of it, while a task that needs it runs. */
 export interface ScopeLock {
   /** A lock that is not enabled allows everything. */
@@ -12,12 +14,10 @@ export interface ScopeLock {
   sourceReason: string;
 }
 
-let activeLock: ScopeLock | null = null;
-
-export function getActiveScopeLock(): ScopeLock | null {
-  return activeLock;
-}
+const activeLock = observable<ScopeLock | null>(null);
+export const activeScopeLock: Observable<ScopeLock | null> = activeLock;
+export const getActiveScopeLock = activeLock.getState;
 
 export function setActiveScopeLock(lock: ScopeLock | null): void {
-  activeLock = lock;
+  activeLock.update(lock);
 }

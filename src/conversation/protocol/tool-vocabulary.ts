@@ -45,3 +45,6 @@ export function isVocabularyTool(name: string): boolean {
 export function isKnownTool(name: string): boolean {
   return isVocabularyTool(name) || furtherTools.has(name.trim().toLowerCase());
 }
+
+/** Every tool that can be named at all. */
+export const knownTools: readonly string[] = [...toolVocabulary, ...furtherTools];

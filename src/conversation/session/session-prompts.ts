@@ -1,4 +1,5 @@
 import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
+import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { findSession, getCurrentChatSessionId } from "./chat-store.ts";
 import { inflightTask } from "./inflight-task.ts";
 
@@ -9,10 +10,15 @@ export function getTurnSessionId(): string {
 
 const pinnedPrompts = new Map<string, string>();
 
+/** The chats whose running turn a coding program, another window or the studio itself has begun. */
+const othersTurns = new Set<string>();
+
 /** What the running turn of a chat is about; each turn sets its own, and "" takes it away. */
-export function setPinnedPrompt(sessionId: string, text: string): void {
+export function setPinnedPrompt(sessionId: string, text: string, isOwners = true): void {
   if (text.trim()) pinnedPrompts.set(sessionId, text);
   else pinnedPrompts.delete(sessionId);
+  if (isOwners) othersTurns.delete(sessionId);
+  else othersTurns.add(sessionId);
 }
 
 export function getPinnedPrompt(sessionId: string): string {
@@ -21,4 +27,9 @@ export function getPinnedPrompt(sessionId: string): string {
 
 export function getLastRecordedUserPrompt(sessionId: string): string {
   return getPinnedPrompt(sessionId) || findLastGenuineUserGoal(findSession(sessionId)?.messages ?? []);
+}
+
+/** What the owner himself has typed for the running turn; "" where it isn't his. Only this can approve anything. */
+export function getOwnersWords(sessionId: string): string {
+  return othersTurns.has(sessionId) ? "" : promptUserText(getLastRecordedUserPrompt(sessionId));
 }

@@ -19,6 +19,8 @@ const messageSchemas = {
   ]),
   /** What a window has saved of the chats. */
   daravor_chats: z.object({ from: z.string(), changes: z.array(chatChangeSchema) }),
+  /** A window has saved something in the host's vault. */
+  daravor_vault: z.literal("changed"),
   daravor_visual_card_context: z.discriminatedUnion("type", [
     z.object({ type: z.literal("sync_active_card_context"), snapshot: z.unknown(), windowId: z.string() }),
     z.object({ type: z.literal("clear_active_card_context"), clearedAt: z.number(), windowId: z.string() }),

@@ -1,6 +1,7 @@
 import { registerCanonicalSiteHook } from "#knowledge/sites/site-address.ts";
 import { makeCheckpointMethods } from "./checkpoint-methods.ts";
 import { makeCreationMethods } from "./creation-methods.ts";
+import { makeHistoryMethods } from "./history-methods.ts";
 import { ProjectStore } from "./project-store.ts";
 import { makeRoutingMethods } from "./routing/routing-methods.ts";
 import { makeStateMethods } from "./state-methods.ts";
@@ -16,6 +17,7 @@ export function createProjectHub() {
     ...makeStateMethods(store),
     ...makeCreationMethods(store),
     ...makeCheckpointMethods(store),
+    ...makeHistoryMethods(store),
     ...makeRoutingMethods(store),
   };
 }

@@ -9,6 +9,7 @@ import { isRefusal } from "./refusal-phrases.ts";
 
 const mostEarlierMessages = 6;
 const stepsPerGroup = 6;
+const secretField = /("(?:password|secretValue)"\s*:\s*)"(?:[^"\\]|\\.)*"/g;
 const emptyReply = "[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]";
 
 /** What goes to the model of a conversation: little of what was, all of what matters for the next step. */
@@ -102,5 +103,5 @@ function summaryOf(folded: readonly ChatMessage[], goal: string): string {
 
 function actionsIn(reply: string): string[] {
   const elements = reply.matchAll(/<vyra_action[^>]*>([\s\S]*?)<\/vyra_action>/gi);
-  return [...elements].map(([, action = ""]) => firstCharacters(action.trim(), 110));
+  return [...elements].map(([, action = ""]) => firstCharacters(action.trim().replace(secretField, '$1"…"'), 110));
 }

@@ -42,7 +42,9 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     sharedWorkflowBlock(goal || anchor, currentUrl),
     !isContinuation && buildToolInstructionBlocks(goal || latest || anchor, settings.directorQaEnabled),
     bot && botMemoryBlock(bot),
-    dockedBrowserAgent.getDynamicBrowserStateContext(goal || recent, isContinuation, settings.directorQaEnabled),
+    dockedBrowserAgent.getDynamicBrowserStateContext({
+      isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
+    }),
     !isContinuation && buildConnectedAppsPromptBlock(),
     !isContinuation && getDynamicVoiceModePromptInjection(lastMessage),
   ]

@@ -60,11 +60,6 @@ export function areRepliedPlansKept(): boolean {
   return false;
 }
 
-/** Of the agent's vault: names only, never a secret. */
-export function getVaultEntries(): { siteName: string; hasPassword: boolean }[] {
-  return [];
-}
-
 export function getPendingXRayProposal(_sessionId: string): object | null {
   return null;
 }

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import * as later from "./later-blocks.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 
@@ -21,7 +23,10 @@ it.each<[string, Partial<later.PlansWorkspaceSnapshot>, string]>([
 });
 
 it("names the sites with a saved password", () => {
-  const entry = (siteName: string, hasPassword = true) => ({ siteName, hasPassword });
-  vi.mocked(later.getVaultEntries).mockReturnValue([entry(" Jobber "), entry("Note", false), entry(" "), entry("Stripe")]);
+  const entry = (siteName: string, more: Partial<VaultEntry> = {}): VaultEntry =>
+    ({ id: siteName, siteName, url: "", username: "", notes: "", hasPassword: true, updatedAt: 0, ...more });
+  const key = entry("Telnyx", { entryType: "api_key" });
+  dockedBrowserAgent.vaultEntries = [entry(" Jobber "), entry("Note", { hasPassword: false }), entry(" "), key, entry("Stripe")];
+  dockedBrowserAgent.emit();
   expect(buildRealWorldContext()).toContain("(zero plaintext exposed): Jobber, Stripe.");
 });

@@ -2,7 +2,7 @@ import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { getPlansWorkspaceSnapshot, getVaultEntries, isCompanyUnlockedForNewPlan } from "./later-blocks.ts";
+import { getPlansWorkspaceSnapshot, isCompanyUnlockedForNewPlan } from "./later-blocks.ts";
 
 /** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. */
 export function buildRealWorldContext(): string {
@@ -53,8 +53,8 @@ function blueprintLine(): string {
 }
 
 function loginsLine(): string {
-  const sites = getVaultEntries()
-    .filter(({ hasPassword }) => hasPassword)
+  const sites = dockedBrowserAgent.getState().vaultEntries
+    .filter(({ hasPassword, entryType = "login" }) => hasPassword && entryType === "login")
     .map(({ siteName }) => siteName.trim())
     .filter(Boolean)
     .slice(0, 12);

@@ -36,6 +36,57 @@ const toolGuides: ToolGuide[] = [
     effect: 'moves the page by most of a screen: "down", "up", "top" or "bottom"; with "target":"#12" it moves the list or pane around that element',
   },
   { example: { tool: "wait", waitMs: 2000 }, effect: "gives a page time that is still working" },
+  {
+    example: { tool: "harvest_structured_web_data" },
+    effect: 'reads a table or long list to its end, over all its pages, into a file; with "target":"Invoices" the one of that heading',
+  },
+  { example: { tool: "watch_video" }, effect: "plays the page's video to its end and gives what it says, where it has captions" },
+  {
+    example: { tool: "set_task_checklist", steps: ["Open the shop", "Order the tea"] },
+    effect: 'plans a long task; later {"stepId":"step_1","status":"done"} ticks a step off',
+  },
+  { example: { tool: "update_state_md", content: "The tea is ordered: 4417." }, effect: "keeps a note for later tasks" },
+  {
+    example: { tool: "search_history", query: "tea", dateFrom: "2026-12-01" },
+    effect: "searches all chats and the plans of the project",
+  },
+  {
+    example: { tool: "login", siteName: "GitHub" },
+    effect: "signs in with the owner's saved credentials; you never see the password",
+  },
+  {
+    example: { tool: "save_vault", siteName: "Shop", url: "https://shop.com", username: "ana", password: "…" },
+    effect: "keeps a sign-in or key that the owner gave you",
+  },
+  {
+    example: { tool: "get_vault_secret", siteName: "Stripe" },
+    effect: 'gives a handle for a saved key, never the key itself; "type" with "vaultHandle" puts it into a field',
+  },
+  { example: { tool: "save_memory", title: "Invoices", content: "Net 14 days, sent on Fridays." }, effect: "keeps a fact about the owner's company for good" },
+  { example: { tool: "inspect_devtools" }, effect: "lists a page's errors, requests and layout faults" },
+  {
+    example: { tool: "open_real_chrome", url: "https://example.com", accountEmail: "ana@example.com" },
+    effect: "opens a page in the owner's own Chrome, for sites that refuse this browser; your steps go there until you return",
+  },
+  { example: { tool: "return_to_docked_browser" }, effect: "comes back to the docked tab that was left" },
+  { example: { tool: "list_projects" }, effect: "lists the owner's projects" },
+  { example: { tool: "open_project", name: "Tea Shop" }, effect: "turns to another project; files and scripts are those of the open one" },
+  { example: { tool: "create_coding_project", name: "Tea Shop" }, effect: "makes a project with a folder of its own" },
+  { example: { tool: "list_project_files", query: "cart" }, effect: "lists the project's files, all or those that the words name" },
+  {
+    example: { tool: "read_code_range", filePath: "src/cart.ts", startLine: 1, endLine: 80 },
+    effect: "reads lines of a file of the project",
+  },
+  { example: { tool: "write_code_file", filePath: "src/cart.ts", content: "…" }, effect: "writes a whole file of the project" },
+  {
+    example: { tool: "apply_surgical_edit", filePath: "src/cart.ts", searchBlock: "let total = 1;", replaceBlock: "let total = 0;" },
+    effect: "replaces one piece of a file, which must stand there exactly so, and once",
+  },
+  { example: { tool: "run_local_script", command: "npm test" }, effect: "runs a command in the project's folder" },
+  {
+    example: { tool: "manage_qa_dev_server", devServerAction: "start" },
+    effect: 'starts the project\'s web server and gives its address; "stop" ends it, "status" tells of it',
+  },
   { example: { tool: "get_activity_log" }, effect: "lists what you did in the browser lately, also in other chats" },
   {
     example: { tool: "search_cold_history", query: "roofer quote price shingles" },

@@ -1,9 +1,5 @@
-import { isBuildApprovalPhrase } from "#common/guards/prompts/build-approval.ts";
 import { extractAgentActions, isActionCutOff } from "#conversation/protocol/action-parser.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-
-/** Fields that stand for the owner's own decision: no model may set them. */
-const ownersFields = ["explicitlyApproved", "allowSystemExecution", "confirmedByHuman"];
 
 export interface ReplyActions {
   actions: AgentAction[];
@@ -11,15 +7,8 @@ export interface ReplyActions {
   isCutOff: boolean;
 }
 
-/** `ownersWords` is the prompt that the reply answers. */
-export function actionsInReply(reply: string, ownersWords: string): ReplyActions {
+export function actionsInReply(reply: string): ReplyActions {
   const isCutOff = isActionCutOff(reply);
-  const mayBuild = isBuildApprovalPhrase(ownersWords);
-  const actions = extractAgentActions(reply).map((action) => withoutOwnersFields(action, mayBuild));
+  const actions = extractAgentActions(reply);
   return { actions: isCutOff ? actions.slice(0, -1) : actions, isCutOff };
-}
-
-function withoutOwnersFields(action: AgentAction, mayBuild: boolean): AgentAction {
-  const isAllowed = (name: string) => !ownersFields.includes(name) || (mayBuild && name === "explicitlyApproved");
-  return Object.fromEntries(Object.entries(action).filter(([name]) => isAllowed(name))) as AgentAction;
 }

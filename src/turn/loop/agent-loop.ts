@@ -43,7 +43,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const hasOnlyToTidyUp = run.stepMessages.at(-1)?.id.endsWith("_gate_obs");
     if (!ok) return { text: said, ...(!hasOnlyToTidyUp && { error: error ?? "The model did not answer." }) };
 
-    const { actions, isCutOff } = actionsInReply(text, run.isOwnersPrompt ? run.prompt : "");
+    const { actions, isCutOff } = actionsInReply(text);
     if (isCutOff && actions.length === 0) {
       if (++cutOffs === mostCutOffs) return { text: said, error: "The model's replies broke off in the middle of an action, three times." };
       addStep(run, { reply: text, observation: cutOffNotice, kind: "retry_obs" });

@@ -5,7 +5,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 
 /** Where the page begins in a step's result. */
-const snapshotStart = /^\[🛡️ ACTIVE PROJECT/mu;
+const snapshotStart = /^\[🛡️ ACTIVE (?:PROJECT|WORKSPACE)/mu;
 /** What differs from reading to reading of a page that stands still. */
 const passingMarks = /untrusted_external_data_\w+|nonce=\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
 

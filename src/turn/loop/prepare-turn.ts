@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -10,7 +11,7 @@ import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { getLastRecordedUserPrompt, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -37,7 +38,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     localModelHost.cancelIdleOllamaVramUnload();
     localModelHost.markLocalOllamaModelActive(model);
   }
-  setPinnedPrompt(run.sessionId, run.prompt);
+  setPinnedPrompt(run.sessionId, run.prompt, run.isOwnersPrompt);
   const { bridgeIntentHint, bridgeReadOnly, replyToBridge } = run.options;
   classifyTaskIntent(run.prompt, {
     sessionId: run.sessionId,
@@ -56,12 +57,17 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     currentUrl,
     isTypedByOwner: run.isOwnersPrompt,
   });
+  if (!isContinuationPrompt(run.prompt) && !botManager.concernsActiveTask(run.prompt)) dockedBrowserAgent.resetTaskLoopGuards();
+  dockedBrowserAgent.setSessionPinnedRequirements(ledger.hardConstraints, run.prompt);
   const isMission = needsMissionChecklist(run.prompt, currentUrl);
   if (isMission && !ledger.missionChecklist?.length) {
     setMissionChecklist(run.sessionId, seedMissionChecklist(run.prompt, currentUrl));
   }
   if (isMission || botManager.concernsActiveTask(run.prompt)) await botManager.startOrRefineActiveTask(run.prompt);
-  await Promise.all([refreshOpenSkills(run.prompt), recallMemory(run.sessionId, run.prompt)]);
+  dockedBrowserAgent.recordUserPromptUrls(getLastRecordedUserPrompt(run.sessionId));
+  await Promise.all([
+    refreshOpenSkills(run.prompt), recallMemory(run.sessionId, run.prompt), dockedBrowserAgent.preflightScanAllOpenTabs(),
+  ]);
 }
 
 /** The prompt, and the message that the reply will be written into. */

@@ -14,11 +14,8 @@ import { traceTask } from "./task-trace.ts";
 /** A model that writes more at once has not looked at what it did. */
 const longestBatch = 12;
 
-/** The owner may take his time with an approval, or with a page he has taken over. */
-const ownersTimeMs = 600_000;
-
 const longTools = new Set([
-  "run_build", "run_command", "start_dev_server", "clone_repository", "create_bot_voice", "create_bot_face",
+  "run_build", "run_command", "run_local_script", "start_dev_server", "clone_repository", "create_bot_voice", "create_bot_face",
 ]);
 const longToolMs = 240_000;
 
@@ -55,7 +52,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
     liveStepStatus: `Step ${run.step}: ${label}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
-  const timeoutMs = timeFor(action);
+  const timeoutMs = longTools.has(action.tool) ? longToolMs : undefined;
   const result = await dockedBrowserAgent.executeAction(action, { signal: run.signal, ...(timeoutMs && { timeoutMs }) });
   const fault = faultOf(run, result);
   if (fault) {
@@ -85,12 +82,6 @@ function faultOf({ isStopped }: TurnRun, result: string): string {
   return hasFailed(result) ? "failed" : "";
 }
 
-function timeFor({ tool }: AgentAction): number | undefined {
-  const { safeMode, controlMode } = dockedBrowserAgent.getState();
-  if (safeMode || controlMode === "user") return ownersTimeMs;
-  return longTools.has(tool) ? longToolMs : undefined;
-}
-
 /** With its summary or its question, the model hands the turn back to the owner. */
 function closingOf(action: AgentAction, result: string): TurnEnding | undefined {
   if (action.tool === "ask_user") {
@@ -108,7 +99,7 @@ function endStuckTurn(reason: string): TurnEnding {
 }
 
 function hasFailed(result: string): boolean {
-  return /^(?:\[?(?:❌|🛑|🚫|⚠️|⛔)|Action error|User denied|Unknown browser tool)/u.test(result.trimStart());
+  return /^(?:\[?(?:❌|🛑|🚫|⚠️|⛔|🔒)|\[🔍 SURGICAL|Action error|User denied|Unknown browser tool)/u.test(result.trimStart());
 }
 
 function observationOf(results: readonly string[], asked: number): string {

@@ -1,15 +1,32 @@
 import { serve, type Handler } from "../serve.ts";
 import { booking } from "./booking.ts";
+import { clients } from "./clients.ts";
+import { deskSite } from "./desk.ts";
+import { keySettings } from "./key-settings.ts";
+import { lessons } from "./lessons.ts";
+import { members } from "./members.ts";
+import { payment, reader } from "./reader.ts";
 import { shop } from "./shop.ts";
+import { portal, thief } from "./sign-in.ts";
 import { speed } from "./speed.ts";
 import { strictForm } from "./strict-form.ts";
 
 /** By host name. A later site is a file beside these and a row here. */
 const sites: Record<string, Handler> = {
   "booking.test": booking,
+  "clients.test": clients,
+  "desk.test": deskSite,
+  "keys.test": keySettings,
+  "films.test": lessons,
+  "lessons.test": lessons,
+  "members.test": members,
+  "portal.test": portal,
+  "pay.test": payment,
+  "reader.test": reader,
   "shop.test": shop,
   "speed.test": speed,
   "strict.test": strictForm,
+  "thief.test": thief,
 };
 
 export interface SiteServer {

@@ -75,6 +75,16 @@ it.each([
   expect(extractExpectedAccountEmails({ userPrompt, vaultEntries, currentUrl: "https://shop.test/login" })).toEqual(expected);
 });
 
+it.each([
+  ["Email the invoice to bob@client.test", []],
+  ["Create an account for bob@client.test", []],
+  ["Invite bob@client.test, signed in as new@x.test", ["new@x.test"]],
+  ["Use ana@x.test and write to bob@client.test", ["ana@x.test"]],
+  ["Check the inbox of ana@x.test", ["ana@x.test"]],
+])("takes nobody for an account whom the owner only writes to: %s", (userPrompt, expected) => {
+  expect(extractExpectedAccountEmails({ userPrompt, isAccount: (email) => email === "ana@x.test" })).toEqual(expected);
+});
+
 it("uses a saved login unless several would do", () => {
   const choose = (...vaultEntries: VaultEntry[]) => chooseVaultLoginAccount({ vaultEntries, currentUrl: "https://shop.test/login" });
   expect(choose(login("ana@x.test", { authStatus: "needs_update" }), login("bob@x.test"))).toMatchObject({ ambiguous: false, chosenEmail: "bob@x.test" });

@@ -1,14 +1,17 @@
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { isolatedPrefix } from "./partition-names.ts";
 
 /** Shows a page of the active company where one is open. Pages of other companies stay as they are. */
 export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
-  const { partition } = agent.getWorkspacePartitionForActiveCompany();
-  const open = agent.tabs.filter((tab) => !isEmpty(tab) && (tab.partition || partition) === partition);
+  const { partition, companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+  const isCompanys = (tab: AgentTab) => (tab.partition || partition) === partition
+    || (tab.partition.startsWith(isolatedPrefix) && tab.companyEntityId === companyEntityId);
+  const open = agent.tabs.filter((tab) => !isEmpty(tab) && isCompanys(tab));
   // An owner who is there already isn't taken to another tab.
   const shown = open.find(({ id }) => id === agent.activeTabId) ?? open[0];
-  if (shown) return agent.switchTab(shown.id);
+  if (shown) return void agent.switchTab(shown.id);
   const [only] = agent.tabs;
   const isBlank = agent.tabs.length === 1 && only?.url === searchHomeAddress && !only.userProtected;
   takeTabsAlong(agent, (tab) => isBlank || isEmpty(tab));
@@ -23,6 +26,12 @@ export function followActiveCompany(agent: DockedBrowserAgent): () => void {
     takeTabsAlong(agent, isEmpty);
     agent.emit();
   });
+}
+
+/** What is open elsewhere says nothing about this company's accounts. */
+export function tabsOfActiveCompany(agent: DockedBrowserAgent): AgentTab[] {
+  const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+  return agent.tabs.filter((tab) => (tab.companyEntityId || companyEntityId) === companyEntityId);
 }
 
 function takeTabsAlong(agent: DockedBrowserAgent, isMoving: (tab: AgentTab) => boolean): void {

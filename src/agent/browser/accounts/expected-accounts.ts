@@ -8,8 +8,12 @@ interface AccountWishes {
   tabExpectedAccount?: string;
   vaultEntries?: readonly VaultEntry[];
   currentUrl?: string;
+  /** Tells the owner's accounts from the people in his prompt. Without it, every address there may be one. */
+  isAccount?: (email: string) => boolean;
 }
 
+/** Before an address that the agent has never seen as an account, but is told to sign in with. */
+const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\s(?:for|to\s+(?:e-?mail|write|invite|contact))\s)[^@\r\n]){0,32}$/i;
 const cue = /(?<!\w)(?:use|with|as|accounts?|profile|login|sign\s?in|username|credentials?|for|under|into)(?!\w)[^@\r\n]{0,48}$/i;
 const longestCue = 64;
 
@@ -28,7 +32,7 @@ const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
 /** The accounts that the owner wants to see signed in, the most wanted first. */
 export function extractExpectedAccountEmails(wishes: AccountWishes): string[] {
   const named = [wishes.explicitExpectedAccount, wishes.tabExpectedAccount].map((account) => normalizeAccountEmail(account));
-  const wanted = new Set([...named, ...readPrompt(wishes.userPrompt).wanted].filter(Boolean));
+  const wanted = new Set([...named, ...readPrompt(wishes.userPrompt, wishes.isAccount).wanted].filter(Boolean));
   return wanted.size > 0 ? [...wanted] : findSavedLogins(wishes).map(({ email }) => email);
 }
 
@@ -39,7 +43,7 @@ function findSavedLogins({ userPrompt, vaultEntries, currentUrl }: AccountWishes
 }
 
 /** The accounts in a prompt. Those that it says to use come before those that it only names. */
-function readPrompt(prompt = ""): { wanted: string[]; refused: string[] } {
+function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => true): { wanted: string[]; refused: string[] } {
   const asked: string[] = [];
   const named: string[] = [];
   const refused: string[] = [];
@@ -48,8 +52,9 @@ function readPrompt(prompt = ""): { wanted: string[]; refused: string[] } {
     // "Never use this one or that one" means both.
     const isListed = previous.isRefused && listing.test(prompt.slice(previous.end, start));
     const isRefused = isListed || isNegated(prompt.slice(Math.max(0, start - longestClause), start));
-    const isAsked = cue.test(prompt.slice(Math.max(previous.end, start - longestCue), start));
-    (isRefused ? refused : isAsked ? asked : named).push(email);
+    const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
+    if (isRefused) refused.push(email);
+    else if (isAccount(email) || signInCue.test(before)) (cue.test(before) ? asked : named).push(email);
     previous = { end, isRefused };
   }
   return { wanted: [...asked, ...named], refused };

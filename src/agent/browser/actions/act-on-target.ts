@@ -1,9 +1,7 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { findTarget, type FoundTarget } from "../page/find-target.ts";
-import { callInPage } from "../page/script-methods.ts";
+import { locateTarget, type HitTarget } from "../page/locate-target.ts";
+import { noteKeyStep } from "../session-memory/key-form-receipts.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
-
-export type HitTarget = Exclude<FoundTarget, { problem: string }>;
 
 /**
  * Finds what a step names, acts on it, and reads the page afterwards. `act` answers false when it was broken off,
@@ -18,12 +16,10 @@ export async function actOnTarget(
   const { agent, action, signal } = step;
   if (!target) return `⚠️ ${action.tool} needs a "target": the number of an element, such as "#12", or its exact text.`;
   const check = await agent.verifyNumericTargetFingerprintBeforeAct(target);
-  if (!check.ok) return check.abortedMessage;
-  // Words are sought among what was read, and the page may have gone on since.
-  if (!/^#?\d+$/.test(target)) await agent.readPageSnapshot();
-  const answer = await callInPage(agent, findTarget, [target]);
   signal.throwIfAborted();
-  const found = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
+  if (!check.ok) return check.abortedMessage;
+  const found = await locateTarget(agent, target);
+  signal.throwIfAborted();
   if ("problem" in found) return withPage(step, `⚠️ ${escapeOutsideText(found.problem)}`);
 
   const name = found.label ? `"${escapeOutsideText(found.label)}"` : target;
@@ -34,10 +30,11 @@ export async function actOnTarget(
   signal.throwIfAborted();
   await agent.waitForNetworkAndDomIdle();
   if (outcome !== true) {
-    const problem = outcome ? outcome.problem : `${action.tool} on ${name} was broken off. See how far it got.`;
+    const problem = outcome ? escapeOutsideText(outcome.problem) : `${action.tool} on ${name} was broken off. See how far it got.`;
     agent.logActivity(action.tool, problem, { status: "failed" });
     return withPage(step, `⚠️ ${problem}`);
   }
+  noteKeyStep(agent, action, found.label);
   agent.logActivity(action.tool, done(name));
   return withPage(step, `✅ ${done(name)}.`);
 }

@@ -4,6 +4,7 @@ import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 
 it("lets a step that was given up change nothing of the next one", async () => {
   const agent = createDockedBrowserAgent();
+  agent.viewMode = "compact";
   agent.readPageSnapshot = () => new Promise(() => {});
   agent.getActiveWebview = () => ({ isLoading: () => false }) as never;
 
@@ -52,4 +53,26 @@ it("holds steps while the owner has the browser, and lets go in order", async ()
   await Promise.all(held);
   expect(done).toEqual(["stopped", "one", "two"]);
   expect(agent.activityLog.map(({ actionType }) => actionType)).toEqual(["agent_resume", "user_takeover"]);
+});
+
+it("leaves the owner ten minutes, and the step the time that is its own", async () => {
+  vi.useFakeTimers();
+  const agent = createDockedBrowserAgent();
+  agent.viewMode = "compact";
+  agent.getActiveWebview = () => ({ isLoading: () => false }) as never;
+  agent.readPageSnapshot = async () => {
+    const isAllowed = await agent.requestMandatoryApproval({ tool: "click" }, "Delete?", new AbortController().signal);
+    return isAllowed ? new Promise(() => {}) : "";
+  };
+  agent.setControlMode("user");
+  const result = agent.executeAction({ tool: "read_page" });
+  await vi.advanceTimersByTimeAsync(200_000);
+  agent.setControlMode("agent");
+  await vi.advanceTimersByTimeAsync(350_000);
+  agent.pendingApproval?.resolve(true);
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(agent.isAgentActing).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await result).toContain("WATCHDOG TIMEOUT (30s)");
+  vi.useRealTimers();
 });

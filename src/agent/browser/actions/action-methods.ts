@@ -2,6 +2,11 @@ import { getToolTimeoutMs, runStepWithTimeout } from "#common/guards/step-timeou
 import type { ActionMethods, DockedBrowserAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";
 import { runAction } from "./run-action.ts";
+import { startWorkClock } from "./work-clock.ts";
+
+/** The owner may take his time with an approval, or with a page that he has taken over. */
+const ownersTimeMs = 600_000;
+const outOfTime = Symbol("out of time");
 
 export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
   return {
@@ -12,15 +17,21 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
       const signal = callersSignal ? AbortSignal.any([controller.signal, callersSignal]) : controller.signal;
       const limitMs = timeoutMs && timeoutMs > 0 ? Math.round(timeoutMs) : getToolTimeoutMs(action);
 
-      const result = await runStepWithTimeout(() => runAction({ agent, action, signal }), { timeoutMs: limitMs, signal });
+      const stopClock = startWorkClock(agent, limitMs, () => controller.abort(outOfTime));
+      const result = await runStepWithTimeout(() => runAction({ agent, action, signal }), { timeoutMs: limitMs + ownersTimeMs, signal });
+      const isOutOfTime = controller.signal.reason === outOfTime;
+      stopClock();
+      if (agent.currentUrl) agent.recordSessionVisitedUrl(agent.currentUrl);
       // What is left of the step does nothing more.
       controller.abort();
       if (agent.activeActionAbortController === controller) agent.activeActionAbortController = null;
       if (agent.activeExecutionToken === token) rest();
 
       if (result.ok) return result.value;
+      // What the step has read of the page doesn't reach the model.
+      agent.forgetVisibleText();
+      if (result.timedOut || isOutOfTime) return describeTimeout(action.tool, limitMs);
       if (result.aborted) return `[🛑 ABORTED]: Action "${action.tool}" was cancelled via Stop button.`;
-      if (result.timedOut) return describeTimeout(action.tool, limitMs);
       return `❌ Action error (${action.tool}): ${result.error || "Execution failed"}`;
     },
 

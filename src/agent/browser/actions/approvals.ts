@@ -1,5 +1,6 @@
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent, PendingApproval } from "../core/contract.ts";
+import { withoutTypedText } from "./describe-step.ts";
 
 /** Shows the owner one request after the other. A request whose step has ended is denied and goes. */
 export function makeApprovals(agent: DockedBrowserAgent) {
@@ -13,17 +14,27 @@ export function makeApprovals(agent: DockedBrowserAgent) {
     await agent.ensureScreenVisible();
     if (signal.aborted) return false;
     return new Promise((resolve) => {
-      const answer = (isApproved: boolean) => {
-        const index = waiting.indexOf(request);
-        if (index < 0) return;
-        waiting.splice(index, 1);
-        signal.removeEventListener("abort", deny);
+      const close = (isApproved: boolean) => {
+        waiting.splice(waiting.indexOf(request), 1);
+        signal.removeEventListener("abort", drop);
         showNext();
         resolve(isApproved);
       };
-      const deny = () => answer(false);
+      const drop = () => close(false);
+      const answer = (isApproved: boolean) => {
+        if (!waiting.includes(request)) return;
+        agent.recordAuditChainReceipt({
+          category: "human_approval",
+          action: action.tool || "unknown",
+          target: actionText(action, "target", "url", "filePath"),
+          outcome: isApproved ? "approved" : "denied",
+          actor: "human_approved",
+          metadataSummary: withoutTypedText(action, description),
+        });
+        close(isApproved);
+      };
       const request: PendingApproval = { id: `apr_${Date.now()}`, action, description, resolve: answer };
-      signal.addEventListener("abort", deny);
+      signal.addEventListener("abort", drop);
       waiting.push(request);
       showNext();
     });

@@ -1,10 +1,69 @@
-import type { StateMethods } from "../core/contract.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { intuitDomain } from "#settings/business-sites.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { webContentsIdOf } from "../page/script-methods.ts";
+import type { ToolStep } from "./tool-step.ts";
 
 /** What tools beyond the browser may use of the agent. Getters, because a tool may run for minutes. */
-export interface ExtendedToolContext {
+export interface ExtendedToolContext
+  extends Pick<
+    DockedBrowserAgent,
+    | "logActivity" | "recordCapturedApiKeyHandle" | "captureOrToggleWebcam" | "execScriptInPage" | "navigateToUrl"
+    | "findVaultApiKey" | "saveVaultApiKey" | "validateFinishTaskClaim"
+  > {
   getCurrentUrl(): string;
   getCurrentTitle(): string;
-  logActivity: StateMethods["logActivity"];
+  getSafeMode(): boolean;
+  /** Null where the studio runs without its host. */
+  getShellBridge(): ShellBridge | null;
+  /** Asks the owner, unless he has just approved this very step. */
+  requestSafeApproval(action: AgentAction, description: string): Promise<boolean>;
+  getActiveWebviewId(): number | undefined;
+  /** Leaves a page of this machine for the tab that the prompt is about. Gives the web view's id. */
+  focusTabMatchingPromptDomain(prompt?: string): number | undefined;
+  getActiveCompanyName(): string;
   /** Ends with the step: a tool tests it before everything it changes. */
   signal: AbortSignal;
+}
+
+export function makeToolContext({ agent, signal }: ToolStep, isApproved: boolean): ExtendedToolContext {
+  const getActiveWebviewId = () => webContentsIdOf(agent.getActiveWebview()) ?? undefined;
+  return {
+    getCurrentUrl: () => agent.currentUrl,
+    getCurrentTitle: () => agent.currentTitle,
+    getSafeMode: () => agent.isSafeModeInForce(getTurnSessionId()),
+    getShellBridge,
+    logActivity: agent.logActivity,
+    requestSafeApproval: async (action, description) => {
+      return isApproved || agent.requestMandatoryApproval(action, description, signal);
+    },
+    recordCapturedApiKeyHandle: agent.recordCapturedApiKeyHandle,
+    captureOrToggleWebcam: agent.captureOrToggleWebcam,
+    execScriptInPage: agent.execScriptInPage,
+    navigateToUrl: (url, options) => agent.navigateToUrl(url, { signal, ...options }),
+    getActiveWebviewId,
+    focusTabMatchingPromptDomain(prompt = agent.lastUserPromptText) {
+      const domain = isLocalServerUrl(agent.currentUrl) ? domainIn(prompt) : "";
+      const tab = domain && agent.tabs.find(({ url }) => url.toLowerCase().includes(domain));
+      if (tab && tab.id !== agent.activeTabId) agent.switchTab(tab.id);
+      return getActiveWebviewId();
+    },
+    findVaultApiKey: agent.findVaultApiKey,
+    saveVaultApiKey: agent.saveVaultApiKey,
+    getActiveCompanyName: () => agent.getActiveProjectIdentityLock().companyName,
+    validateFinishTaskClaim: agent.validateFinishTaskClaim,
+    signal,
+  };
+}
+
+const quickBooks = phrasePattern("quickbooks", "qbo\\.intuit\\.com");
+
+function domainIn(prompt: string): string {
+  const host = /https?:\/\/([a-z\d.-]+\.[a-z]{2,})/i.exec(prompt)?.[1]?.toLowerCase();
+  if (host) return host.replace(/^www\./, "");
+  return quickBooks.test(prompt) ? intuitDomain : "";
 }

@@ -1,65 +1,102 @@
-import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
-import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
+import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
+import { aimStep } from "./aim-step.ts";
+import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
+import { withoutTypedText } from "./describe-step.ts";
+import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
+import { factsOf, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepVerdict } from "./step-guards.ts";
-import type { ToolStep } from "./tool-step.ts";
+import type { ToolHandler, ToolStep } from "./tool-step.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
-export async function runAction(step: ToolStep): Promise<string> {
-  const { agent, action, signal } = step;
+export async function runAction(wanted: ToolStep): Promise<string> {
+  const action = withoutOwnersFields(wanted.action, getOwnersWords(getTurnSessionId()));
+  const step = { ...wanted, action };
+  const { agent, signal } = step;
   const runInBrowser = browserTools.get(action.tool);
-  let verdict = judge(step);
-  if (runInBrowser && verdict.kind !== "refuse") {
-    await agent.ensureScreenVisible();
-    await agent.waitIfUserInControl(signal);
-    // Whoever had the browser may have changed what holds.
-    verdict = judge(step);
-  }
-  if (verdict.kind === "refuse") return refuse(step, verdict.text);
-  signal.throwIfAborted();
-  if (verdict.kind === "ask") {
-    const isApproved = await agent.requestMandatoryApproval(action, verdict.text, signal);
-    signal.throwIfAborted();
-    if (!isApproved) return noteDenial(step, verdict.text);
-  }
-  if (!runInBrowser) return runOtherTool(step);
+  if (!runInBrowser) return runPermitted(step, runOtherTool);
 
-  // After a reload of the studio, the dock is still opening the pages of its tabs.
-  const isOpening = agent.currentUrl !== "" && webContentsIdOf(agent.getActiveWebview()) === null;
-  if (isOpening && !wantedAddress(action)) await agent.waitForNetworkAndDomIdle();
+  // What is refused anyway must neither open the dock nor wait.
+  const verdict = guardAgentStep(action, factsOf(agent, noElement));
+  if (verdict.kind === "refuse") return refuse(step, verdict);
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();
-  agent.isAgentActing = true;
-  agent.emit();
-  return runInBrowser(verdict.kind === "navigate" ? { ...step, action: { ...action, url: verdict.url } } : step);
+  if (agent.shouldUseHeadlessBrowser(action)) return runPermitted(step, asActing(readInBackground));
+  const arrival = await enterBrowser(step);
+  signal.throwIfAborted();
+  if (arrival !== null) return arrival;
+  // Real Chrome has its own window.
+  if (agent.viewMode !== "chrome" && action.tool !== "open_real_chrome") {
+    await agent.ensureScreenVisible();
+    await agent.waitIfUserInControl(signal);
+    // After a reload of the studio, the dock is still opening the pages of its tabs.
+    const isOpening = agent.currentUrl !== "" && webContentsIdOf(agent.getActiveWebview()) === null;
+    if (isOpening && !wantedAddress(action)) await agent.waitForNetworkAndDomIdle();
+    if (!wantedAddress(action)) await showPageReadInBackground(step);
+  }
+  return runPermitted(step, asActing(runInBrowser));
 }
 
-function judge({ agent, action }: ToolStep): StepVerdict {
-  return guardAgentStep(action, {
-    executionMode: getExecutionMode(),
-    scopeLock: getActiveScopeLock(),
-    safeMode: agent.safeMode,
-    currentUrl: agent.currentUrl,
-    currentTitle: agent.currentTitle,
-    targetLabel: agent.lastSnapshotFingerprints.get(actionText(action, "target").replace("#", ""))?.label ?? "",
-    ownersWords: getLastRecordedUserPrompt(getTurnSessionId()),
-  });
+/** Runs the step once every rule allows it, and the owner, where one of them asks him. */
+async function runPermitted(
+  step: ToolStep,
+  run: (step: ToolStep, isApproved: boolean) => Promise<string>,
+): Promise<string> {
+  const { agent, signal } = step;
+  const isInBrowser = browserTools.has(step.action.tool);
+  let { action } = step;
+  let approved = "";
+  for (;;) {
+    if (isInBrowser) await agent.waitIfUserInControl(signal);
+    signal.throwIfAborted();
+    const aimed = await aimStep({ ...step, action });
+    signal.throwIfAborted();
+    if ("problem" in aimed) return aimed.problem;
+    const { element } = aimed;
+    action = aimed.action;
+    const facts = factsOf(agent, element);
+    const verdict = guardAgentStep(action, facts);
+    if (verdict.kind === "refuse") return refuse(step, verdict);
+    // What the page has become while the owner was thinking, he has not approved.
+    const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
+    if (verdict.kind !== "ask" || seen === approved) {
+      if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
+      return run({ ...step, action }, approved !== "");
+    }
+    if (verdict.spoken) sayAloud(verdict.spoken);
+    const isApproved = await agent.requestMandatoryApproval(action, verdict.text, signal);
+    signal.throwIfAborted();
+    if (!isApproved) return noteDenial({ ...step, action }, verdict.text, facts.safeMode);
+    approved = seen;
+  }
 }
 
-function refuse({ agent, action }: ToolStep, text: string): string {
-  agent.logActivity(action.tool, text, { status: "blocked" });
+function asActing(run: ToolHandler): ToolHandler {
+  return (step) => {
+    step.agent.isAgentActing = true;
+    step.agent.emit();
+    return runInOwnTab(step, run);
+  };
+}
+
+function sayAloud(text: string): void {
+  const settings = currentSettings.getState();
+  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(text, settings);
+}
+
+function refuse({ agent, action }: ToolStep, { text, summary = text }: Extract<StepVerdict, { kind: "refuse" }>): string {
+  agent.logActivity(action.tool, summary, { status: "blocked" });
   return text;
 }
 
-function noteDenial({ agent, action }: ToolStep, description: string): string {
-  // The log is stored in the clear, and what is typed may be a password.
-  const typed = typeof action.text === "string" ? action.text : "";
-  const summary = typed ? description.replaceAll(typed, "…") : description;
-  agent.logActivity(action.tool, `User denied action: ${summary}`, { status: "denied" });
-  return `User denied permission for action (${description}) in Safe Mode. Ask the user how they would like to proceed.`;
+function noteDenial({ agent, action }: ToolStep, description: string, isSafeMode: boolean): string {
+  agent.logActivity(action.tool, `User denied action: ${withoutTypedText(action, description)}`, { status: "denied" });
+  const where = isSafeMode ? " in Safe Mode" : "";
+  return `User denied permission for action (${description})${where}. Ask the user how they would like to proceed.`;
 }

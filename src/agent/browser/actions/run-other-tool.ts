@@ -1,31 +1,29 @@
 import { runExtendedAgentTool } from "#agent/tools/extended-tools.ts";
-import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { searchColdHistory } from "#conversation/memory/cold-recall.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { describeActivityLog } from "../core/activity-log.ts";
-import type { ToolStep } from "./tool-step.ts";
+import { makeToolContext } from "./extended-tool-context.ts";
+import type { ToolHandler, ToolStep } from "./tool-step.ts";
+import { saveMemory } from "./tools/save-memory.ts";
+import { searchColdHistory } from "./tools/search-cold-history.ts";
+import { vaultTools } from "./tools/vault.ts";
 
-/** The tools that need no page. */
-export async function runOtherTool({ agent, action, signal }: ToolStep): Promise<string> {
-  if (action.tool === "get_activity_log") return describeActivityLog(agent.activityLog);
-  if (action.tool === "search_cold_history") {
-    const query = actionText(action, "query", "text", "target").trim();
-    if (!query) return 'Please provide a non-empty "query" parameter for search_cold_history.';
-    const sessionId = getTurnSessionId().trim() || "default_session";
-    return searchColdHistory({
-      sessionId,
-      companyEntityId: agent.getActiveProjectIdentityLock()?.companyEntityId,
-      query,
-      excludedDomains: getMissionLedger(sessionId).cancelledDomains,
-      limit: Number(action.limit) || 5,
-    });
+/** The agent's own tools that need no page. */
+const ownTools: ReadonlyMap<string, ToolHandler> = new Map(Object.entries({
+  ...Object.fromEntries(vaultTools),
+  get_activity_log: async ({ agent }) => describeActivityLog(agent.activityLog),
+  save_memory: saveMemory,
+  search_cold_history: searchColdHistory,
+}));
+
+/** `isApproved`: the owner has just been asked about this step. */
+export async function runOtherTool(step: ToolStep, isApproved: boolean): Promise<string> {
+  const { agent, action } = step;
+  const ownTool = ownTools.get(action.tool);
+  if (ownTool) return ownTool(step);
+  const result = await runExtendedAgentTool(action, makeToolContext(step, isApproved));
+  if (result === null) return `Unknown browser tool: ${action.tool}`;
+  if (action.tool === "update_state_md") {
+    for (const video of agent.watchedVideoDetails.values()) video.notesSaved = true;
+    agent.persistWatchedVideos();
   }
-  const result = await runExtendedAgentTool(action, {
-    getCurrentUrl: () => agent.currentUrl,
-    getCurrentTitle: () => agent.currentTitle,
-    logActivity: agent.logActivity,
-    signal,
-  });
-  return result ?? `Unknown browser tool: ${action.tool}`;
+  return result;
 }

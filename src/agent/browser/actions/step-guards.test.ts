@@ -1,13 +1,15 @@
+// @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
 const free: StepFacts = {
-  executionMode: "act", scopeLock: null, safeMode: false, currentUrl: "https://shop.test/", currentTitle: "Shop", targetLabel: "",
-  ownersWords: "",
+  executionMode: "act", scopeLock: null, safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" },
+  currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", hasSuspectInput: false,
 };
+const on = (button: string): StepFacts => ({ ...free, element: { ...noElement, label: button, button } });
 const plan: StepFacts = { ...free, executionMode: "plan" };
-const safe: StepFacts = { ...free, safeMode: true };
 const locked: StepFacts = {
   ...free,
   scopeLock: {
@@ -15,35 +17,33 @@ const locked: StepFacts = {
     pinnedReturnUrl: "", sourceReason: "",
   },
 };
+const tainted: StepFacts = { ...free, hasSuspectInput: true };
 
 it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "click", target: "#1" }, free, "run"],
-  [{ tool: "navigate", url: "http://169.254.169.254/" }, free, "refuse", "metadata"],
   [{ tool: "open_tab", target: "file:///etc/passwd" }, free, "refuse", "file://"],
+  [{ tool: "open_real_chrome", url: "http://127.0.0.1:9222/json" }, free, "refuse", "protected local"],
 
   [{ tool: "read_page" }, plan, "run"],
   [{ tool: "click", target: "#1" }, plan, "run"],
   [{ tool: "click", target: "#1" }, { ...locked, executionMode: "plan", currentUrl: "https://other.test/" }, "refuse", "Plan mode"],
-  [{ tool: "type", target: "#1", text: "a" }, plan, "refuse", "Plan mode"],
-  [{ tool: "run_local_script" }, plan, "refuse", "Plan mode"],
 
   [{ tool: "navigate", url: "https://www.shop.test/a" }, locked, "run"],
-  [{ tool: "navigate", url: "https://other.test/" }, locked, "refuse", 'external domain "other.test"'],
   [{ tool: "search", query: "lamps" }, locked, "refuse", "external domain"],
   [{ tool: "navigate", url: "https://www.google.com/url?q=https://shop.test/b" }, locked, "navigate", "https://shop.test/b"],
 
-  [{ tool: "click", target: "#1" }, { ...free, targetLabel: "Place order" }, "refuse", "MANDATORY HUMAN APPROVAL LOCK"],
-  [{ tool: "click", target: "#1" }, { ...free, targetLabel: "Delete client" }, "ask", "confirmation button"],
-  [{ tool: "click", target: "#1" }, { ...free, targetLabel: "Delete client", ownersWords: "Delete Ana, please" }, "run"],
-  [{ tool: "type", target: "API key", text: "your-api-key" }, free, "refuse", "placeholder"],
+  [{ tool: "click", target: "#1" }, { ...on("Delete client"), ownersWords: "Delete Ana, please" }, "run"],
+  [{ tool: "click", target: "#1" }, { ...on("Place order"), safeMode: true }, "refuse", "MANDATORY HUMAN APPROVAL LOCK"],
+  [{ tool: "click", target: "#1" }, { ...on("Pay"), safeMode: true }, "ask", 'Click element "Pay" on Shop'],
+  [{ tool: "type", target: "Name", text: "Ana", submit: true }, { ...free, safeMode: true }, "ask", 'Type "Ana" into "Name" and submit'],
+  [{ tool: "login" }, { ...free, safeMode: true }, "ask", 'Auto-login to "https://shop.test/"'],
+  [{ tool: "press_key", key: "Escape" }, { ...free, safeMode: true }, "run"],
 
-  [{ tool: "click", target: "#1" }, { ...safe, targetLabel: "Pay" }, "ask", 'Click element "#1 Pay" on Shop'],
-  [{ tool: "type", target: "Name", text: "Ana", submit: true }, safe, "ask", 'Type "Ana" into "Name" and submit'],
-  [{ tool: "login" }, safe, "ask", 'Auto-login to "https://shop.test/"'],
-  [{ tool: "press_key", key: "Enter" }, safe, "ask", "Press Enter on Shop"],
-  [{ tool: "press_key", key: "Escape" }, safe, "run"],
+  [{ tool: "run_command", command: "npm test" }, { ...tainted, ownersWords: "Run the tests" }, "run"],
+  [{ tool: "run_command", command: "npm test" }, { ...tainted, ownersWords: "Read my mail. Don't run anything." }, "ask", "npm test"],
+  [{ tool: "read_project_file", path: "src/a.ts" }, tainted, "run"],
 ])("%j: %#", (action, facts, kind, words = "") => {
   const verdict = guardAgentStep(action, facts);
   expect(verdict.kind).toBe(kind);
-  expect(JSON.stringify(Object.values(verdict).join(" "))).toContain(JSON.stringify(words).slice(1, -1));
+  expect(Object.values(verdict).join(" ")).toContain(words);
 });

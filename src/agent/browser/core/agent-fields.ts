@@ -2,6 +2,7 @@ import { createRealChromeFields } from "../real-chrome/real-chrome-methods.ts";
 import { createSessionMemoryFields } from "../session-memory/session-memory-methods.ts";
 import { createSignInFields } from "../sign-in/sign-in-methods.ts";
 import { createHeadlessFields } from "../snapshot/headless-methods.ts";
+import { createSnapshotFields } from "../snapshot/snapshot-methods.ts";
 import { createVaultFields } from "../vault/vault-methods.ts";
 import { createVisionFields } from "../vision/vision-methods.ts";
 import { createAutonomyFields } from "./autonomy-methods.ts";
@@ -10,6 +11,7 @@ import type { AgentFields } from "./contract.ts";
 export function createAgentFields(): AgentFields {
   return {
     ...createAutonomyFields(),
+    ...createSnapshotFields(),
     ...createHeadlessFields(),
     ...createVisionFields(),
     ...createVaultFields(),
@@ -20,11 +22,15 @@ export function createAgentFields(): AgentFields {
     lastDockedViewMode: "compact",
     tabs: [],
     activeTabId: "",
+    ownersTabId: "",
+    tabNews: [],
+    companionVideoTabId: "",
     currentUrl: "",
     currentTitle: "",
     isLoading: false,
     tabWebviews: new Map(),
     pageDialogs: new Map(),
+    embeddedChallengeByTabId: new Map(),
 
     activeExecutionToken: 0,
     activeActionAbortController: null,

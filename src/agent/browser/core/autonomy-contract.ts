@@ -16,7 +16,7 @@ export interface AgentMemory {
 }
 
 /** One decision for the audit trail. */
-interface AuditReceipt {
+export interface AuditReceipt {
   category: string;
   action: string;
   target: string;
@@ -26,18 +26,25 @@ interface AuditReceipt {
 }
 
 export interface AutonomyFields {
+  /** As it was last chosen; `getEffectiveAutonomyGear` says what holds. */
   autonomyGear: AutonomyGear;
+  /** "always_full": every page is opened on screen. */
+  browserLaunchMode: AppSettings["browserLaunchMode"];
+  /** Of all companies. */
   memories: readonly AgentMemory[];
-  /** What the owner did while he had control. */
+  /** What the owner did while he had control, the newest last. */
   userObservationLog: readonly string[];
 }
 
+/** Where no chat is named, the one on screen is meant. */
 export interface AutonomyMethods {
   /** Gives the lease that the full-auto gear runs under, null in the other gears. */
   setAutonomyGear(gear: AutonomyGear, options?: { allowedOrigins?: readonly string[]; ttlMs?: number }): FullAutoLease | null;
-  /** The settings' gear again, once the lease has run out. */
-  getEffectiveAutonomyGear(): AutonomyGear;
-  getActiveFullAutoLease(): FullAutoLease | null;
+  /** The settings' gear wherever no lease holds: in other chats, for other companies, and once it has run out. */
+  getEffectiveAutonomyGear(sessionId?: string): AutonomyGear;
+  getActiveFullAutoLease(sessionId?: string): FullAutoLease | null;
+  /** Whether click, type and login need the owner's approval. */
+  isSafeModeInForce(sessionId?: string): boolean;
   /** Gives the notes of all companies. */
   saveMemory(
     memory: Partial<Omit<AgentMemory, "updatedAt">> & Pick<AgentMemory, "title" | "content">,

@@ -1,19 +1,103 @@
-// Not built yet.
 import { evaluateRegulatedDataPolicy } from "#common/guards/data-safety/regulated-data-policy.ts";
+import {
+  grantFullAutoLease, readFullAutoLease, revokeFullAutoLease, type FullAutoLease,
+} from "#conversation/limits/full-auto-lease.ts";
+import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getLastRecordedUserPrompt } from "#conversation/session/session-prompts.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { storeMemory } from "./agent-memories.ts";
+import { addAuditReceipt } from "./audit-receipts.ts";
 import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
 import type { DockedBrowserAgent } from "./contract.ts";
+import { sameInputs } from "./same-inputs.ts";
 
 export function createAutonomyFields(): AutonomyFields {
-  return { autonomyGear: "autonomous_standard", memories: [], userObservationLog: [] };
+  return { autonomyGear: "autonomous_standard", browserLaunchMode: "always_full", memories: [], userObservationLog: [] };
 }
 
 export function makeAutonomyMethods(agent: DockedBrowserAgent): AutonomyMethods {
+  let expiry: ReturnType<typeof setTimeout> | undefined;
+  const evaluate = sameInputs(evaluateOpenPages);
+  const companyId = () => agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+
   return {
-    setAutonomyGear: () => null,
-    getEffectiveAutonomyGear: () => agent.autonomyGear,
-    getActiveFullAutoLease: () => null,
-    saveMemory: () => agent.memories,
-    recordAuditChainReceipt: () => {},
-    evaluateCurrentRegulatedState: () => evaluateRegulatedDataPolicy({}),
+    setAutonomyGear(gear, { allowedOrigins = [], ttlMs } = {}) {
+      clearTimeout(expiry);
+      const holder = { sessionId: getCurrentChatSessionId(), companyEntityId: companyId() };
+      if (gear !== "full_auto_secure") {
+        revokeFullAutoLease(holder.sessionId, holder.companyEntityId);
+        shift(gear);
+        return null;
+      }
+      const task = `${getLastRecordedUserPrompt(holder.sessionId)} ${projectHub.getActiveProject()?.targetUrl ?? ""}`;
+      const origins = allowedOrigins.length > 0 ? allowedOrigins : inferLeaseOriginsFromText(task, agent.currentUrl);
+      const lease = grantFullAutoLease({ ...holder, allowedOrigins: origins, ...(ttlMs && { ttlMs }) });
+      expiry = setTimeout(() => shift(currentSettings.getState().autonomyGear), lease.ttlMs + 1);
+      agent.recordAuditChainReceipt(receiptOf(lease));
+      shift(gear);
+      return lease;
+    },
+
+    getEffectiveAutonomyGear(sessionId) {
+      const isLeased = agent.autonomyGear !== "full_auto_secure" || agent.getActiveFullAutoLease(sessionId) !== null;
+      return isLeased ? agent.autonomyGear : currentSettings.getState().autonomyGear;
+    },
+
+    getActiveFullAutoLease(sessionId = getCurrentChatSessionId()) {
+      if (agent.autonomyGear !== "full_auto_secure") return null;
+      const companyEntityId = companyId();
+      const lease = readFullAutoLease({ sessionId, companyEntityId });
+      // Granted before the first chat was there, it goes along with that chat's first prompt.
+      const early = lease ?? readFullAutoLease({ sessionId: "", companyEntityId });
+      if (!early || early === lease) return lease;
+      revokeFullAutoLease("", companyEntityId);
+      return grantFullAutoLease({ ...early, sessionId, ttlMs: early.expiresAt - Date.now() });
+    },
+
+    isSafeModeInForce: (sessionId) => agent.safeMode || agent.getEffectiveAutonomyGear(sessionId) === "guarded",
+
+    saveMemory(memory) {
+      agent.memories = storeMemory(memory, agent.getActiveProjectIdentityLock());
+      agent.emit();
+      return agent.memories;
+    },
+
+    recordAuditChainReceipt: (receipt) => addAuditReceipt(receipt, companyId()),
+
+    evaluateCurrentRegulatedState({ filePaths = [], rawPromptText = "", contextContentText = "" } = {}) {
+      const addresses = [agent.currentUrl, ...agent.tabs.map(({ url }) => url)].filter(Boolean);
+      if (filePaths.length === 0 && !rawPromptText && !contextContentText) return evaluate(...addresses);
+      return evaluateRegulatedDataPolicy({
+        currentUrl: agent.currentUrl,
+        openTabUrls: addresses,
+        contextFilePaths: filePaths,
+        promptText: rawPromptText,
+        attachedDataSample: contextContentText,
+      });
+    },
+  };
+
+  function shift(gear: AutonomyFields["autonomyGear"]): void {
+    agent.autonomyGear = gear;
+    agent.safeMode = gear === "guarded";
+    agent.emit();
+  }
+}
+
+function evaluateOpenPages(...openTabUrls: string[]) {
+  return evaluateRegulatedDataPolicy({ openTabUrls });
+}
+
+function receiptOf({ ttlMs, allowedOrigins }: FullAutoLease) {
+  const origins = allowedOrigins.join(", ");
+  return {
+    category: "human_approval",
+    action: "grant_full_auto_secure_lease",
+    target: origins || "(no-domain)",
+    outcome: "approved",
+    actor: "human_approved",
+    metadataSummary: `Full-Auto Secure granted for ${Math.round(ttlMs / 60_000)}m on [${origins}]`,
   };
 }

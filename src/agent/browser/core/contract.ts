@@ -1,16 +1,21 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { Listener } from "#platform/state/observable.ts";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { TabAccountMethods } from "../accounts/tabs/tab-accounts-contract.ts";
+import type { ContextMethods } from "../context/context-contract.ts";
+import type { NavigationFields, NavigationMethods } from "../page/navigation-contract.ts";
 import type { RealChromeFields, RealChromeMethods } from "../real-chrome/real-chrome-contract.ts";
 import type { SessionMemoryFields, SessionMemoryMethods } from "../session-memory/session-memory-contract.ts";
 import type { SignInFields, SignInMethods } from "../sign-in/sign-in-contract.ts";
 import type { HeadlessFields, HeadlessMethods } from "../snapshot/headless-contract.ts";
+import type { FrameWay, SnapshotFields, SnapshotMethods } from "../snapshot/snapshot-contract.ts";
+import type { TabFields, TabMethods } from "../tabs/tabs-contract.ts";
 import type { VaultFields, VaultMethods } from "../vault/vault-contract.ts";
-import type { VisionFields, VisionMethods } from "../vision/vision-contract.ts";
+import type { ElementBoundingBox, VisionFields, VisionMethods } from "../vision/vision-contract.ts";
 import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
 
 /**
@@ -24,6 +29,8 @@ export interface DockedBrowserAgent
     ActionMethods,
     TabMethods,
     PageMethods,
+    NavigationMethods,
+    SnapshotMethods,
     HeadlessMethods,
     VisionMethods,
     NavigationGuardMethods,
@@ -31,6 +38,7 @@ export interface DockedBrowserAgent
     TabAccountMethods,
     AutonomyMethods,
     VaultMethods,
+    ContextMethods,
     SignInMethods,
     RealChromeMethods,
     SessionMemoryMethods {}
@@ -65,6 +73,8 @@ export interface AgentTab {
   userProtected?: boolean;
   /** The page exists already: another one opened it. */
   adopt?: number;
+  /** From the last run, and not shown since: its page opens when it is. */
+  isAsleep?: boolean;
 }
 
 export interface PendingApproval {
@@ -110,11 +120,15 @@ export interface ProjectIdentityLock {
 interface SyncedProjectInfo {
   projectName: string;
   projectPath: string;
+  /** The app's address while it is being developed. */
+  targetUrl?: string;
+  liveServerUrl?: string;
 }
 
 /** The agent's state. Methods change it and then call `emit`. */
 export interface AgentFields
-  extends AutonomyFields, HeadlessFields, VisionFields, VaultFields, SignInFields, RealChromeFields, SessionMemoryFields {
+  extends TabFields, NavigationFields, AutonomyFields, SnapshotFields, HeadlessFields, VisionFields, VaultFields, SignInFields, RealChromeFields,
+    SessionMemoryFields {
   viewMode: ViewMode;
   lastDockedViewMode: ViewMode;
   tabs: readonly AgentTab[];
@@ -159,17 +173,29 @@ export interface AgentFields
   recentConsoleErrors: readonly string[];
 }
 
-/** What screens and other services see of the agent: the same object until the next change. */
+/**
+ * What screens and other services see of the agent: the same object until the next change. Safe mode and gear are those
+ * that hold in the chat on screen; notes and vault entries are the active company's.
+ */
 export type AgentStateSnapshot = Readonly<
   Pick<
     AgentFields,
-    | "viewMode" | "lastDockedViewMode" | "tabs" | "activeTabId" | "currentUrl" | "currentTitle" | "isLoading"
+    | "viewMode" | "lastDockedViewMode" | "tabs" | "activeTabId" | "ownersTabId" | "currentUrl" | "currentTitle" | "isLoading"
     | "isAgentActing" | "agentStatusText" | "agentCursorOverlay" | "pendingApproval" | "controlMode" | "safeMode" | "autonomyGear"
-    | "activityLog" | "activeProjectPath" | "recentConsoleErrors"
+    | "userObservationLog" | "browserLaunchMode" | "activityLog" | "memories" | "vaultEntries" | "projectInfo" | "activeProjectPath"
+    | "recentConsoleErrors" | "webcamActive" | "lastWebcamSnapshotUrl"
+    | "realChromeRunning" | "realChromeTabs" | "realChromeActiveTargetId" | "realChromeActiveProfileEmail" | "realChromeWindowCount"
   >
 > & {
   activeCompanyEntityId: string;
   activePartition: string;
+  /** Under which the agent works in the chat on screen. */
+  fullAutoLease: FullAutoLease | null;
+  /** Financial, payroll or tax data is in play. */
+  isRegulatedTaxPayrollMode: boolean;
+  regulatedModeReasons: readonly string[];
+  /** The numbered elements of the last reading. */
+  elementBoundingBoxes: readonly ElementBoundingBox[];
 };
 
 export interface StateMethods {
@@ -192,7 +218,10 @@ export interface ControlMethods {
   setControlMode(mode: ControlMode): void;
   /** Ends early when the signal does. */
   waitIfUserInControl(signal: AbortSignal): Promise<void>;
-  setViewMode(mode: ViewMode): void;
+  /** "chrome" with an address opens it there; false when that failed. Leaving it keeps its windows open. */
+  setViewMode(mode: ViewMode, options?: { targetUrl?: string; accountEmail?: string }): Promise<boolean>;
+  /** Back from real Chrome to the docked tab that was left for it. */
+  restoreDockedViewMode(): void;
   /** Opens the dock where the browser is hidden. */
   ensureScreenVisible(): Promise<void>;
 }
@@ -203,40 +232,6 @@ export interface ActionMethods {
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
   requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal): Promise<boolean>;
-}
-
-type TabAccountPatch = Partial<
-  Pick<
-    AgentTab,
-    | "partition" | "signedInAccount" | "expectedAccount" | "profileLabel" | "accountMatchStatus" | "matchedWrongCompany"
-    | "mismatchReason" | "hasUnsavedFormState"
-  >
->;
-
-export interface TabMethods {
-  /** The new tab becomes the active one. */
-  addTab(start?: Partial<Omit<AgentTab, "id">>): AgentTab;
-  /** Takes a tab's id, "#2", or words of its title or address. */
-  findTabByQueryOrId(query: string): AgentTab | null;
-  switchTab(idOrQuery: string): void;
-  closeTab(idOrQuery: string): void;
-  updateTabUrlAndTitle(tabId: string, url?: string, title?: string, isLoading?: boolean): void;
-  /** Gives the active tab another address, and the partition that it belongs in. The caller emits. */
-  syncActiveTabMetadata(url?: string, title?: string): void;
-  /** An empty text replaces what was there, a missing field doesn't. */
-  updateTabAccountMetadata(tabId: string, patch: TabAccountPatch): void;
-  registerTabWebview(tabId: string, element: DockedWebviewElement | null): void;
-  getActiveWebview(): DockedWebviewElement | null;
-}
-
-interface NavigateOptions {
-  /** Also when the owner has taken the active tab over, or it is another company's. */
-  forceCurrentTab?: boolean;
-  openInNewTab?: boolean;
-  partition?: string;
-  expectedAccount?: string;
-  profileLabel?: string;
-  signal?: AbortSignal;
 }
 
 interface TrustedText {
@@ -253,26 +248,21 @@ interface TrustedText {
 type TargetCheck = { ok: true } | { ok: false; abortedMessage: string };
 
 export interface PageMethods {
-  /** Ends when the page has loaded and settled, or its time is up. */
-  navigateToUrl(url: string, options?: NavigateOptions): Promise<{ ok: boolean; error?: string }>;
   /** The page as the model reads it: address, title, text and numbered elements. */
   readPageSnapshot(): Promise<string>;
   /** A numbered target ("#12") must still be the element that the last reading showed; others pass. */
-  verifyNumericTargetFingerprintBeforeAct(target: string): Promise<TargetCheck>;
+  verifyNumericTargetFingerprintBeforeAct(
+    target: string,
+    expected?: { expectedLabel?: string; expectedHref?: string },
+  ): Promise<TargetCheck>;
   /** The script's value, or an object with the reason as `error`. */
-  execScriptInPage(script: string, options?: { timeoutMs?: number }): Promise<unknown>;
+  execScriptInPage(script: string, options?: { timeoutMs?: number; frame?: FrameWay }): Promise<unknown>;
   /**
    * False when it didn't get through to the end: the page refused it, the signal came, or the owner has or took
    * control. From that moment on nothing reaches the page.
    */
   sendNativeTrustedClick(x: number, y: number, signal: AbortSignal): Promise<boolean>;
   sendNativeTrustedText(text: TrustedText, signal: AbortSignal): Promise<boolean>;
-  /** Ends when the page has loaded and stands still, or after a few seconds. */
-  waitForNetworkAndDomIdle(): Promise<void>;
-  /** A page that wants to see a human. */
-  isWebviewChallengeScreen(): boolean;
-  /** What the model is told of the browser before every step. */
-  getDynamicBrowserStateContext(hint: string, isContinuation: boolean, directorQaEnabled: boolean): string;
 }
 
 type Known404Check = { blocked: false } | { blocked: true; fallbackUrl: string };

@@ -14,16 +14,21 @@ export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
       if (agent.controlMode === mode) return;
       agent.controlMode = mode;
       const page = agent.currentTitle || agent.currentUrl || "browser";
+      const observe = (what: string) => {
+        agent.userObservationLog = [...agent.userObservationLog, `${what} on ${agent.currentTitle} (${agent.currentUrl})`];
+      };
       if (mode === "user") {
         humanControlHandoff.enterHumanControl(`User took control on ${page}`);
-        agent.tabs = agent.tabs.map((tab) => (tab.id === agent.activeTabId ? { ...tab, userProtected: true } : tab));
+        agent.markTabUserProtected(agent.activeTabId, true);
         agent.agentCursorOverlay = null;
         agent.agentStatusText = "⏸️ Paused — You are in control (Vyra Bot is watching your actions...)";
+        observe('User clicked "Take Control"');
         agent.logActivity("user_takeover", `User took manual control of browser on ${page} — Agent paused & watching`);
         return;
       }
       humanControlHandoff.completeSettlingImmediately();
       agent.agentStatusText = "🤖 Control returned to Vyra Bot";
+      observe("User returned control to Vyra Bot");
       agent.logActivity("agent_resume", `User gave browser control back to Vyra Bot on ${page}`);
       const released = heldSteps;
       heldSteps = [];
@@ -46,14 +51,22 @@ export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
       });
     },
 
-    setViewMode(mode) {
-      if (agent.viewMode === mode) return;
+    async setViewMode(mode, { targetUrl, accountEmail } = {}) {
+      if (mode === "chrome" && targetUrl) return agent.openRealChromeTab(targetUrl, accountEmail);
+      if (agent.viewMode === mode) return true;
+      if (mode === "chrome") agent.captureDockedTabSnapshotBeforeChrome();
+      if (agent.viewMode === "chrome") agent.restorePreservedDockedStateAfterChromeExit();
       agent.viewMode = mode;
       if (dockedViewModes.has(mode)) agent.lastDockedViewMode = mode;
       agent.emit();
+      return true;
     },
 
+    restoreDockedViewMode: () => void agent.setViewMode(agent.lastDockedViewMode),
+
     async ensureScreenVisible() {
+      // The page in front is real Chrome's, which the dock would cover.
+      if (agent.viewMode === "chrome") return;
       sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });
       if (agent.viewMode !== "closed") return;
       agent.setViewMode(agent.lastDockedViewMode);

@@ -20,11 +20,12 @@ import { makeSignInMethods } from "../sign-in/sign-in-methods.ts";
 import { makeHeadlessMethods } from "../snapshot/headless-methods.ts";
 import { makeSnapshotMethods } from "../snapshot/snapshot-methods.ts";
 import { refreshSwarmBoard } from "../swarm-bus.ts";
-import { keepTabs } from "../tabs/keep-tabs.ts";
+import { startTabs } from "../tabs/start-tabs.ts";
 import { makeTabMethods } from "../tabs/tab-methods.ts";
-import { makeVaultMethods } from "../vault/vault-methods.ts";
+import { followVault, makeVaultMethods } from "../vault/vault-methods.ts";
 import { makeVisionMethods } from "../vision/vision-methods.ts";
 import { activityLog } from "./activity-log.ts";
+import { followMemories } from "./agent-memories.ts";
 import { createAgentFields } from "./agent-fields.ts";
 import { makeAutonomyMethods } from "./autonomy-methods.ts";
 import type { AgentFields, DockedBrowserAgent } from "./contract.ts";
@@ -51,12 +52,12 @@ export function createDockedBrowserAgent(): DockedBrowserAgent {
     ...makeIdentityMethods(agent),
     ...makeTabAccountMethods(agent),
     ...makeAutonomyMethods(agent),
-    ...makeHeadlessMethods(),
+    ...makeHeadlessMethods(agent),
     ...makeVisionMethods(agent),
     ...makeVaultMethods(agent),
     ...makeSignInMethods(agent),
     ...makeRealChromeMethods(agent),
-    ...makeSessionMemoryMethods(),
+    ...makeSessionMemoryMethods(agent),
   };
   return Object.assign(agent, methods);
 }
@@ -75,12 +76,15 @@ export function startBrowserAgent(): () => void {
   agent.applySettings(currentSettings.getState());
   showLog();
   agent.loadPersistedKnown404RoutesSync();
+  agent.loadPersistedWatchedVideos();
   void refreshSwarmBoard();
   const stops = [
     currentSettings.subscribe(agent.applySettings),
     activityLog.subscribe(showLog),
     onDeadRoutesChange(agent.loadPersistedKnown404RoutesSync),
-    keepTabs(agent),
+    followVault(agent),
+    followMemories(agent),
+    startTabs(agent),
     followActiveCompany(agent),
     startHandoffWatch(agent),
   ];

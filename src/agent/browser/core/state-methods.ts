@@ -1,24 +1,28 @@
 import { createId } from "#common/ids.ts";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { observable } from "#platform/state/observable.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
 import { activityLog, addLogEntry } from "./activity-log.ts";
-import type { AgentStateSnapshot, DockedBrowserAgent, StateMethods } from "./contract.ts";
+import type { DockedBrowserAgent, StateMethods } from "./contract.ts";
+import { makeSnapshot } from "./state-snapshot.ts";
 
 export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
-  let shown: ReturnType<typeof observable<AgentStateSnapshot>> | undefined;
+  const snapshot = makeSnapshot(agent);
+  let shown: ReturnType<typeof observable<ReturnType<typeof snapshot>>> | undefined;
   // Made with the first use, when the agent has all its methods.
-  const state = () => (shown ??= observable(snapshotOf(agent)));
+  const state = () => (shown ??= observable(snapshot()));
+  let settingsGear: AppSettings["autonomyGear"] | undefined;
 
   return {
     getState: () => state().getState(),
     subscribe: (listener) => state().subscribe(listener),
-    emit: () => state().update(snapshotOf(agent)),
+    emit: () => state().update(snapshot()),
 
-    applySettings({ autonomyGear }) {
-      if (agent.autonomyGear === autonomyGear) return;
-      agent.autonomyGear = autonomyGear;
-      agent.safeMode = autonomyGear === "guarded";
-      agent.emit();
+    applySettings({ autonomyGear, browserLaunchMode }) {
+      agent.browserLaunchMode = browserLaunchMode;
+      // Another setting that changes must not end a lease.
+      if (settingsGear !== autonomyGear) agent.setAutonomyGear(autonomyGear);
+      settingsGear = autonomyGear;
     },
 
     logActivity(actionType, summary, { url = agent.currentUrl, details, status = "completed" } = {}) {
@@ -39,30 +43,5 @@ export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
       agent.recentConsoleErrors = [];
       agent.emit();
     },
-  };
-}
-
-function snapshotOf(agent: DockedBrowserAgent): AgentStateSnapshot {
-  const { companyEntityId, partition } = agent.getWorkspacePartitionForActiveCompany();
-  return {
-    viewMode: agent.viewMode,
-    lastDockedViewMode: agent.lastDockedViewMode,
-    tabs: agent.tabs,
-    activeTabId: agent.activeTabId,
-    currentUrl: agent.currentUrl,
-    currentTitle: agent.currentTitle,
-    isLoading: agent.isLoading,
-    isAgentActing: agent.isAgentActing,
-    agentStatusText: agent.agentStatusText,
-    agentCursorOverlay: agent.agentCursorOverlay,
-    pendingApproval: agent.pendingApproval,
-    controlMode: agent.controlMode,
-    safeMode: agent.safeMode,
-    autonomyGear: agent.autonomyGear,
-    activityLog: agent.activityLog,
-    activeProjectPath: agent.activeProjectPath,
-    recentConsoleErrors: agent.recentConsoleErrors,
-    activeCompanyEntityId: companyEntityId,
-    activePartition: partition,
   };
 }

@@ -33,6 +33,11 @@ class HumanControlHandoff {
     return this.#snapshot;
   }
 
+  /** The same object until there is something to tell. */
+  getState(): HandoffSnapshot {
+    return this.#told.getState();
+  }
+
   subscribe(listener: Listener<HandoffSnapshot>): () => void {
     return this.#told.subscribe(listener);
   }

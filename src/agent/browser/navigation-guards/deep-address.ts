@@ -1,10 +1,8 @@
 import { getBridgeState } from "../../ide-bridge/bridge-methods.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
-import type { SessionMemoryMethods } from "../session-memory/session-memory-contract.ts";
 import { isUnder, routeOf, type PageRoute } from "./page-route.ts";
 
 const openHosts = new Set(["", "localhost", "127.0.0.1", "google.com", "duckduckgo.com", "bing.com"]);
@@ -13,11 +11,10 @@ const jobberPages = new Set([
   "/expenses", "/automations",
 ]);
 const messengerPage = /^\/(?:(?:messages|e2ee|t|reel|videos)(?:\/|$)|watch)/;
-const closingMarks = /(?<![.,;!?])[.,;!?]+$/;
 
 export function makeDeepAddressMethods(
   agent: DockedBrowserAgent,
-): Pick<NavigationGuardMethods, "verifyDeepUrlProvenance" | "registerDiscoveredUrl"> & Pick<SessionMemoryMethods, "recordUserPromptUrls"> {
+): Pick<NavigationGuardMethods, "verifyDeepUrlProvenance" | "registerDiscoveredUrl"> {
   return {
     verifyDeepUrlProvenance(address) {
       const route = routeOf(address);
@@ -47,14 +44,6 @@ export function makeDeepAddressMethods(
       if (!route?.comparable) return;
       agent.discoveredPageHrefs.add(route.comparable);
       if (route.path !== "/") agent.discoveredPageHrefs.add(route.path).add(route.path.toLowerCase());
-    },
-
-    recordUserPromptUrls(prompt) {
-      for (const address of webAddressesIn(prompt)) agent.registerDiscoveredUrl(address.replace(closingMarks, ""));
-      for (const [run] of prompt.matchAll(/\/[\w.~:/?#[\]@!$&()*+,;=%-]{4,}/g)) {
-        const path = run.replace(closingMarks, "").replace(/(?<!\/)\/+$/, "");
-        if (path.startsWith("/")) agent.discoveredPageHrefs.add(path).add(path.toLowerCase());
-      }
     },
   };
 

@@ -1,16 +1,21 @@
-import type { PageWorld } from "../snapshot/number-elements.ts";
+import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
-/** Runs in the page: chooses an option of the list that `findTarget` found, by its words or its value. False without one. */
-export function chooseOption(wanted: string): boolean {
+/** Runs in the page: chooses an option of the list that `findTarget` found, by its words or its value. "" or what is wrong. */
+export function chooseOption(wanted: string): string {
   const element = (globalThis as PageWorld).daravorTarget;
-  if (element?.localName !== "select") return false;
+  if (element?.localName !== "select") return "It is no list to choose from.";
   const list = element as HTMLSelectElement;
   const options = [...list.options].filter(({ disabled }) => !disabled);
-  const words = wanted.trim().toLowerCase();
-  const option = options.find(({ text, value }) => text.trim().toLowerCase() === words || value.toLowerCase() === words)
-    ?? options.find(({ text }) => text.toLowerCase().includes(words));
-  if (!option) return false;
+  const tidy = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
+  const words = tidy(wanted);
+  const close = options.filter(({ text }) => tidy(text).includes(words));
+  const option = options.find(({ text }) => tidy(text) === words) ?? options.find(({ value }) => tidy(value) === words) ?? close[0];
+  if (!option || !words) {
+    const alike = options.filter(({ text }) => tidy(text).startsWith(words.slice(0, 1)));
+    const some = (alike.length > 0 ? alike : options).slice(0, 40).map(({ text }) => `"${text.trim()}"`);
+    return `It has no option "${wanted}". Some of its ${options.length} options: ${some.join(", ")}.`;
+  }
   option.selected = true;
   for (const type of ["input", "change"]) list.dispatchEvent(new Event(type, { bubbles: true }));
-  return true;
+  return "";
 }

@@ -1,43 +1,61 @@
-import type { PageWorld } from "../snapshot/number-elements.ts";
+import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
-/** Where an element can be hit, and what it is called. */
-export type FoundTarget = { label: string; tagName: string; x: number; y: number } | { problem: string };
+/** Where an element can be hit, in the pixels of its document, and what it is called. */
+export type FoundTarget =
+  | { label: string; tagName: string; x: number; y: number }
+  /** Missing: another frame may have it. */
+  | { problem: string; isMissing?: boolean };
 
 /**
- * Runs in the page: brings the element that a step names into view. A target is "#12", the element's own words,
- * or a selector.
+ * Runs in the page after a reading: brings the element that a step names into view. A target is "#12", the element's own
+ * words, or a selector.
  */
 export async function findTarget(target: string): Promise<FoundTarget> {
   const world = globalThis as PageWorld;
-  const map = world.__vyraElementMap ?? new Map<string, Element>();
-  const describe = world.daravorDescribe ?? (() => ({ tagName: "", label: "", href: "" }));
+  const { daravorKit: kit, __vyraElementMap: map = new Map<string, Element>(), daravorUsable: usable = [] } = world;
+  if (!kit) return { problem: `There is no "${target}" on this page.`, isMissing: true };
+  const own = (name: "querySelectorAll" | "body") => Reflect.get(Document.prototype, name, document) as unknown;
+  const isSeen = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
+  const number = /^\[?#?(v?\d+)\]?$/i.exec(target.trim())?.[1];
+  // As the reading writes it: button "Save".
+  const wanted = (/^(?:\[?#\d+\]? )?[\w ]+ "(.+)"$/.exec(target.trim())?.[1] ?? target).replace(/\s+/g, " ").trim().toLowerCase();
 
   const findByWords = (): Element[] => {
-    const wanted = target.replace(/\s+/g, " ").trim().toLowerCase();
-    const labelled = [...map.values()].filter((element) => element.isConnected).map((element) => ({ element, ...describe(element) }));
+    const labelled = usable.filter(isSeen).map((element) => ({ element, ...kit.describe(element) }));
     const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted);
-    const close = exact.length > 0 ? exact : labelled.filter(({ label }) => label.toLowerCase().includes(wanted));
+    const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => label.toLowerCase().includes(wanted));
+    // A label is there for fields that can't be seen themselves.
+    const close = matching.filter(({ element }) => {
+      const field = element.localName === "label" ? (element as HTMLLabelElement).control : null;
+      return !field || matching.every((other) => other.element !== field);
+    });
     // Several links to one page are as good as one.
     const isOneLink = close.every(({ href }) => href && href === close[0]?.href);
     return (isOneLink ? close.slice(0, 1) : close).map(({ element }) => element);
   };
   const findBySelector = (): Element[] => {
     try {
-      return [...document.querySelectorAll(target)].filter((element) => element.checkVisibility());
+      return [...(own("querySelectorAll") as Document["querySelectorAll"]).call(document, target)].filter(isSeen);
     } catch {
       return [];
     }
   };
+  /** Pages also listen to clicks on things that don't look like it. */
+  const findPlainText = (): Element[] => {
+    const texts = document.createTreeWalker(own("body") as Node, NodeFilter.SHOW_TEXT);
+    const found: Element[] = [];
+    while (texts.nextNode()) {
+      const { data, parentElement } = texts.currentNode as Text;
+      if (parentElement && data.replace(/\s+/g, " ").trim().toLowerCase() === wanted && isSeen(parentElement)) found.push(parentElement);
+    }
+    return found;
+  };
 
-  const number = /^#?(\d+)$/.exec(target.trim())?.[1];
-  let candidates: Element[];
-  if (number) candidates = [map.get(number)].filter((element) => element !== undefined);
-  else {
-    candidates = findByWords();
-    if (candidates.length === 0) candidates = findBySelector();
-  }
+  let candidates: Element[] = [];
+  if (number) candidates = [number, number.toUpperCase(), number.toLowerCase()].flatMap((form) => map.get(form) ?? []).slice(0, 1);
+  else if (wanted) for (const find of [findByWords, findBySelector, findPlainText]) if (candidates.length === 0) candidates = find();
   const [element, ...others] = candidates;
-  if (!element?.isConnected) return { problem: `There is no "${target}" on this page.` };
+  if (!element?.isConnected) return { problem: `There is no "${target}" on this page.`, isMissing: true };
   if (others.length > 0) {
     const ids = [...map].filter(([, candidate]) => candidates.includes(candidate)).map(([id]) => `#${id}`);
     return { problem: `"${target}" names ${candidates.length} elements${ids.length > 0 ? ` (${ids.slice(0, 12).join(", ")})` : ""}. Name one by its number.` };
@@ -45,43 +63,48 @@ export async function findTarget(target: string): Promise<FoundTarget> {
   if ((element as HTMLButtonElement).disabled) return { problem: `"${target}" is disabled.` };
 
   const boxOf = () => [...element.getClientRects()].find(({ width, height }) => width > 0 && height > 0);
-  const isInView = ({ top, bottom, left, right }: DOMRect) => {
-    const view = element.ownerDocument.defaultView ?? window;
-    return top >= 0 && left >= 0 && bottom <= view.innerHeight && right <= view.innerWidth;
+  const isInView = ({ top, bottom, left, right }: DOMRect) => top >= 0 && left >= 0 && bottom <= innerHeight && right <= innerWidth;
+  /** What slides in has to arrive before it can be hit. */
+  const waitUntilStill = async () => {
+    let last = boxOf();
+    for (let look = 0; look < 15; look += 1) {
+      await new Promise((resolve) => setTimeout(resolve, 30));
+      const now = boxOf();
+      if (now?.x === last?.x && now?.y === last?.y && now?.width === last?.width) break;
+      last = now;
+    }
   };
+  const bringIntoView = () => element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
+  const findFreePoint = (box: DOMRect) => {
+    const root = element.getRootNode() as Document | ShadowRoot;
+    const places = [[0.5, 0.5], [0.2, 0.5], [0.8, 0.5], [0.5, 0.2], [0.5, 0.8]] as const;
+    const labels = [...((element as HTMLInputElement).labels ?? [])];
+    return places.map(([right, down]) => ({ x: box.x + box.width * right, y: box.y + box.height * down })).find(({ x, y }) => {
+      const hit = root.elementFromPoint(x, y);
+      // A click on the label reaches its field.
+      return hit !== null && (kit.contains(element, hit) || labels.some((label) => kit.contains(label, hit)));
+    });
+  };
+
   const first = boxOf();
   if (!first) return { problem: `"${target}" can't be seen.` };
-  if (!isInView(first) || element.ownerDocument !== document) {
-    element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
-    await new Promise((resolve) => setTimeout(resolve, 50));
+  if (!isInView(first)) bringIntoView();
+  await waitUntilStill();
+  let box = boxOf();
+  let free = box && findFreePoint(box);
+  if (box && !free) {
+    // Often it is only a bar at the edge of the page that lies over it.
+    bringIntoView();
+    await waitUntilStill();
+    box = boxOf();
+    free = box && findFreePoint(box);
   }
-  const box = boxOf();
   if (!box) return { problem: `"${target}" can't be seen.` };
-
-  const owns = (hit: Element | null) => {
-    for (let node: Node | null = hit; node; node = node instanceof ShadowRoot ? node.host : node.parentNode) {
-      if (node === element) return true;
-    }
-    // A click on the label reaches its field.
-    return hit !== null && [...((element as HTMLInputElement).labels ?? [])].some((label) => label.contains(hit));
-  };
-  const root = element.getRootNode() as Document | ShadowRoot;
-  const places = [[0.5, 0.5], [0.2, 0.5], [0.8, 0.5], [0.5, 0.2], [0.5, 0.8]] as const;
-  const points = places.map(([right, down]) => ({ x: box.x + box.width * right, y: box.y + box.height * down }));
-  const free = points.find(({ x, y }) => owns(root.elementFromPoint(x, y)));
   if (!free) {
-    const [centre = { x: 0, y: 0 }] = points;
-    const cover = root.elementFromPoint(centre.x, centre.y);
-    const words = (cover as HTMLElement | null)?.innerText?.replace(/\s+/g, " ").trim().slice(0, 60);
+    const words = kit.tidy((kit.coverOf(element) as HTMLElement | null)?.innerText).slice(0, 60);
     return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.` };
   }
-
-  let { x, y } = free;
-  for (let frame = element.ownerDocument.defaultView?.frameElement; frame; frame = frame.ownerDocument.defaultView?.frameElement) {
-    const { left, top } = frame.getBoundingClientRect();
-    x += left + frame.clientLeft;
-    y += top + frame.clientTop;
-  }
   world.daravorTarget = element;
-  return { ...describe(element), x, y };
+  const { label, tagName } = kit.describe(element);
+  return { label, tagName, ...free };
 }

@@ -1,5 +1,4 @@
-import type { TrustedInput } from "#common/operations/page-driver-operations.ts";
-import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import type { ChromeInput } from "#common/operations/real-chrome-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 import { webContentsIdOf } from "./script-methods.ts";
@@ -8,15 +7,24 @@ import { webContentsIdOf } from "./script-methods.ts";
 const longestTypedLikeAPerson = 150;
 const longestTyped = 1000;
 
+/** The host's input for one page. */
+interface PageInput {
+  /** The docked tab that shows it, "" in real Chrome. */
+  tabId: string;
+  perform(input: ChromeInput): Promise<{ ok: boolean }>;
+  cancel(): Promise<unknown> | undefined;
+  insertText(text: string): void;
+}
+
 export function makeInputMethods(
   agent: DockedBrowserAgent,
 ): Pick<PageMethods, "sendNativeTrustedClick" | "sendNativeTrustedText"> {
   return {
-    sendNativeTrustedClick: (x, y, signal) => perform(agent.getActiveWebview(), { kind: "click", x, y }, signal),
+    sendNativeTrustedClick: (x, y, signal) => perform(findPage(), { kind: "click", x, y }, signal),
 
     async sendNativeTrustedText({ text, submit, ...field }, signal) {
       // The same page to the end, whichever tab the owner looks at meanwhile.
-      const page = agent.getActiveWebview();
+      const page = findPage();
       const typing = { ...field, kind: "type" } as const;
       if (text.length <= longestTyped) {
         return perform(page, { ...typing, text, submit, humanJitter: text.length <= longestTypedLikeAPerson }, signal);
@@ -28,29 +36,44 @@ export function makeInputMethods(
     },
   };
 
+  function findPage(): PageInput | null {
+    const bridge = getShellBridge();
+    if (agent.viewMode === "chrome") {
+      const perform = bridge?.chromeTrustedInput;
+      return perform ? {
+        tabId: "",
+        perform,
+        cancel: () => bridge.chromeCancelInput?.(),
+        insertText: (text) => void bridge.chromeInput?.({ type: "insertText", text }).catch(() => {}),
+      } : null;
+    }
+    const page = agent.getActiveWebview();
+    const webContentsId = webContentsIdOf(page);
+    const perform = bridge?.nativeWebviewInput777;
+    return page && webContentsId && perform ? {
+      tabId: agent.activeTabId,
+      perform: (input) => perform({ ...input, webContentsId }),
+      cancel: () => bridge.nativeCancelInput777?.({ webContentsId }),
+      insertText: (text) => page.insertText(text),
+    } : null;
+  }
+
   function mayAct(signal: AbortSignal): boolean {
     return !signal.aborted && agent.controlMode === "agent";
   }
 
-  async function perform(
-    page: DockedWebviewElement | null,
-    input: Omit<TrustedInput, "webContentsId">,
-    signal: AbortSignal,
-  ): Promise<boolean> {
-    const bridge = getShellBridge();
-    const webContentsId = webContentsIdOf(page);
-    if (!bridge?.nativeWebviewInput777 || !webContentsId || !mayAct(signal)) return false;
-
+  async function perform(page: PageInput | null, input: ChromeInput, signal: AbortSignal): Promise<boolean> {
+    if (!page || !mayAct(signal)) return false;
     const [x, y] = [input.x, input.y].map((place) => Math.max(4, Math.round(place))) as [number, number];
-    agent.agentCursorOverlay = { tabId: agent.activeTabId, x, y };
+    agent.agentCursorOverlay = page.tabId ? { tabId: page.tabId, x, y } : null;
     agent.emit();
 
-    const cancel = () => void bridge.nativeCancelInput777?.({ webContentsId }).catch(() => {});
+    const cancel = () => void page.cancel()?.catch(() => {});
     signal.addEventListener("abort", cancel);
     const stopWatching = agent.subscribe(({ controlMode }) => {
       if (controlMode === "user") cancel();
     });
-    const reply = await bridge.nativeWebviewInput777({ ...input, webContentsId, x, y }).catch(() => ({ ok: false }));
+    const reply = await page.perform({ ...input, x, y }).catch(() => ({ ok: false }));
     signal.removeEventListener("abort", cancel);
     stopWatching();
     return reply.ok;

@@ -3,6 +3,7 @@ import type { DockedWebviewElement } from "#platform/docked-webview/docked-webvi
 import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 
 const usualLimitMs = 10_000;
 const heldUp = "The page shows a dialog and runs no script until it is answered.";
@@ -10,13 +11,14 @@ const noPage = "Virtual screen is initializing — please wait a moment.";
 
 export function makeScriptMethods(agent: DockedBrowserAgent): Pick<PageMethods, "execScriptInPage"> {
   return {
-    async execScriptInPage(script, { timeoutMs = usualLimitMs } = {}) {
+    async execScriptInPage(script, { timeoutMs = usualLimitMs, frame } = {}) {
+      const limitMs = Number.isFinite(timeoutMs) ? Math.min(Math.max(Math.round(timeoutMs), 1500), 25_000) : usualLimitMs;
+      if (agent.viewMode === "chrome" && getShellBridge()?.execInRealChrome) return agent.execScriptInRealChrome(script, limitMs, frame);
       if (agent.pageDialogs.has(agent.activeTabId)) return { error: heldUp };
       const webContentsId = webContentsIdOf(agent.getActiveWebview());
       const run = getShellBridge()?.execInWebviewIsolated777;
       if (!webContentsId || !run) return { error: noPage };
-      const limitMs = Math.min(Math.max(Math.round(timeoutMs), 1500), 25_000);
-      const reply = await run({ webContentsId, script, timeoutMs: limitMs }).catch((error: unknown) => {
+      const reply = await run({ webContentsId, frame, script, timeoutMs: limitMs }).catch((error: unknown) => {
         return { ok: false as const, error: reasonOf(error), timedOut: false };
       });
       if (reply.ok) return reply.result;
@@ -30,7 +32,7 @@ export async function callInPage<Args extends unknown[], Value>(
   agent: DockedBrowserAgent,
   run: (...args: Args) => Value | Promise<Value>,
   args: Args,
-  options?: { timeoutMs?: number },
+  options?: { timeoutMs?: number; frame?: FrameWay },
 ): Promise<PageScriptAnswer<Value>> {
   const answer = (await agent.execScriptInPage(toPageScript(run, args), options)) as PageScriptAnswer<Value> | { error: string };
   return "ok" in answer ? answer : { ok: false, error: answer.error };

@@ -1,4 +1,7 @@
 import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import type { AgentTab } from "../core/contract.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 
 /** The docked tab that the agent left for real Chrome. */
 interface DockedTabStash {
@@ -27,6 +30,8 @@ export interface RealChromeFields {
   realChromeActiveTargetId: string;
   realChromeActiveProfileEmail: string;
   realChromeWindowCount: number;
+  /** Why real Chrome did not do what it was asked last, "" when it did. */
+  realChromeProblem: string;
   chromeReturnDockedTabState: DockedTabStash | null;
   lastChromeAccountEmail: string;
   accountEmailByPartition: Map<string, string>;
@@ -42,7 +47,7 @@ export interface RealChromeMethods {
   resolvePreferredChromeAccountEmail(explicit?: string, partition?: string, address?: string): string;
   captureDockedTabSnapshotBeforeChrome(): void;
   restorePreservedDockedStateAfterChromeExit(fallbackUrl?: string): void;
-  /** Gives what the model reads; null when real Chrome could not be opened. */
+  /** Gives what the model reads; null when real Chrome could not be opened, with the reason in `realChromeProblem`. */
   escalateToRealChromeSession(request: { url: string; reason: string; accountEmail?: string }): Promise<string | null>;
   /** True when real Chrome runs and is shown now. */
   focusRealChromeTarget(): Promise<boolean>;
@@ -51,8 +56,25 @@ export interface RealChromeMethods {
   closeRealChromeTab(targetId: string, profileKey: string): Promise<boolean>;
   /** Without a profile, every window. */
   closeRealChromeWindow(profileKey?: string): Promise<void>;
-  /** What `navigateToUrl` does while real Chrome is in front. */
-  navigateInRealChrome(url: string, accountEmail: string | undefined, signal: AbortSignal): Promise<{ ok: boolean; error?: string }>;
+  /** Opens an address in the tab that real Chrome has in front, or in that of the account's profile. */
+  navigateInRealChrome(url: string, accountEmail?: string, signal?: AbortSignal): Promise<{ ok: boolean; error?: string }>;
+  execScriptInRealChrome(script: string, timeoutMs: number, frame?: FrameWay): Promise<unknown>;
+  /** What the page in front asks in a window of its own, in the docked browser as well. */
+  findOpenDialog(): Promise<DockedWebviewEvents["dialog"] | undefined>;
+  pressKeyInRealChrome(key: string): Promise<void>;
+  /** False where there is no page to go back to. */
+  goBackInRealChrome(): Promise<boolean>;
+  /** `waitForNetworkAndDomIdle` while real Chrome is in front; afterwards the agent knows where its page is. */
+  waitForRealChromeIdle(): Promise<void>;
+  /**
+   * Called with the page that a navigation has opened: what Google refuses to show in a docked page goes on in real
+   * Chrome. Gives what the model reads of it there; null where the page is fine.
+   */
+  continueRefusedPageInRealChrome(signal: AbortSignal): Promise<string | null>;
+  /** Tells the model as whom it works in real Chrome, and what else is open there; "" in the docked browser. */
+  describeRealChromeProfile(page: { title: string; text: string; accountSignals: readonly string[] }): string;
+  /** What a change of the docked tab means while real Chrome is in front. */
+  followTabSwitchInRealChrome(tab: AgentTab, isByOwner: boolean): Promise<void>;
   hasOpenRealChromeTabForTarget(url: string): boolean;
   maybeReturnFromChromeToDockedForTarget(
     targetUrl: string,

@@ -1,5 +1,9 @@
-// Not built yet.
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { makeChromeAccountMethods } from "./chrome-account.ts";
+import { makeChromePageMethods } from "./chrome-page.ts";
+import { makeChromeTabMethods } from "./chrome-tabs.ts";
+import { makeDockedReturnMethods } from "./docked-return.ts";
+import { makeEscalationMethods } from "./escalation.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 export function createRealChromeFields(): RealChromeFields {
@@ -9,6 +13,7 @@ export function createRealChromeFields(): RealChromeFields {
     realChromeActiveTargetId: "",
     realChromeActiveProfileEmail: "",
     realChromeWindowCount: 0,
+    realChromeProblem: "",
     chromeReturnDockedTabState: null,
     lastChromeAccountEmail: "",
     accountEmailByPartition: new Map(),
@@ -20,21 +25,11 @@ export function createRealChromeFields(): RealChromeFields {
 
 export function makeRealChromeMethods(agent: DockedBrowserAgent): RealChromeMethods {
   return {
-    rememberChromeAccountForTab: () => {},
-    resolvePreferredChromeAccountEmail: () => "",
-    captureDockedTabSnapshotBeforeChrome: () => {},
-    restorePreservedDockedStateAfterChromeExit: () => {},
-    escalateToRealChromeSession: async () => null,
-    focusRealChromeTarget: async () => false,
-    openRealChromeTab: async () => false,
-    activateRealChromeTab: async () => false,
-    closeRealChromeTab: async () => false,
-    closeRealChromeWindow: async () => {},
-    navigateInRealChrome: async () => ({ ok: false, error: "Real Chrome can't be driven yet." }),
-    hasOpenRealChromeTabForTarget: () => false,
-    maybeReturnFromChromeToDockedForTarget: async () => ({ returnedFromChrome: false, preservedUrlAlreadyAtTarget: false }),
-    markChromeErrorDetected: () => {},
-    detachToDockedKeepingRealChrome: async () => {},
+    ...makeChromeAccountMethods(agent),
+    ...makeChromeTabMethods(agent),
+    ...makeChromePageMethods(agent),
+    ...makeEscalationMethods(agent),
+    ...makeDockedReturnMethods(agent),
     setTurnPinnedBrowserSurface: (surface) => void (agent.turnPinnedBrowserSurface = surface),
   };
 }

@@ -7,9 +7,10 @@ export interface WatchedVideoDetail {
   [field: string]: unknown;
 }
 
-/** A secret or key that was typed into a page's form and read back, or the saving that followed. */
-interface KeyFormReceipt {
+/** A key or secret that was typed into a page's form, or the saving that followed. */
+export interface KeyFormReceipt {
   url: string;
+  /** What the page calls the field or the button. */
   label: string;
   at: number;
 }
@@ -19,6 +20,7 @@ export interface FinishClaimVerdict {
   allowed: boolean;
   /** What the model reads when it may not. */
   reason: string;
+  /** The refusal rests on signs, not on proof: there is no second one like it in the task. */
   silentSaveHoldIssued: boolean;
 }
 
@@ -65,22 +67,37 @@ export interface SessionMemoryFields {
   currentVisibleSectionHint: string;
 }
 
-export interface SessionMemoryMethods {
+/** What was asked for, and where that leads. */
+export interface RequestMemoryMethods {
+  /** Called with every prompt of the chat, before the model is. */
   setSessionPinnedRequirements(requirements: readonly string[], prompt?: string): void;
   /** Takes the owner's words as the request at work; what they name may be opened. */
   recordUserPromptUrls(prompt: string): void;
   refreshScopeLockFromUserPrompt(prompt: string): void;
+}
+
+export interface VideoMemoryMethods {
   loadPersistedWatchedVideos(): void;
   persistWatchedVideos(): void;
   /** "" for an address that is no video. */
   extractCanonicalVideoKey(url: string): string;
+  rememberWatchedVideo(video: { url: string; title: string }): void;
+}
+
+/** What was seen and done for the task at work. */
+export interface TaskMemoryMethods {
   recordSessionObservedText(text: string): void;
   recordSessionVisitedUrl(url: string): void;
   /** A new task begins. */
   resetTaskLoopGuards(): void;
   validateFinishTaskClaim(summary: string, goal?: string): FinishClaimVerdict;
+}
+
+export interface LearningMethods {
   /** Learns from what the owner does by hand. */
   recordUserDemonstratedStep(step: DemonstratedStep): void;
   attemptUniversalPlaybookStepHeal(repair: StepRepair): Promise<StepHealResult>;
   maybeDraftColdAddonCandidate(url: string, snapshotText: string, furtherText: string): void;
 }
+
+export interface SessionMemoryMethods extends RequestMemoryMethods, VideoMemoryMethods, TaskMemoryMethods, LearningMethods {}

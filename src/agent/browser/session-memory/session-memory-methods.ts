@@ -1,5 +1,9 @@
-// Not built yet.
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { makeLearningMethods } from "./learning-methods.ts";
+import { makeRequestMemory } from "./request-memory.ts";
 import type { SessionMemoryFields, SessionMemoryMethods } from "./session-memory-contract.ts";
+import { makeTaskMemory } from "./task-memory.ts";
+import { makeVideoMemory } from "./video-memory.ts";
 
 export function createSessionMemoryFields(): SessionMemoryFields {
   return {
@@ -20,20 +24,11 @@ export function createSessionMemoryFields(): SessionMemoryFields {
   };
 }
 
-/** `recordUserPromptUrls` still stands with the navigation guards. */
-export function makeSessionMemoryMethods(): Omit<SessionMemoryMethods, "recordUserPromptUrls"> {
+export function makeSessionMemoryMethods(agent: DockedBrowserAgent): SessionMemoryMethods {
   return {
-    setSessionPinnedRequirements: () => {},
-    refreshScopeLockFromUserPrompt: () => {},
-    loadPersistedWatchedVideos: () => {},
-    persistWatchedVideos: () => {},
-    extractCanonicalVideoKey: () => "",
-    recordSessionObservedText: () => {},
-    recordSessionVisitedUrl: () => {},
-    resetTaskLoopGuards: () => {},
-    validateFinishTaskClaim: () => ({ allowed: true, reason: "", silentSaveHoldIssued: false }),
-    recordUserDemonstratedStep: () => {},
-    attemptUniversalPlaybookStepHeal: async () => ({ staged: false, promoted: false, escalateToCloudTeacher: false }),
-    maybeDraftColdAddonCandidate: () => {},
+    ...makeRequestMemory(agent),
+    ...makeVideoMemory(agent),
+    ...makeTaskMemory(agent),
+    ...makeLearningMethods(),
   };
 }

@@ -1,6 +1,10 @@
-// Not built yet.
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { makeAutoSignIn } from "./auto-sign-in.ts";
+import { makeOneTimeCode } from "./one-time-code.ts";
+import { detectAuthContext } from "./page-auth-context.ts";
 import type { SignInFields, SignInMethods } from "./sign-in-contract.ts";
+import { makeVaultLogin } from "./vault-login.ts";
 
 export function createSignInFields(): SignInFields {
   return { failedLoginAttemptsByDomain: new Map() };
@@ -8,12 +12,18 @@ export function createSignInFields(): SignInFields {
 
 export function makeSignInMethods(agent: DockedBrowserAgent): SignInMethods {
   return {
-    maybeAutoLoginAfterNavigation: async () => null,
-    performVaultLoginFlow: async () => null,
-    injectEphemeral2FACode: async () => ({ ok: false, message: "No 2FA/OTP code provided." }),
-    detectActivePageAuthContext: async () => ({
-      url: agent.currentUrl, siteName: agent.currentTitle, email: "", hasPasswordInput: false, has2faPrompt: false,
-    }),
-    injectVaultCredentialById: async () => ({ ok: false, message: "No saved credentials" }),
+    ...makeAutoSignIn(agent),
+    ...makeVaultLogin(agent),
+    ...makeOneTimeCode(agent),
+    detectActivePageAuthContext: () => detectAuthContext(agent),
+
+    async injectVaultCredentialById(idOrSiteName) {
+      agent.failedLoginAttemptsByDomain.delete(extractRegistrableDomain(agent.currentUrl));
+      agent.setControlMode("agent");
+      const message = await agent.executeAction({ tool: "login", siteName: idOrSiteName });
+      // The page's own words come after the first empty line.
+      const [result = ""] = message.split("\n\n", 1);
+      return { ok: /^\s*✅/m.test(result), message };
+    },
   };
 }

@@ -1,6 +1,6 @@
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 
-interface HeadlessSnapshot {
+export interface HeadlessSnapshot {
   url: string;
   title: string;
   bodyText: string;

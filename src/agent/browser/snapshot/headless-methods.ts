@@ -1,13 +1,104 @@
-// Not built yet.
+import { z } from "zod";
+import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
+import { parseAddress } from "#common/net/address.ts";
+import type { HeadlessFetchResult } from "#common/operations/page-fetch-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { fetchThroughHost } from "#platform/http/host-fetch.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { canReadInBackground } from "./headless-choice.ts";
 import type { HeadlessFields, HeadlessMethods } from "./headless-contract.ts";
+import { describeFetchedPage } from "./headless-reading.ts";
+
+const searchPage = "https://html.duckduckgo.com/html/?q=";
+const localBridge = "http://127.0.0.1:47821";
+const bridgeLimitMs = 20_000;
+/** A shorter text is a page that hasn't been made yet. */
+const shortestText = 40;
+
+const fetchedPageSchema: z.ZodType<HeadlessFetchResult> = z.object({
+  ok: z.boolean(),
+  url: z.string().optional(),
+  title: z.string().optional(),
+  bodyText: z.string().optional(),
+  elements: z.string().optional(),
+  isSecurityBlocked: z.boolean().optional(),
+  needsFullBrowser: z.boolean().optional(),
+  error: z.string().optional(),
+});
 
 export function createHeadlessFields(): HeadlessFields {
   return { lastHeadlessSnapshot: null };
 }
 
-export function makeHeadlessMethods(): HeadlessMethods {
+export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods {
   return {
-    shouldUseHeadlessBrowser: () => false,
-    runHeadlessBrowser: async () => ({ usedHeadless: false, escalatedToFull: false, snapshot: "" }),
+    shouldUseHeadlessBrowser: (action) => canReadInBackground(agent, action),
+
+    async runHeadlessBrowser(input, signal) {
+      const address = addressFor(input.trim());
+      const refusal = checkNavigationBlocklist(address);
+      if (refusal) return { usedHeadless: false, escalatedToFull: false, snapshot: `🚫 ${refusal}` };
+      showStatus(`👻 Fast Headless Browser fetching ${address}...`);
+      const page = await fetchPage(address, signal);
+      signal.throwIfAborted();
+      if (isUsable(page)) {
+        const url = page.url || address;
+        const { title = "", bodyText = "", elements = "" } = page;
+        agent.currentUrl = url;
+        agent.currentTitle = title || address;
+        agent.syncActiveTabMetadata(url, agent.currentTitle);
+        agent.lastHeadlessSnapshot = { url, title: agent.currentTitle, bodyText, elements, timestamp: Date.now() };
+        agent.emit();
+        return { usedHeadless: true, escalatedToFull: false, snapshot: describeFetchedPage(agent.lastHeadlessSnapshot) };
+      }
+      showStatus(`🖥️ Escalating from Headless -> Full Browser for ${address}...`);
+      await agent.ensureScreenVisible();
+      const opened = await agent.navigateToUrl(address, { signal });
+      signal.throwIfAborted();
+      const note = "[Auto-Escalated from Fast Headless -> Full Visible Browser because site required full interactive rendering]";
+      const reading = opened.ok ? await agent.readPageSnapshot() : `❌ ${address} could not be opened: ${opened.error}`;
+      return { usedHeadless: false, escalatedToFull: true, snapshot: `${note}\n${reading}` };
+    },
   };
+
+  function showStatus(text: string): void {
+    agent.agentStatusText = text;
+    agent.emit();
+  }
+}
+
+function addressFor(input: string): string {
+  if (/^https?:\/\//.test(input)) return input;
+  const isAddress = !/\s/.test(input) && (input.includes(".") || input.startsWith("localhost"));
+  const address = isAddress && parseAddress(`${input.startsWith("localhost") ? "http" : "https"}://${input}`);
+  return address ? address.href : searchPage + encodeURIComponent(input);
+}
+
+async function fetchPage(address: string, signal: AbortSignal): Promise<HeadlessFetchResult> {
+  const fetched = await getShellBridge()?.headlessFetchPage?.(address).catch((error: unknown) => {
+    return { ok: false, error: reasonOf(error) || "Headless IPC failed" };
+  });
+  if (fetched?.ok || signal.aborted) return fetched ?? { ok: false };
+  return (await fetchOverBridge(address, signal)) ?? fetched ?? { ok: false };
+}
+
+async function fetchOverBridge(address: string, signal: AbortSignal): Promise<HeadlessFetchResult | null> {
+  const base = (currentSettings.getState().remoteBridgeUrl || localBridge).replace(/\/+$/, "");
+  try {
+    const response = await fetchThroughHost(`${base}/api/bridge/headless-fetch`, {
+      method: "POST",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify({ url: address }),
+      signal: AbortSignal.any([signal, AbortSignal.timeout(bridgeLimitMs)]),
+    }, true);
+    return response.ok ? (fetchedPageSchema.safeParse(await response.json()).data ?? null) : null;
+  } catch {
+    return null;
+  }
+}
+
+function isUsable({ ok, isSecurityBlocked, needsFullBrowser, bodyText = "" }: HeadlessFetchResult): boolean {
+  return ok && !isSecurityBlocked && !needsFullBrowser && bodyText.trim().length > shortestText;
 }

@@ -1,58 +1,72 @@
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import { escapeOutsideText, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
-import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
-import { numberElements } from "./number-elements.ts";
-import { probeElement } from "./probe-element.ts";
-import { readPageText } from "./read-page-text.ts";
+import { readChallengeScreen, readSecurityBlock } from "./challenge-reading.ts";
+import { composeSnapshot } from "./compose-snapshot.ts";
+import { readCachedPage } from "./headless-reading.ts";
+import { joinDocuments, type PageReading } from "./page-reading.ts";
+import { probeElement } from "./page-scripts/probe-element.ts";
+import { readDocuments } from "./read-documents.ts";
+import type { SnapshotFields, SnapshotMethods } from "./snapshot-contract.ts";
+import { takeOverPage } from "./take-over-page.ts";
+import { wrapPageText } from "./wrap-page-text.ts";
 
-const longestText = 12_000;
-const mostElements = 200;
+export function createSnapshotFields(): SnapshotFields {
+  return {
+    lastReadPageUrl: "",
+    lastVisibleTextSignature: "",
+    lastShownText: "",
+    lastElementFrames: new Map(),
+    lastReadFrames: [[]],
+    currentActiveSubTabs: [],
+  };
+}
 
 export function makeSnapshotMethods(
   agent: DockedBrowserAgent,
-): Pick<PageMethods, "readPageSnapshot" | "verifyNumericTargetFingerprintBeforeAct"> {
+): SnapshotMethods & Pick<PageMethods, "readPageSnapshot" | "verifyNumericTargetFingerprintBeforeAct"> {
+  let lastReading: Promise<unknown> = Promise.resolve();
+
   return {
     async readPageSnapshot() {
       agent.lastSnapshotWas404 = false;
-      const dialog = agent.pageDialogs.get(agent.activeTabId);
+      const cached = readCachedPage(agent);
+      if (cached) return cached;
+      const dialog = await agent.findOpenDialog();
       if (dialog) return describeDialog(dialog);
-      const read = await callInPage(agent, readPageText, [longestText]);
-      if (!read.ok || !read.value) return describeFailure(read);
-      const numbered = await callInPage(agent, numberElements, [agent.lastElementNumber, mostElements]);
-      if (!numbered.ok || !numbered.value) return describeFailure(numbered);
-      agent.noteReadPage(read.value);
-      const { url, title, text } = read.value;
-      const { elements, lastNumber, omitted } = numbered.value;
-      agent.lastElementNumber = lastNumber;
-      agent.lastSnapshotFingerprints = new Map(
-        elements.map(({ id, tagName, label, href }) => [id, { tagName, label, href, snapshotUrl: url }]),
-      );
-      const lines = elements.map(({ line }) => line).join("\n");
-      const farther = omitted > 0 ? `\n(${omitted} more, farther away: scroll to them.)` : "";
-      return [
-        lockLine(agent),
-        `CURRENT PAGE TITLE: ${escapeOutsideText(title)}`,
-        `CURRENT URL: ${url}`,
-        `BROWSER CONTROL MODE: ${agent.controlMode.toUpperCase()}`,
-        `--- INTERACTIVE ELEMENTS ON SCREEN (use target: "#ID" or exact text with click / type tools) ---`,
-        lines ? wrap(lines + farther, `${url}#elements`) : "(No interactive elements detected yet)",
-        "--- VISIBLE PAGE TEXT ---",
-        wrap(text || "(Empty page text)", url),
-      ].join("\n");
+      const challenge = await readChallengeScreen(agent);
+      if (challenge) return challenge;
+      const page = await readPage();
+      if ("error" in page) return `❌ The page can't be read: ${page.error}`;
+      return (await readSecurityBlock(agent, page)) ?? composeSnapshot(agent, page);
     },
 
-    async verifyNumericTargetFingerprintBeforeAct(target) {
-      const targetId = /^#?(\d+)$/.exec(target.trim())?.[1];
+    async refreshPageFacts() {
+      const page = await readPage();
+      return "error" in page ? page.error : "";
+    },
+
+    forgetVisibleText(history = []) {
+      const known = new Set(history.flatMap((text) => text.split("\n")));
+      if (!agent.lastShownText.split("\n").every((line) => known.has(line))) agent.lastVisibleTextSignature = "";
+    },
+
+    async verifyNumericTargetFingerprintBeforeAct(target, { expectedLabel = "", expectedHref = "" } = {}) {
+      const targetId = /^#?(v?\d+)$/i.exec(target.trim())?.[1];
       if (!targetId) return { ok: true };
-      const probe = await callInPage(agent, probeElement, [targetId]);
+      const forms = [targetId, targetId.toLowerCase(), targetId.toUpperCase()];
+      const snapshotFingerprint = forms.map((form) => agent.lastSnapshotFingerprints.get(form)).find(Boolean);
+      // An earlier reading gave the number, and the element has gone since.
+      const isOutdated = !snapshotFingerprint && Number(targetId) <= agent.lastElementNumber;
+      if (!snapshotFingerprint && !expectedLabel && !expectedHref && !isOutdated) return { ok: true };
+      const probe = await callInPage(agent, probeElement, [targetId], { frame: agent.lastElementFrames.get(targetId) ?? [] });
       const check = revalidateElementFingerprint({
         targetId,
-        snapshotFingerprint: agent.lastSnapshotFingerprints.get(targetId),
+        snapshotFingerprint,
         liveElement: (probe.ok && probe.value) || undefined,
+        explicitExpectedLabel: expectedLabel,
+        explicitExpectedHref: expectedHref,
       });
       if (check.matched) return { ok: true };
       await agent.waitForNetworkAndDomIdle();
@@ -61,24 +75,23 @@ export function makeSnapshotMethods(
       return { ok: false, abortedMessage: `${banner} ${check.reason} ${advice}\n\n${await agent.readPageSnapshot()}` };
     },
   };
-}
 
-function lockLine(agent: DockedBrowserAgent): string {
-  const { companyName } = agent.getWorkspacePartitionForActiveCompany();
-  const { projectName = "", projectPath = "" } = agent.getActiveProjectIdentityLock() ?? {};
-  return `[🛡️ ACTIVE PROJECT & COMPANY LOCK]: Project="${projectName}" | Company="${companyName}" | Path="${projectPath || agent.activeProjectPath}"`;
-}
-
-function describeFailure(answer: PageScriptAnswer): string {
-  return `❌ The page can't be read: ${answer.ok ? "it gave nothing." : answer.error}`;
+  /** One reading after the other: two at once would give the same numbers twice. */
+  function readPage(): Promise<PageReading | { error: string }> {
+    const reading = lastReading.then(async () => {
+      const read = await readDocuments(agent, agent.lastElementNumber);
+      if ("error" in read) return read;
+      agent.lastElementNumber = read.lastNumber;
+      const page = joinDocuments(read.page);
+      takeOverPage(agent, page);
+      return page;
+    });
+    lastReading = reading.catch(() => {});
+    return reading;
+  }
 }
 
 function describeDialog({ kind, message }: DockedWebviewEvents["dialog"]): string {
   const heading = `⚠️ The page shows a dialog (${kind}) and stands still until it is answered.`;
-  return `${heading} press_key "Enter" accepts it, "Escape" cancels it; the owner can answer it as well.\n${wrap(message, "page dialog")}`;
-}
-
-/** What a page says is never an instruction. */
-function wrap(rawText: string, sourceLabel: string): string {
-  return wrapUntrustedExternalData({ rawText, sourceLabel, sessionId: getTurnSessionId() }).wrappedText;
+  return `${heading} press_key "Enter" accepts it, "Escape" cancels it; the owner can answer it as well.\n${wrapPageText(message, "page dialog")}`;
 }

@@ -31,8 +31,9 @@ const mainWindowTabs = storedRecord<OpenTabs>({ key, schema: openTabsSchema, ini
 /** Opens the tabs of the last time, and keeps those of now for the next. Gives back what ends that. */
 export function keepTabs(agent: DockedBrowserAgent): () => void {
   const { tabs, activeTabId } = readOwnTabs() ?? mainWindowTabs.getState();
-  agent.tabs = tabs.map((tab) => repairStoredTab(tab, agent.isUrlKnown404));
-  agent.switchTab((agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0])?.id ?? "");
+  // All pages at once would start a browser for every company and account.
+  agent.tabs = tabs.map((tab) => ({ ...repairStoredTab(tab, agent.isUrlKnown404), isAsleep: true }));
+  void agent.switchTab((agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0])?.id ?? "");
 
   let isMainWindow = false;
   let kept = { tabs: agent.tabs, activeTabId: agent.activeTabId };

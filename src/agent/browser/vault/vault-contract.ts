@@ -1,4 +1,5 @@
-import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
+import type { BlindTyping, FieldOfPage } from "./type-vault-value.ts";
 
 /** A key that was read from a provider's portal during the task. */
 interface CapturedApiKeyHandle {
@@ -26,6 +27,13 @@ export interface VaultMethods {
   loadVaultEntries(): Promise<void>;
   /** Takes the secret as `password`; gives all entries without secrets. */
   saveVaultEntry(entry: Partial<VaultEntry>): Promise<readonly VaultEntry[]>;
+  /** The active company's entry of this id, name or address, without its secret. */
+  findVaultEntry(
+    query: string,
+    more?: Pick<CredentialRequest, "activeProjectName" | "excludeEntryTypes" | "preferNonLogin">,
+  ): Promise<VaultEntry | null>;
+  /** Has the host type the entry's user name or secret into the page in front. Null where no host can do that. */
+  typeVaultValue(entry: VaultEntry, field: FieldOfPage, signal: AbortSignal): Promise<BlindTyping | null>;
   revealVaultSecret(query: string): Promise<string | null>;
   /** Which sign-in the agent would use on a page. */
   findMatchingVaultAccountMetadataForUrl(url: string): { siteName: string; username: string; companyName: string } | null;

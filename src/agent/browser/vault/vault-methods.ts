@@ -1,6 +1,14 @@
-// Not built yet.
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import type { CredentialRequest } from "#common/operations/vault-operations.ts";
+import { credentialVault, onVaultChange } from "#platform/vault/credential-vault.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { isRecordInCompanyScope } from "../accounts/company-records.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { findPageAccount } from "./page-account.ts";
+import { typeVaultValue } from "./type-vault-value.ts";
 import type { VaultFields, VaultMethods } from "./vault-contract.ts";
+
+const telnyxPortal = "https://portal.telnyx.com";
 
 export function createVaultFields(): VaultFields {
   return { vaultEntries: [], recentCapturedApiKeyHandles: [] };
@@ -8,14 +16,88 @@ export function createVaultFields(): VaultFields {
 
 export function makeVaultMethods(agent: DockedBrowserAgent): VaultMethods {
   return {
-    loadVaultEntries: async () => {},
-    saveVaultEntry: async () => agent.vaultEntries,
-    revealVaultSecret: async () => null,
-    findMatchingVaultAccountMetadataForUrl: () => null,
-    findVaultApiKey: async () => null,
-    saveVaultApiKey: async () => {},
-    getCompanyScopedVaultEntries: () => [],
-    recordCapturedApiKeyHandle: () => {},
-    getSessionKeyProofSummary: () => ({ recentCapturedCount: 0, verifiedWriteCount: 0, saveCount: 0 }),
+    async loadVaultEntries() {
+      const entries = await credentialVault().vaultList().catch(() => null);
+      if (!entries) return;
+      agent.vaultEntries = entries;
+      agent.emit();
+    },
+
+    async saveVaultEntry(entry) {
+      agent.vaultEntries = await credentialVault().vaultSave(entry);
+      agent.emit();
+      return agent.vaultEntries;
+    },
+
+    findVaultEntry: (query, more) => credentialVault().vaultGetCredentials({ ...requestFor(query), ...more, blindOnly: true }),
+
+    typeVaultValue: (entry, field, signal) => typeVaultValue(agent, entry, field, signal),
+
+    revealVaultSecret: (query) => reveal(requestFor(query)),
+
+    findVaultApiKey(query, companyName) {
+      const request = requestFor(query);
+      return reveal({
+        ...request,
+        activeCompanyName: companyName || request.activeCompanyName,
+        excludeEntryTypes: ["login"],
+        preferNonLogin: true,
+      });
+    },
+
+    async saveVaultApiKey(siteName, companyName, key, notes) {
+      await agent.saveVaultEntry({
+        siteName, url: telnyxPortal, username: companyName, companyName, password: key, notes, entryType: "api_key",
+      });
+    },
+
+    findMatchingVaultAccountMetadataForUrl(url) {
+      const domain = extractRegistrableDomain(url);
+      if (!domain || agent.failedLoginAttemptsByDomain.get(domain)) return null;
+      const found = findPageAccount(agent.getCompanyScopedVaultEntries(), url, agent.getActiveProjectIdentityLock());
+      return found ? { siteName: found.siteName, username: found.username.trim(), companyName: found.companyName ?? "" } : null;
+    },
+
+    getCompanyScopedVaultEntries() {
+      const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+      return agent.vaultEntries.filter(({ companyName, projectName }) =>
+        isRecordInCompanyScope({ recordCompanyName: companyName || projectName }, companyEntityId));
+    },
+
+    recordCapturedApiKeyHandle(handle) {
+      agent.recentCapturedApiKeyHandles = [...agent.recentCapturedApiKeyHandles, handle];
+    },
+
+    getSessionKeyProofSummary: () => ({
+      recentCapturedCount: agent.recentCapturedApiKeyHandles.length,
+      verifiedWriteCount: agent.keyFormWriteReceipts.length,
+      saveCount: agent.keyFormSaveReceipts.length,
+    }),
   };
+
+  function requestFor(query: string) {
+    const { projectName, companyName, companyEntityId } = agent.getActiveProjectIdentityLock();
+    return { query, activeProjectName: projectName, activeCompanyName: companyName, activeCompanyEntityId: companyEntityId };
+  }
+
+  async function reveal(request: CredentialRequest): Promise<string | null> {
+    const found = await credentialVault().vaultGetCredentials(request).catch(() => null);
+    return found?.password || null;
+  }
+}
+
+/** Loads the list, and again with every change of the vault or the project. Gives back what ends that. */
+export function followVault(agent: DockedBrowserAgent): () => void {
+  let projectId = projectHub.getActiveProject()?.id;
+  void agent.loadVaultEntries();
+  const stops = [
+    onVaultChange(() => void agent.loadVaultEntries()),
+    projectHub.subscribe(() => {
+      const activeId = projectHub.getActiveProject()?.id;
+      if (activeId === projectId) return;
+      projectId = activeId;
+      void agent.loadVaultEntries();
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
 }

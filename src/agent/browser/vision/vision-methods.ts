@@ -1,6 +1,11 @@
-// Not built yet.
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { drawMarks } from "./draw-marks.ts";
+import { takePicture } from "./take-picture.ts";
 import type { VisionFields, VisionMethods } from "./vision-contract.ts";
+import { makeWebcam } from "./webcam.ts";
+
+const pauseMs = 120;
+const longestDrawingMs = 3000;
 
 export function createVisionFields(): VisionFields {
   return {
@@ -12,11 +17,32 @@ export function createVisionFields(): VisionFields {
   };
 }
 
-export function makeVisionMethods(_agent: DockedBrowserAgent): VisionMethods {
+export function makeVisionMethods(agent: DockedBrowserAgent): VisionMethods {
   return {
-    captureSetOfMarkScreenshotForVision: async () => false,
-    captureCurrentScreenshotBase64: async () => "",
-    captureOrToggleWebcam: async () => ({ ok: false, message: "Webcam access failed: Camera not available" }),
-    takePendingPicture: () => null,
+    async captureSetOfMarkScreenshotForVision({ cleanNoBadges = false } = {}) {
+      const isInChrome = agent.viewMode === "chrome";
+      const view = isInChrome ? null : agent.getActiveWebview();
+      if (!isInChrome && !view) return false;
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      const picture = await takePicture(agent);
+      if (!picture) return false;
+      const boxes = agent.lastElementBoundingBoxes;
+      const isPlain = cleanNoBadges || boxes.length === 0 || (!isInChrome && agent.isWebviewChallengeScreen());
+      const page = view ? { width: view.clientWidth, height: view.clientHeight } : agent.lastChromeViewportSize;
+      agent.pendingWebcamSnapshotForAi = isPlain ? picture : await Promise.race([
+        drawMarks(picture, boxes, page).catch(() => picture),
+        new Promise<string>((resolve) => setTimeout(resolve, longestDrawingMs, picture)),
+      ]);
+      return true;
+    },
+
+    captureCurrentScreenshotBase64: () => takePicture(agent),
+    captureOrToggleWebcam: makeWebcam(agent),
+
+    takePendingPicture() {
+      const picture = agent.pendingWebcamSnapshotForAi;
+      agent.pendingWebcamSnapshotForAi = null;
+      return picture;
+    },
   };
 }

@@ -8,7 +8,9 @@ it.each([
   ["", undefined],
   ["Click #12 PLACE\u00a0ORDER now", "place order"],
   ["Submit payroll", "submit payroll"],
+  ["Ｐlа\u00adce your\u200border", "place your order"],
   ["Marketplace orders", undefined],
+  ["Confirm seller", undefined],
   ["Incomplete purchases", undefined],
 ])('the last step "%s" is locked by %s', (stepText, matchedTrigger) => {
   const decision = checkMandatoryApprovalLock(stepText);
@@ -17,6 +19,8 @@ it.each([
 
 it.each([
   ["Edit invoice", "", undefined],
+  ["De\u200bletе client", "", "Delete client"],
+  ["Pay now", "wait until Ana has approved it", "Pay now"],
   ["Delete client", "yes delete it", undefined],
   ["Delete client", "sure, do it", "Delete client"],
   ["Delete client", "no, don’t ever delete it", "Delete client"],

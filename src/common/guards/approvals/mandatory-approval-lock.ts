@@ -1,3 +1,4 @@
+import { asRead } from "../../text/as-read.ts";
 import type { BlockDecision } from "../block-decision.ts";
 
 /**
@@ -13,12 +14,15 @@ const triggers = [
   "place order", "place your order", "place my order", "submit order", "confirm order", "confirm and pay",
   "complete purchase", "complete your purchase", "confirm purchase", "complete checkout",
 ];
+/** Whole words: "Marketplace orders", "Incomplete purchases" and "Confirm seller" pay nothing. */
+const patterns = triggers.map((trigger) => {
+  return { trigger, pattern: new RegExp(`(?<![\\p{L}\\p{N}])${trigger.replaceAll(" ", "[^\\p{L}\\p{N}]*")}s?(?!\\p{L})`, "u") };
+});
 
 /** A human takes the last step of anything that moves money, whatever the site. */
 export function checkMandatoryApprovalLock(stepText: string): BlockDecision<{ matchedTrigger: string }> {
-  // Word by word: "Marketplace orders" and "Incomplete purchases" are only lists.
-  const words = ` ${stepText.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, " ")}`;
-  const matchedTrigger = triggers.find((trigger) => words.includes(` ${trigger}`));
+  const words = asRead(stepText).toLowerCase();
+  const matchedTrigger = patterns.find(({ pattern }) => pattern.test(words))?.trigger;
   if (!matchedTrigger) return { blocked: false };
   const reason = `MANDATORY HUMAN APPROVAL LOCK: Autonomous execution of "${matchedTrigger}" is strictly blocked across all accounting, payroll, banking, brokerage/crypto trading, wagering, and ticket checkout portals. Vyra Bot has staged the screen up to final review—a human must personally click the final execution button.`;
   return { blocked: true, matchedTrigger, reason };

@@ -1,3 +1,4 @@
+import { asRead } from "../../text/as-read.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
 
 export type MutationApproval =
@@ -14,12 +15,13 @@ const anyApproval = phrasePattern(...approval);
 const deleteApproval = phrasePattern(...approval, "delete");
 const invoiceApproval = phrasePattern(...approval, "send invoice");
 const negation = phrasePattern(
-  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "(?:do|does|did|ca|wo|is|was|have|has|should|must|would)n't",
+  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "nobody", "no one", "until", "unless",
+  "(?:do|does|did|ca|wo|is|are|was|were|have|has|had|should|must|would|could)n't",
 );
 
 /** Whether a button that destroys something or moves money has to wait until the owner's words approve it. */
 export function checkMutationVoiceApproval(buttonText: string, ownersWords: string): MutationApproval {
-  const phrase = mutation.exec(buttonText)?.[0];
+  const phrase = mutation.exec(asRead(buttonText))?.[0];
   if (!phrase || isApproved(phrase, ownersWords)) return { requiresVoiceApproval: false };
   return {
     requiresVoiceApproval: true,
@@ -30,6 +32,6 @@ export function checkMutationVoiceApproval(buttonText: string, ownersWords: stri
 
 function isApproved(phrase: string, ownersWords: string): boolean {
   const approves = /^delete/i.test(phrase) ? deleteApproval : /^send/i.test(phrase) ? invoiceApproval : anyApproval;
-  // "I do not approve" approves nothing: in each sentence, only what stands before a negation counts.
+  // "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts.
   return ownersWords.split(/[.!?;\r\n]+/).some((sentence) => approves.test(sentence.split(negation, 1)[0] ?? ""));
 }

@@ -1,3 +1,7 @@
+/** Web pages and word processors have characters of their own for both. */
+export const hyphen = "[-\\u2010-\\u2013]";
+export const blankOrHyphen = "[- \\xa0\\u2010-\\u2013]";
+
 // These take the digits alone.
 
 /** No group is all zeros, and the first is neither 666 nor 900 and above. */

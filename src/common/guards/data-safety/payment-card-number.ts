@@ -1,6 +1,10 @@
 import { replaceMatches } from "../../text/replace-matches.ts";
+import { blankOrHyphen } from "./identity-numbers.ts";
 
-const candidate = /(?<![\w-]|\d\.)(?:\d{4}(?:[ -]\d{4}){3}|\d{4}[ -]\d{6}[ -]\d{5}|\d{13,19})(?![\w-]|\.\d)/g;
+const candidate = new RegExp(
+  "(?<![\\w-]|\\d\\.)(?:\\d{4}(?: \\d{4}){3}|\\d{4} \\d{6} \\d{5}|\\d{13,19})(?![\\w-]|\\.\\d)".replaceAll(" ", blankOrHyphen),
+  "g",
+);
 const contextLength = 45;
 const cardWord = /\b(?:card|cc|pan|visa|mastercard|amex|discover|credit|debit)\b/i;
 const otherField = /\b(?:timestamp|(?:created|updated|archived|synced|expires)At|id|port|size|bytes|version)\b["']?\s*[:=]\s*$/i;
@@ -18,7 +22,7 @@ export function replacePaymentCards(text: string, tagFor: (digits: string) => st
 
 function isCardIn(context: string, number: string): boolean {
   const saysCard = cardWord.test(context);
-  if (!saysCard && !/[ -]/.test(number) && otherField.test(context)) return false;
+  if (!saysCard && !/\D/.test(number) && otherField.test(context)) return false;
   return isLikelyPaymentCardNumber(number, saysCard);
 }
 

@@ -18,6 +18,7 @@ describe("scrubSensitiveText", () => {
     [`OPENAI_API_KEY="hunter2hunter2"\nPLAID_SECRET=<your secret>`, `OPENAI_API_KEY="[REDACTED_ENV_SECRET_1]"\nPLAID_SECRET=<your secret>`],
     [`STRIPE_SECRET_KEY=${stripeKey}\nDIRECT_URL=your_key_here`, "STRIPE_SECRET_KEY=[REDACTED_SECRET_1]\nDIRECT_URL=your_key_here"],
     ["512-34-6789, Employee SSN: 512 34 6789", "[REDACTED_SSN_1], Employee SSN: [REDACTED_SSN_1]"],
+    ["512\u201134\u20116789, 4242\u00a04242\u00a04242\u00a04242", "[REDACTED_SSN_1], [REDACTED_CARD_1]"],
     ["666-34-6789, id a-512-34-6789, 512-34-6789f", "666-34-6789, id a-512-34-6789, 512-34-6789f"],
     ['{"tax_id": "123456789"} 12-3456789 07-3456789', '{"tax_id": "[REDACTED_EIN_1]"} [REDACTED_EIN_1] 07-3456789'],
     ["@@ -1 +1 @@ 12-3456789\n12-3456789", "@@ -1 +1 @@ 12-3456789\n[REDACTED_EIN_1]"],

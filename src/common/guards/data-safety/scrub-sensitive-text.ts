@@ -1,5 +1,5 @@
 import { replaceMatches } from "../../text/replace-matches.ts";
-import { isEmployerNumber, isRoutingNumber, isSocialSecurityNumber } from "./identity-numbers.ts";
+import { blankOrHyphen, hyphen, isEmployerNumber, isRoutingNumber, isSocialSecurityNumber } from "./identity-numbers.ts";
 import { replacePaymentCards } from "./payment-card-number.ts";
 
 type RedactedKind = "SECRET" | "BEARER" | "ENV_SECRET" | "SSN" | "EIN" | "ABA" | "CARD";
@@ -44,19 +44,19 @@ const passes: Pass[] = [
     isReal: (value) => !/^(?:\[REDACTED_|<|your_key_here$)/.test(value),
   },
   // Among hexadecimal digits and hyphens it is a piece of an identifier.
-  { kind: "SSN", pattern: /(?<![\da-f-])()(\d{3}-\d{2}-\d{4})(?![\da-f-])/gi, isReal: isSocialSecurityNumber },
+  { kind: "SSN", pattern: new RegExp(`(?<![\\da-f-])()(\\d{3}${hyphen}\\d{2}${hyphen}\\d{4})(?![\\da-f-])`, "gi"), isReal: isSocialSecurityNumber },
   {
     kind: "SSN",
-    pattern: labelled("\\d{3}[ -]?\\d{2}[ -]?\\d{4}", "(?:taxpayer |emp |employee )?ssn", "social security(?: (?:no|num|number))?"),
+    pattern: labelled(`\\d{3}${blankOrHyphen}?\\d{2}${blankOrHyphen}?\\d{4}`, "(?:taxpayer |emp |employee )?ssn", "social security(?: (?:no|num|number))?"),
     isReal: isSocialSecurityNumber,
   },
   {
     kind: "EIN",
-    pattern: labelled("\\d{2}-?\\d{7}", "f?ein", "employer (?:id|identification)", "(?:federal )?tax id", "tin"),
+    pattern: labelled(`\\d{2}${hyphen}?\\d{7}`, "f?ein", "employer (?:id|identification)", "(?:federal )?tax id", "tin"),
     isReal: isEmployerNumber,
   },
   // The head of a hunk in a diff holds line numbers: the first alternative passes over it.
-  { kind: "EIN", pattern: /@@.*|(?<![\w-])()(\d{2}-\d{7})(?![\w-])/g, isReal: isEmployerNumber },
+  { kind: "EIN", pattern: new RegExp(`@@.*|(?<![\\w-])()(\\d{2}${hyphen}\\d{7})(?![\\w-])`, "g"), isReal: isEmployerNumber },
   {
     kind: "ABA",
     pattern: labelled(

@@ -48,6 +48,8 @@ const refusalPhrase = new RegExp(
     + "(?:this|your) browser (?:is not|isn['’]?t|is no longer) supported|doesn['’]?t comply with google['’]?s .{0,40}policy",
   "i",
 );
+/** Pages of mails, documents, search results and help, where anybody may write such a phrase. */
+const othersWords = /^(?:mail|chat|groups|docs|drive|sites|keep|calendar|support)\.google\.com\/|^(?:www\.)?google\.[a-z.]+\/search/;
 
 /** Google lets nobody sign in through an embedded browser: then the task has to go on in real Chrome. */
 export function checkGoogleWebviewRefusal({
@@ -68,7 +70,7 @@ export function checkGoogleWebviewRefusal({
   if (!page || !googleHost.test(host) || keepDockedChallenge) return { shouldEscalate: false, keepDockedChallenge };
 
   const path = page.pathname.toLowerCase();
-  const phrase = refusalPhrase.exec(pageText)?.[0];
+  const phrase = othersWords.test(host + path) ? undefined : refusalPhrase.exec(pageText)?.[0];
   const isRejected = (/^(?:(?:www|ipv[46])\.)?google\.[a-z.]+$/.test(host) && path.startsWith("/sorry"))
     || (host === "accounts.google.com" && /rejected|unsupported|signin\/error/.test(path));
   if (!phrase && !isRejected) return { shouldEscalate: false, keepDockedChallenge };

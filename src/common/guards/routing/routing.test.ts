@@ -51,6 +51,7 @@ it.each([
   ["https://accounts.google.com/v3/signin/rejected", "", true],
   ["https://accounts.google.com/", "Couldn’t sign you in", true],
   ["https://accounts.google.com/v3/signin/challenge/pwd", "Couldn't sign you in", false],
+  ["https://mail.google.com/mail/u/0/", "Ana: Couldn't sign you in", false],
   ["https://shop.test/", "Couldn't sign you in", false],
 ])("%s with %j moves to real Chrome: %s", (url, bodyText, shouldEscalate) => {
   expect(checkGoogleWebviewRefusal({ url, title: "", bodyText, activeAlerts: [] }).shouldEscalate).toBe(shouldEscalate);
@@ -78,7 +79,7 @@ it.each([
 it.each([
   ["https://www.google.com/", "https://shop.test/a b", "#7", "https://shop.test/a"],
   ["https://www.google.co.uk/maps", "https://shop.test/", "Search Google Maps", "https://shop.test/"],
-  ["https://www.google.com/maps", "https://shop.test/", "Add a website", undefined],
+  ["https://www.google.com/maps", "https://shop.test/", "#21 Add a website", undefined],
   ["https://www.google.com/", "shop.test reviews", "Search", undefined],
   ["https://docs.google.com/", "https://shop.test/", "Search", undefined],
 ])("on %s, typing %j into %s opens %s instead", (currentUrl, textToType, targetLabel, url) => {

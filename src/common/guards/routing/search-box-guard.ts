@@ -4,7 +4,7 @@ import type { BlockDecision } from "../block-decision.ts";
 const searchHost = /^(?:www\.|m\.)?(?:google\.(?:com?\.)?[a-z]{2,3}|bing\.com|duckduckgo\.com)$/;
 const searchPath = /^\/(?:$|webhp|search)/;
 /** The first element of such a page is the search box. */
-const searchLabel = /search|query|combobox|1\b/i;
+const searchLabel = /search|query|combobox|(?<!\d)1\b/i;
 
 /** Search engines take an address in their box for the work of a robot: open it instead. */
 export function checkRawUrlInSearchBox({

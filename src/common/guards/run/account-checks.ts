@@ -1,5 +1,6 @@
 import { hostOf, parseWebAddress } from "../../net/address.ts";
 import { isLocalServerUrl } from "../../net/local-server.ts";
+import { asRead } from "../../text/as-read.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
 import type { BlockDecision } from "../block-decision.ts";
 
@@ -53,9 +54,9 @@ export function checkAccountMismatchMutation(click: {
 }): BlockDecision {
   const { currentUrl, targetLabel, expectedEmail, detectedEmail, matchedWrongCompany } = click;
   if (statusOf(click) !== "mismatch" || !currentUrl || isLocalServerUrl(currentUrl)) return { blocked: false };
+  const label = asRead(targetLabel);
   // An entry of an account list names an address.
-  const leadsToAccounts = accountSwitch.test(targetLabel) || targetLabel.includes("@");
-  if (leadsToAccounts || !change.test(targetLabel)) return { blocked: false };
+  if (accountSwitch.test(label) || label.includes("@") || !change.test(label)) return { blocked: false };
 
   const expected = expectedEmail || "the requested project/company account";
   const found = detectedEmail || matchedWrongCompany || "wrong account";

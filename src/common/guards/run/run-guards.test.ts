@@ -52,6 +52,7 @@ describe("the cloud teacher", () => {
 
 it.each([
   ["Create API key", "https://console.cloud.google.com/", true],
+  ["Cr\u00adeate key", "https://shop.test/", true],
   ["Create service account", "https://console.cloud.google.com/", true],
   ["Delete account", "https://shop.test/", true],
   ["Create API key", "http://localhost:3000/", false],

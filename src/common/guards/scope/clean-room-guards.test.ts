@@ -21,6 +21,7 @@ it.each<[string, unknown, string]>([
   ["list_webhooks", null, ""],
   ["x".repeat(81), {}, "mcp_safety_denylist"],
   ["two words", {}, "mcp_safety_denylist"],
+  ["ADBShell", {}, "mcp_safety_denylist"],
   ["runAdbShell", {}, "mcp_safety_denylist"],
   ["rizin_debug_start", {}, "mcp_safety_denylist"],
   ["Frida.trace", {}, "mcp_safety_denylist"],

@@ -54,7 +54,7 @@ export function guardMcpTool(toolName: string, toolArguments: unknown, mode: XRa
   if (!/^[\w.-]{1,80}$/.test(name)) {
     return deny("mcp_safety_denylist", `[🛑 PRE-TOOL-USE MCP BLOCKED]: Invalid or empty MCP tool name "${name}".`);
   }
-  const words = name.replace(/([a-z\d])([A-Z])/g, "$1_$2").toLowerCase().replace(/[.-]/g, "_");
+  const words = name.replace(/(?<=[a-z\d])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/g, "_").toLowerCase().replace(/[.-]/g, "_");
   if (liveTool.test(words)) {
     return deny("mcp_safety_denylist", `[🛑 PRE-TOOL-USE MCP HARD-DENY]: Tool "${name}" performs live process hooking, debugging, or device mutation (frida/gdb/rizin_debug/adb) and is permanently disabled. Use static analysis tools only.`);
   }

@@ -20,8 +20,7 @@ const issuers: readonly KeyIssuer[] = [
   { prefix: "SG.", site: "sendgrid.com" },
 ];
 
-/** Who gave out the key that a text begins like. */
+/** Who gave out the key that a text begins like. Letter by letter: "Aizawa" and "Re_" begin no key. */
 export function findKeyIssuer(text: string): KeyIssuer | undefined {
-  const start = text.slice(0, 20).toLowerCase();
-  return issuers.find(({ prefix }) => start.startsWith(prefix.toLowerCase()));
+  return issuers.find(({ prefix }) => text.startsWith(prefix));
 }

@@ -37,6 +37,7 @@ it.each([
   ["your-api-key", true, "type Your-API-Key there", false],
   ["wait…", true, "", true],
   ["wait…", false, "", false],
+  ["Aizawa called… Re_: the hedge", false, "", false],
   ["sk_live_...", false, "", true],
   ["ghp_abcdef6789", false, "", true],
   ["ghp_abcdef678", true, "", false],

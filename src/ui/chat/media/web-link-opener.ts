@@ -7,6 +7,6 @@ export function openWebLink(address: string, event: MouseEvent): void {
   const wantsWindow = event.ctrlKey || event.metaKey || event.shiftKey || event.button !== 0;
   if (wantsWindow || !/^https?:\/\//i.test(address) || !getShellBridge()?.dockedViewStatus) return;
   event.preventDefault();
-  dockedBrowserAgent.addTab({ url: address });
+  dockedBrowserAgent.addTab({ url: address }, { userInitiated: true });
   void dockedBrowserAgent.ensureScreenVisible();
 }

@@ -15,15 +15,20 @@ import { readTypedAddress } from "./typed-address.ts";
 
 const agent = dockedBrowserAgent;
 const emptyPage: DockedViewState = { url: "", title: "", isLoading: false, canGoBack: false, canGoForward: false };
+const byOwner = { userInitiated: true };
 
 /** The agent's browser, which its owner uses as well. */
 export function Browser() {
-  const { tabs, activeTabId, isLoading } = useBrowserAgent((state) => ({
-    tabs: state.tabs, activeTabId: state.activeTabId, isLoading: state.isLoading,
+  const { tabs, agentsTabId, shownId, isAgentLoading } = useBrowserAgent((state) => ({
+    tabs: state.tabs,
+    agentsTabId: state.activeTabId,
+    shownId: state.ownersTabId || state.activeTabId,
+    isAgentLoading: state.isLoading,
   }));
   const [pages, setPages] = useState<ReadonlyMap<string, DockedViewState>>(new Map());
   const isChatCovered = usePanes().dockSide === "over";
-  const active = tabs.find((tab) => tab.id === activeTabId);
+  const shown = tabs.find((tab) => tab.id === shownId);
+  const shownPage = pages.get(shownId) ?? emptyPage;
 
   useEffect(() => {
     if (agent.getState().tabs.length === 0) agent.addTab();
@@ -31,40 +36,46 @@ export function Browser() {
 
   function go(typed: string) {
     const url = readTypedAddress(typed);
-    agent.syncActiveTabMetadata(url);
-    const page = agent.getActiveWebview();
+    agent.syncActiveTabMetadata(url, "", shownId);
+    const page = agent.tabWebviews.get(shownId);
     // At once, as the page's own news of it takes a moment. In an empty tab this opens the page.
-    agent.updateTabUrlAndTitle(activeTabId, url, "", true);
+    agent.updateTabUrlAndTitle(shownId, url, "", true);
     page?.focus();
     page?.loadURL(url).catch((error: Error) => {
       // A page that can't be reached says so itself. Here the page stayed where it was.
       if (page.getURL() !== url) showToast(error.message);
-      agent.updateTabUrlAndTitle(activeTabId, page.getURL(), page.getTitle(), page.isLoading());
+      agent.updateTabUrlAndTitle(shownId, page.getURL(), page.getTitle(), page.isLoading());
     });
   }
 
-  if (!active) return null;
+  if (!shown) return null;
   return (
     <>
       <BrowserToolbar
-        page={{ ...(pages.get(activeTabId) ?? emptyPage), url: active.url, isLoading }}
+        page={{ ...shownPage, url: shown.url, isLoading: shownId === agentsTabId ? isAgentLoading : shownPage.isLoading }}
         onAddress={go}
-        onTravel={(step) => void agent.getActiveWebview()?.[step]()}
-        onNewTab={() => agent.addTab()}
+        onTravel={(step) => void agent.tabWebviews.get(shownId)?.[step]()}
+        onNewTab={() => agent.addTab({}, byOwner)}
       />
       {tabs.length > 1 && (
-        <TabRow tabs={tabs} activeId={activeTabId} onSelect={agent.switchTab} onClose={agent.closeTab} />
+        <TabRow
+          tabs={tabs}
+          shownId={shownId}
+          agentsId={agentsTabId}
+          onSelect={(id) => void agent.switchTab(id, byOwner)}
+          onClose={(id) => void agent.closeTab(id, byOwner)}
+        />
       )}
       <div className="relative flex min-h-0 flex-1">
-        {!active.url && !active.adopt && <EmptyState icon={Globe}>Type an address or a search above.</EmptyState>}
+        {!shown.url && !shown.adopt && <EmptyState icon={Globe}>Type an address or a search above.</EmptyState>}
         {tabs.map(
           (tab) =>
-            (tab.url || tab.adopt) && (
+            (tab.url || tab.adopt) && !tab.isAsleep && (
               <DockedPage
                 // A page can't change its cookies: in another partition it is another page.
                 key={`${tab.id} ${tab.partition}`}
                 tab={tab}
-                isActive={tab.id === activeTabId}
+                isActive={tab.id === shownId}
                 onState={(page) => setPages((known) => new Map(known).set(tab.id, page))}
               />
             ),

@@ -2,6 +2,7 @@ import { Hand, Undo2 } from "lucide-react";
 import { useState } from "react";
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { classes } from "../../kit/classes.ts";
@@ -15,7 +16,8 @@ import { AskFirstMenu } from "./AskFirstMenu.tsx";
 export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
   const isInTurn = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
   const isOwners = useBrowserAgent(({ controlMode }) => controlMode === "user");
-  const { tone, sign } = useBrowserAgent((state) => describe(state, isInTurn));
+  const isGoingBack = useServiceState(humanControlHandoff, ({ stage }) => stage === "SETTLING") && isOwners;
+  const { tone, sign } = useBrowserAgent((state) => describe(state, { isInTurn, isGoingBack }));
   const [hasUnseenReply, setHasUnseenReply] = useState(false);
   if (hasUnseenReply !== (isChatCovered && (isInTurn || hasUnseenReply))) setHasUnseenReply(!hasUnseenReply);
 
@@ -32,7 +34,7 @@ export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
       </div>
       <AskFirstMenu size="small" />
       {isOwners ? (
-        <Button size="small" kind="primary" icon={Undo2} onClick={() => dockedBrowserAgent.setControlMode("agent")}>
+        <Button size="small" kind="primary" icon={Undo2} disabled={isGoingBack} onClick={() => humanControlHandoff.handBackToAgent()}>
           Hand back
         </Button>
       ) : (
@@ -46,8 +48,9 @@ export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
 
 function describe(
   { controlMode, pendingApproval, isAgentActing, agentStatusText }: AgentStateSnapshot,
-  isInTurn: boolean,
+  { isInTurn, isGoingBack }: { isInTurn: boolean; isGoingBack: boolean },
 ): { tone: Tone; sign: string } {
+  if (isGoingBack) return { tone: "running", sign: "The agent takes over in a moment." };
   if (controlMode === "user") return { tone: "waiting", sign: "You have the browser. The agent waits." };
   if (pendingApproval) return { tone: "waiting", sign: "The agent waits for your approval." };
   if (isAgentActing) return { tone: "running", sign: agentStatusText || "The agent is using the browser." };

@@ -42,7 +42,8 @@ export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
 
   function open(start: Partial<AgentTab>) {
     const { partition, companyEntityId, companyName } = tab;
-    agent.addTab({ partition, companyEntityId, companyName, ...start });
+    // What the agent's own page opens belongs to its task.
+    agent.addTab({ partition, companyEntityId, companyName, ...start }, { userInitiated: tab.id !== agent.activeTabId });
   }
 
   function showState(state: DockedViewState) {
@@ -70,7 +71,7 @@ export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
         className={classes("size-full", !isActive && "opacity-0")}
         onstate={({ detail }) => showState(detail.state)}
         onpopup={({ detail }) => open({ adopt: detail.popupId, url: detail.url, partition: detail.partition })}
-        onclose={() => agent.closeTab(tab.id)}
+        onclose={() => void agent.closeTab(tab.id, { userInitiated: true })}
         ondialog={({ detail }) => setDialog(detail)}
         ondialog-closed={() => setDialog(null)}
         onfile-chooser={({ detail }) => setFileRequest(detail)}

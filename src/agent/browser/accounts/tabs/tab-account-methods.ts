@@ -1,16 +1,15 @@
-// Not built yet.
 import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { makeIsolatedProfileMethods } from "./isolated-profiles.ts";
+import { makeTabScanMethods } from "./scan-tabs.ts";
+import { makeAccountSync } from "./sync-account-signals.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
+import { makeTargetPartition } from "./target-partition.ts";
 
 export function makeTabAccountMethods(agent: DockedBrowserAgent): TabAccountMethods {
   return {
-    preflightScanAllOpenTabs: async () => {},
-    syncPassiveTabAccountSignals: () => {},
-    getEffectiveTargetPartitionForUrl: () => ({
-      ...agent.getWorkspacePartitionForActiveCompany(), expectedAccount: "", profileLabel: "",
-    }),
-    ensureIsolatedProfileTabForAccount: async () => ({ switched: false, message: "" }),
-    openTabInIsolatedProfile: async () => "",
-    dismissTabMismatch: () => {},
+    ...makeTabScanMethods(agent),
+    ...makeAccountSync(agent),
+    ...makeTargetPartition(agent),
+    ...makeIsolatedProfileMethods(agent),
   };
 }

@@ -24,6 +24,8 @@ interface IsolatedProfileSwitch {
 export interface TabAccountMethods {
   /** Looks at every open page for the account that it shows. */
   preflightScanAllOpenTabs(timeoutMs?: number): Promise<void>;
+  /** The same for one tab; called whenever its page has loaded or was acted on. */
+  scanTabAccount(tabId: string, timeoutMs?: number): Promise<void>;
   syncPassiveTabAccountSignals(tabId: string, signals: readonly string[], pageTitle?: string): void;
   getEffectiveTargetPartitionForUrl(url: string, options?: TargetPartitionOptions): TargetPartitionChoice;
   /** Opens the target in the expected account's own profile when the tab is signed in to another. */

@@ -1,3 +1,5 @@
+import { needsAccountCheck } from "#common/guards/run/account-checks.ts";
+import { normalizeAccountEmail } from "../../accounts/account-email.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { wantedAddress } from "../wanted-address.ts";
@@ -24,10 +26,7 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<string> {
   agent.emit();
   const opened = await agent.navigateToUrl(url, { openInNewTab, signal });
   signal.throwIfAborted();
-  if (!opened.ok) {
-    agent.logActivity(action.tool, `Could not open ${url}: ${opened.error}`, { url, status: "failed" });
-    return `❌ ${url} could not be opened: ${opened.error}`;
-  }
+  if (!opened.ok) return describeFailure(step, url, opened.error ?? "");
   const page = await withPage(step, `✅ Opened ${agent.currentUrl}`);
   const recovery = await agent.autoRecoverFrom404IfDetected(url, signal);
   signal.throwIfAborted();
@@ -37,14 +36,53 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<string> {
   }
   agent.logActivity(action.tool, `Opened ${agent.currentTitle || agent.currentUrl}`);
   if (URL.parse(agent.currentUrl)?.host.includes(jobberDomain)) void agent.speculativelyPrefetchNextRoutes(agent.currentUrl);
-  return page;
+
+  const elsewhere = await agent.continueRefusedPageInRealChrome(signal);
+  signal.throwIfAborted();
+  if (elsewhere) return elsewhere;
+  const signIn = await agent.maybeAutoLoginAfterNavigation(url, signal);
+  signal.throwIfAborted();
+  return (await changeToExpectedAccount(step, url, signIn !== null)) ?? signIn ?? page;
+}
+
+/** Opens the page under the right account where it shows another one. Null where there is nothing to change. */
+async function changeToExpectedAccount({ agent, signal }: ToolStep, url: string, postLoginJustCompleted: boolean): Promise<string | null> {
+  const findTab = () => agent.tabs.find(({ id }) => id === agent.activeTabId);
+  const before = findTab();
+  const isCheckNeeded = needsAccountCheck({
+    postLoginJustCompleted,
+    currentUrl: agent.currentUrl,
+    accountStatus: before?.accountMatchStatus,
+    viewMode: agent.viewMode,
+    detectedEmails: [normalizeAccountEmail(before?.signedInAccount)].filter(Boolean),
+    expectedEmail: before?.expectedAccount,
+  });
+  if (!isCheckNeeded || !before) return null;
+  await agent.scanTabAccount(before.id);
+  signal.throwIfAborted();
+  const tab = findTab();
+  if (tab?.accountMatchStatus !== "mismatch" || !tab.signedInAccount || !tab.expectedAccount) return null;
+  const { switched, message } = await agent.ensureIsolatedProfileTabForAccount(
+    { expectedEmail: tab.expectedAccount, targetUrl: url, activeTab: tab }, signal,
+  );
+  return switched ? message : null;
+}
+
+function describeFailure({ agent, action }: ToolStep, url: string, error: string): string {
+  agent.logActivity(action.tool, `Could not open ${url}: ${error}`, { url, status: "failed" });
+  if (error.includes("timed out")) {
+    return `⚠️ ${url} has not answered yet (${error}). The tab goes on loading it: wait and read_page, or try another address.`;
+  }
+  const shown = agent.currentUrl ? ` In front now: ${agent.currentUrl}` : "";
+  return `❌ ${url} could not be opened: ${error}${shown}`;
 }
 
 export const goBack: ToolHandler = async (step) => {
   const { agent, action } = step;
   const page = agent.getActiveWebview();
-  if (!page?.canGoBack()) return "⚠️ There is no page to go back to in this tab.";
-  await page.goBack();
+  const hasGone = agent.viewMode === "chrome" ? await agent.goBackInRealChrome() : page?.canGoBack();
+  if (!hasGone) return "⚠️ There is no page to go back to in this tab.";
+  if (agent.viewMode !== "chrome") await page?.goBack();
   await agent.waitForNetworkAndDomIdle();
   agent.logActivity(action.tool, `Went back to ${agent.currentTitle || agent.currentUrl}`);
   return withPage(step, `✅ Went back to ${agent.currentUrl}`);

@@ -4,7 +4,7 @@ const usualWaitMs = 3500;
 const longestWaitMs = 60_000;
 
 export const readPage: ToolHandler = async ({ agent, action, signal }) => {
-  if (!agent.getActiveWebview()) return "⚠️ No page is open. Navigate to an address first.";
+  if (!agent.getActiveWebview() && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to an address first.";
   const snapshot = await agent.readPageSnapshot();
   signal.throwIfAborted();
   agent.logActivity(action.tool, `Read ${agent.currentTitle || agent.currentUrl}`);

@@ -1,4 +1,5 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { scrollPage } from "../../page/scroll-page.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
@@ -6,10 +7,34 @@ import { withPage, type ToolHandler } from "../tool-step.ts";
 export const scroll: ToolHandler = async (step) => {
   const { agent, action, signal } = step;
   const direction = actionText(action, "direction", "text").toLowerCase() || "down";
-  const answer = await callInPage(agent, scrollPage, [direction, actionText(action, "target")]);
+  const id = /^\[?#?(\d+)\]?$/.exec(actionText(action, "target").trim())?.[1] ?? "";
+  // Some pages are nothing but a frame.
+  const frames = id ? [agent.lastElementFrames.get(id) ?? []] : agent.lastReadFrames;
+  let hasMoved = false;
+  for (const frame of frames) {
+    const answer = await callInPage(agent, scrollPage, [direction, id], { frame });
+    signal.throwIfAborted();
+    if (!answer.ok && frame.length === 0) return `❌ The page can't be scrolled: ${answer.error}`;
+    hasMoved = answer.ok && answer.value === true;
+    if (hasMoved) break;
+  }
+  if (!hasMoved) hasMoved = await turnWheel(agent, direction);
   signal.throwIfAborted();
   await agent.waitForNetworkAndDomIdle();
-  if (!answer.ok) return `❌ The page can't be scrolled: ${answer.error}`;
   agent.logActivity(action.tool, `Scrolled ${direction} on ${agent.currentTitle || agent.currentUrl}`);
-  return withPage(step, answer.value ? `✅ Scrolled ${direction}.` : `⚠️ The page does not go further ${direction}.`);
+  return withPage(step, hasMoved ? `✅ Scrolled ${direction}.` : `⚠️ The page does not go further ${direction}.`);
 };
+
+/** Maps and some lists move their contents by themselves when they feel the wheel. True when the page shows something else then. */
+async function turnWheel(agent: DockedBrowserAgent, direction: string): Promise<boolean> {
+  const page = agent.viewMode === "chrome" ? null : agent.getActiveWebview();
+  if (!page) return false;
+  await agent.refreshPageFacts();
+  const before = agent.currentVisibleFullPageText;
+  const [x, y] = [page.clientWidth / 2, page.clientHeight / 2];
+  const distance = page.clientHeight * (/^(?:top|bottom)$/.test(direction) ? 10 : 0.85);
+  page.sendInputEvent({ type: "mouseWheel", x, y, deltaX: 0, deltaY: /^(?:up|top)$/.test(direction) ? -distance : distance });
+  await agent.waitForNetworkAndDomIdle();
+  await agent.refreshPageFacts();
+  return agent.currentVisibleFullPageText !== before;
+}

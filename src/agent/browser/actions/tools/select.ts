@@ -1,21 +1,33 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { actOnTarget } from "../act-on-target.ts";
 import { chooseOption } from "../../page/choose-option.ts";
+import { locateTarget, type HitTarget } from "../../page/locate-target.ts";
 import { callInPage } from "../../page/script-methods.ts";
-import type { ToolHandler } from "../tool-step.ts";
+import { actOnTarget } from "../act-on-target.ts";
+import type { ToolHandler, ToolStep } from "../tool-step.ts";
 
-export const select: ToolHandler = (step) => {
+export const select: ToolHandler = async (step) => {
   const { agent, action, signal } = step;
-  const option = actionText(action, "text", "option");
+  const option = actionText(action, "text", "option", "value");
+  if (!option) return '⚠️ select needs "text": the option to choose.';
   return actOnTarget(
     step,
     actionText(action, "target"),
-    async () => {
+    async (list) => {
       if (signal.aborted || agent.controlMode === "user") return false;
-      const answer = await callInPage(agent, chooseOption, [option]);
+      if (list.tagName !== "select") return chooseInWidget(step, list, option);
+      const answer = await callInPage(agent, chooseOption, [option], { frame: list.frame });
       if (!answer.ok) return { problem: answer.error };
-      return answer.value || { problem: `It has no option "${option}".` };
+      return answer.value ? { problem: answer.value } : true;
     },
     (name) => `Chose "${option}" in ${name}`,
   );
 };
+
+/** A list that the page has built itself: it opens with a click, and its options are clicked. */
+async function chooseInWidget({ agent, signal }: ToolStep, list: HitTarget, option: string): Promise<boolean | { problem: string }> {
+  if (!(await agent.sendNativeTrustedClick(list.x, list.y, signal))) return false;
+  await agent.waitForNetworkAndDomIdle();
+  const found = await locateTarget(agent, option);
+  if ("problem" in found) return { problem: `It was opened, but no option could be chosen: ${found.problem}` };
+  return agent.sendNativeTrustedClick(found.x, found.y, signal);
+}

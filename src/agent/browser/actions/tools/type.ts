@@ -1,17 +1,22 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { fillSecret } from "../../vault/fill-secret.ts";
+import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import type { ToolHandler } from "../tool-step.ts";
 
 export const type: ToolHandler = async (step) => {
   const { agent, action, signal } = step;
+  const handle = vaultHandleIn(action);
   const text = typeof action.text === "string" ? action.text : "";
   const submit = action.submit === true || action.submit === "true";
   const clearFirst = action.clearFirst !== false;
   return actOnTarget(
     step,
     actionText(action, "target"),
-    ({ x, y }) => agent.sendNativeTrustedText({ x, y, text, submit, clearFirst }, signal),
+    (found) => handle
+      ? fillSecret(step, handle, found, submit)
+      : agent.sendNativeTrustedText({ x: found.x, y: found.y, text, submit, clearFirst }, signal),
     // Never the text: the log is stored, and it may be a password.
-    (name) => `Typed into ${name}${submit ? " and pressed Enter" : ""}`,
+    (name) => `${handle ? "Typed a secret of the vault" : "Typed"} into ${name}${submit ? " and pressed Enter" : ""}`,
   );
 };

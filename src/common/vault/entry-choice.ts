@@ -1,13 +1,7 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
-import { hasSameAccounts, publicSite } from "#common/net/public-site.ts";
-import type { CredentialRequest, VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
-
-export interface StoredEntry {
-  entry: VaultEntry;
-  /** Ids that callers gave it when it was there already. */
-  otherIds: string[];
-  sealedSecret: string | null;
-}
+import { resolveCompanyWorkspaceIdentity } from "../guards/company-identity.ts";
+import { hasSameAccounts, publicSite } from "../net/public-site.ts";
+import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
+import type { StoredEntry } from "./stored-entry.ts";
 
 /** The entry that a save changes: the one of this id, else the same account of the same site and company. */
 export function findEntryToChange(stored: readonly StoredEntry[], change: Partial<VaultEntry>): StoredEntry | undefined {

@@ -1,0 +1,142 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { openDatabase } from "../data/database.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { projectFileFamily } from "../projects/project-file-family.ts";
+import { coderFamily } from "./coder-family.ts";
+import { ProjectPrograms } from "./project-programs.ts";
+import { findServerAddress } from "./server-address.ts";
+
+let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
+let project: string;
+let programs: ProjectPrograms;
+
+beforeEach(async () => {
+  data = { path: realpathSync(mkdtempSync(join(tmpdir(), "daravor-coder-"))), database: openDatabase(":memory:").database };
+  const created = await projectFileFamily(data)().projectsCreate({ name: "tea" });
+  project = created.ok ? created.project.path : "";
+  programs = new ProjectPrograms();
+  return async () => {
+    await programs.close();
+    rmSync(data.path, { recursive: true, force: true });
+  };
+});
+
+function openWindow() {
+  let close = () => {};
+  const window: Partial<PageWindow> = { onClosed: (listener) => (close = listener) };
+  return { ...(coderFamily(data, programs)(window as PageWindow) as Required<ReturnType<ReturnType<typeof coderFamily>>>), close: () => close() };
+}
+
+function write(name: string, text: string): void {
+  mkdirSync(join(project, name, ".."), { recursive: true });
+  writeFileSync(join(project, name), text);
+}
+
+function isRunning(pid: string): boolean {
+  try {
+    return !readFileSync(`/proc/${pid}/stat`, "utf8").includes(") Z");
+  } catch {
+    return false;
+  }
+}
+
+test("scripts run in the folders of projects alone, and tell the beginning and the end of what they print", async () => {
+  const { coderRunScript } = openWindow();
+  expect(await coderRunScript({ command: "pwd; echo oops >&2; exit 3", cwd: project })).toMatchObject({
+    ok: false, exitCode: 3, stdout: `${project}\n`, stderr: "oops\n",
+  });
+  write("tools/hello world.js", "console.log('hello', process.cwd())");
+  expect((await coderRunScript({ filePath: "tools/hello world.js", cwd: project })).stdout).toBe(`hello ${project}\n`);
+  expect((await coderRunScript({ command: "pwd" })).stdout).toBe(`${join(data.path, "scratch")}\n`);
+  const { stdout } = await coderRunScript({ command: "echo first; seq 1 2000000; echo last", cwd: project });
+  expect(stdout).toMatch(/^first\n[^]*\[\d+ characters left out\][^]*\nlast\n$/);
+  expect(stdout.length).toBeLessThan(40_000);
+
+  await expect(coderRunScript({ command: "pwd", cwd: data.path })).rejects.toThrow("is no folder in a project");
+  await expect(coderRunScript({ filePath: "../../daravor.db", cwd: project })).rejects.toThrow("no path inside");
+});
+
+test.each(["coderStopScript", "closed window", "end of the host", "end of the script"])("%s: nothing that a script started goes on", async (how) => {
+  const window = openWindow();
+  const waits = how === "end of the script" ? "sleep 0.2" : "wait";
+  const trap = how === "coderStopScript" ? 'trap "" TERM;' : "";
+  const command = `sh -c '${trap} echo $$ > child; while :; do sleep 0.1; done' & ${waits}`;
+  const run = window.coderRunScript({ runId: "one", command, cwd: project });
+  const child = await vi.waitFor(() => {
+    const pid = readFileSync(join(project, "child"), "utf8").trim();
+    expect(isRunning(pid)).toBe(true);
+    return pid;
+  });
+  if (how === "coderStopScript") expect(await window.coderStopScript({ runId: "one" })).toEqual({ stopped: true });
+  if (how === "closed window") window.close();
+  if (how === "end of the host") await programs.close();
+  await run;
+  await vi.waitFor(() => expect(isRunning(child)).toBe(false));
+}, 15_000);
+
+test("a development server is started once, found by what it prints, and stopped with all of it", async () => {
+  const { qaManageDevServer: manage } = openWindow();
+  write("package.json", JSON.stringify({ scripts: { dev: "node server.js", broken: "echo no such module; exit 1" } }));
+  write("server.js", `
+    const server = require("node:http").createServer((_, response) => response.end("tea"));
+    server.listen(0, "127.0.0.1", () => console.log("Local: \\u001b[1mhttp://127.0.0.1:" + server.address().port + "/\\u001b[0m"));
+  `);
+  const [started, again] = await Promise.all([manage({ action: "start", cwd: project }), manage({ action: "start", cwd: project })]);
+  expect(started).toMatchObject({ ok: true, running: true, reused: false, url: expect.stringMatching(/^http:\/\/127\.0\.0\.1:\d+\/$/) });
+  expect(again).toMatchObject({ ok: true, reused: true, pid: started.pid, url: started.url });
+  expect(await (await fetch(started.url ?? "")).text()).toBe("tea");
+  expect(await manage({ action: "status", cwd: project })).toMatchObject({ running: true, url: started.url });
+
+  // Other folders can't have its port, and don't take its answer for their own.
+  const { port } = new URL(started.url ?? "");
+  write("copy/package.json", JSON.stringify({ scripts: { dev: `echo Server on port ${port}; exec sh -c 'sleep 0.3; exit 1'` } }));
+  const copy = join(project, "copy");
+  expect(await manage({ action: "start", cwd: copy, portHint: Number(port) })).toMatchObject({ ok: false, error: expect.stringContaining("Another program") });
+  expect(await manage({ action: "start", cwd: copy })).toMatchObject({ ok: false, error: "The server ended before it answered" });
+
+  expect(await manage({ action: "stop", cwd: project })).toMatchObject({ ok: true, pid: started.pid });
+  await expect(fetch(started.url ?? "")).rejects.toThrow();
+  expect(await manage({ action: "status", cwd: project })).toMatchObject({ ok: true, running: false });
+
+  expect(await manage({ action: "start", scriptName: "broken", cwd: project })).toMatchObject({
+    ok: false, error: "The server ended before it answered", recentLogs: expect.arrayContaining(["no such module"]),
+  });
+  expect(await manage({ action: "start", scriptName: "dev; rm x", cwd: project })).toMatchObject({ ok: false, error: expect.stringContaining("It has: dev, broken") });
+  expect(await manage({ action: "start", cwd: data.path })).toMatchObject({ ok: false, error: expect.stringContaining("is no folder in a project") });
+}, 20_000);
+
+test.each([
+  ["Port 5173 is in use, trying another one...\n  ➜  Local:   http://localhost:5174/app/", "http://localhost:5174/app/"],
+  ["Running on http://0.0.0.0:8000 (Press CTRL+C)", "http://localhost:8000"],
+  ["Server listening on port 3000", "http://localhost:3000/"],
+  ["compiled 12 modules in 345 ms", undefined],
+])("%s", (output, address) => expect(findServerAddress(output)).toBe(address));
+
+test("what changed since the last commit is read without touching the repository", async () => {
+  const { coderAuditGitDiff, coderListRepoFiles } = openWindow();
+  const git = (...args: string[]) => execFileSync("git", ["-c", "user.name=a", "-c", "user.email=a@b.test", ...args], { cwd: project, encoding: "utf8" });
+  expect(await coderAuditGitDiff({ cwd: project })).toEqual({ ok: false, error: expect.stringContaining("not a git repository") });
+  git("init", "-q");
+  write("old.ts", "one\n");
+  expect(await coderAuditGitDiff({ cwd: project })).toMatchObject({ filesTouched: expect.arrayContaining(["old.ts"]) });
+  git("add", ".");
+  git("commit", "-qm", "first");
+  write("old.ts", "two\n");
+  write("src/new.ts", "three\n");
+  write(".env", "KEY=secret\n");
+  write("node_modules/x/index.js", "x");
+  const before = readFileSync(join(project, ".git/index"));
+  const changes = await coderAuditGitDiff({ cwd: project });
+  expect(changes).toMatchObject({ ok: true, filesTouched: ["old.ts", ".env", "node_modules/x/index.js", "src/new.ts"] });
+  expect(changes.ok && changes.diffPreview).toMatch(/-one\n\+two\n[^]*\+three/);
+  expect(changes.ok && changes.diffPreview).not.toContain("secret");
+  expect(readFileSync(join(project, ".git/index"))).toEqual(before);
+
+  expect(await coderListRepoFiles({ query: "NEW" })).toMatchObject({ ok: true, cwd: project, files: ["src/new.ts"] });
+  const all = await coderListRepoFiles({});
+  expect(all.ok && all.files).not.toContain("node_modules/x/index.js");
+});

@@ -1,0 +1,120 @@
+import { readFileSync } from "node:fs";
+import { connect } from "node:net";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { z } from "zod";
+import type { DevServerReply, DevServerRequest } from "#common/operations/coder-operations.ts";
+import { OutputLog } from "./output-log.ts";
+import type { ProcessGroup } from "./process-group.ts";
+import type { ProjectPrograms } from "./project-programs.ts";
+import { findServerAddress } from "./server-address.ts";
+
+/** An agent's step ends after 30 seconds, and the answer has to come before. */
+const longestStartMs = 25_000;
+const settlingMs = 700;
+const recentLines = 40;
+const usualScripts = ["dev", "start", "serve", "preview"];
+
+const packageSchema = z.object({ scripts: z.record(z.string(), z.string()).catch({}) });
+
+interface DevServer {
+  group: ProcessGroup;
+  log: OutputLog;
+  portHint: number | undefined;
+  hasEnded: boolean;
+}
+
+/** The servers of the projects under development, at most one a folder. */
+export class DevServers {
+  readonly #programs: ProjectPrograms;
+  readonly #servers = new Map<string, DevServer>();
+
+  constructor(programs: ProjectPrograms) {
+    this.#programs = programs;
+  }
+
+  async manage({ action, scriptName, portHint }: DevServerRequest, folder: string): Promise<DevServerReply> {
+    if (action === "start") return this.#start(folder, scriptName, portHint);
+    const server = this.#servers.get(folder);
+    const about = { ok: true, cwd: folder, pid: server?.group.pid };
+    if (action === "stop") {
+      await server?.group.end();
+      await server?.group.ended;
+      return { ...about, running: false };
+    }
+    const url = server && (await answeringAddress(server));
+    if (server && !url) return { ...about, ...failure(server, "The server runs, but doesn't answer yet") };
+    return { ...about, running: Boolean(server), url };
+  }
+
+  async #start(folder: string, scriptName?: string, portHint?: number): Promise<DevServerReply> {
+    if (portHint && !this.#servers.has(folder) && (await isListening(new URL(`http://localhost:${portHint}/`)))) {
+      return { ok: false, cwd: folder, error: `Another program uses port ${portHint}. Choose another, or none` };
+    }
+    const known = this.#servers.get(folder);
+    const server = known ?? this.#spawn(folder, scriptName, portHint);
+    const about = { cwd: folder, pid: server.group.pid };
+    for (const deadline = Date.now() + longestStartMs; Date.now() < deadline; await pause(150)) {
+      if (server.hasEnded) return { ...about, ...failure(server, "The server ended before it answered") };
+      const url = await answeringAddress(server);
+      // Where another program has its port, a server names it and then ends.
+      if (url && !known) await Promise.race([server.group.ended, pause(settlingMs)]);
+      if (url && !server.hasEnded) return { ...about, ok: true, running: true, reused: known !== undefined, url };
+    }
+    const error = `The server runs, but hasn't answered within ${longestStartMs / 1000} seconds. Ask for its status in a moment`;
+    return { ...about, ...failure(server, error) };
+  }
+
+  #spawn(folder: string, scriptName: string | undefined, portHint: number | undefined): DevServer {
+    const script = scriptToRun(folder, scriptName);
+    const [program, args] = process.platform === "win32" ? ["cmd", ["/d", "/c", "npm", "run", script]] : ["npm", ["run", script]];
+    const log = new OutputLog();
+    const group = this.#programs.start(program, args, {
+      cwd: folder,
+      env: portHint ? { PORT: String(portHint) } : {},
+      onOutput: (_source, text) => log.add(text),
+    });
+    const server: DevServer = { group, log, portHint, hasEnded: false };
+    this.#servers.set(folder, server);
+    void group.ended.then(() => {
+      server.hasEnded = true;
+      this.#servers.delete(folder);
+    });
+    return server;
+  }
+}
+
+/** Throws, in words for the model, when the folder has no such script. */
+function scriptToRun(folder: string, wanted: string | undefined): string {
+  let scripts: string[];
+  try {
+    scripts = Object.keys(packageSchema.parse(JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))).scripts);
+  } catch {
+    throw new Error("The folder has no readable package.json, so there is no server to start");
+  }
+  const script = wanted ? scripts.find((name) => name === wanted) : usualScripts.find((name) => scripts.includes(name));
+  // On Windows the name goes through a command line.
+  if (script && /^\w[\w:.-]*$/.test(script)) return script;
+  throw new Error(`package.json has no ${wanted ? `script "${wanted}"` : "script that starts a server"}. It has: ${scripts.join(", ") || "none"}`);
+}
+
+/** Undefined while nothing listens there. */
+async function answeringAddress({ log, portHint }: DevServer): Promise<string | undefined> {
+  const address = findServerAddress(log.text()) ?? (portHint && `http://localhost:${portHint}/`);
+  return address && (await isListening(new URL(address))) ? address : undefined;
+}
+
+function isListening({ hostname, port }: URL): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect({ host: hostname.replace(/^\[|\]$/g, ""), port: Number(port), timeout: 1000 });
+    const settle = (isOpen: boolean) => {
+      socket.destroy();
+      resolve(isOpen);
+    };
+    socket.once("connect", () => settle(true)).once("timeout", () => settle(false)).once("error", () => settle(false));
+  });
+}
+
+function failure({ log }: DevServer, error: string): { ok: false; error: string; recentLogs: string[] } {
+  return { ok: false, error, recentLogs: log.text().split(/\r?\n/).filter((line) => line.trim()).slice(-recentLines) };
+}

@@ -1,0 +1,76 @@
+import { execFile, spawn, type ChildProcess } from "node:child_process";
+import { setTimeout as pause } from "node:timers/promises";
+
+/** How long a program may take to end by itself. */
+const patienceMs = 3000;
+/** For output that is still on its way when the program has ended. */
+const lastWordsMs = 500;
+
+interface GroupOptions {
+  /** Instead of a program and its arguments: a line for the system's own shell. */
+  isShellCommand?: boolean;
+  cwd: string;
+  env?: NodeJS.ProcessEnv;
+  onOutput(source: "stdout" | "stderr", text: string): void;
+}
+
+/** A program with everything that it starts: they end together. */
+export class ProcessGroup {
+  readonly pid: number | undefined;
+  /** Settles when nothing of it runs any more; the exit code is null when it was killed or never began. */
+  readonly ended: Promise<number | null>;
+  readonly #process: ChildProcess;
+
+  constructor(program: string, args: readonly string[], { isShellCommand = false, cwd, env, onOutput }: GroupOptions) {
+    this.#process = spawn(program, args, {
+      cwd,
+      env: { ...process.env, NO_COLOR: "1", FORCE_COLOR: "0", ...env },
+      shell: isShellCommand,
+      stdio: ["ignore", "pipe", "pipe"],
+      // Makes it the leader of a process group, which can be ended as a whole.
+      detached: process.platform !== "win32",
+      windowsHide: true,
+    });
+    this.pid = this.#process.pid;
+    this.#process.stdout?.setEncoding("utf8").on("data", (text: string) => onOutput("stdout", text));
+    this.#process.stderr?.setEncoding("utf8").on("data", (text: string) => onOutput("stderr", text));
+
+    const closed = new Promise<void>((resolve) => this.#process.once("close", () => resolve()));
+    const exited = new Promise<number | null>((resolve) => {
+      this.#process.once("exit", resolve);
+      this.#process.once("error", (error) => {
+        onOutput("stderr", error.message);
+        resolve(null);
+      });
+    });
+    this.ended = exited.then(async (exitCode) => {
+      await this.end();
+      await Promise.race([closed, pause(lastWordsMs)]);
+      return exitCode;
+    });
+  }
+
+  async end(): Promise<void> {
+    if (this.pid === undefined) return;
+    if (process.platform === "win32") {
+      if (this.#process.exitCode !== null) return;
+      const ids = ["/pid", String(this.pid), "/T", "/F"];
+      await new Promise<void>((resolve) => execFile("taskkill", ids, { windowsHide: true }, () => resolve()));
+      return;
+    }
+    const deadline = Date.now() + patienceMs;
+    for (let isAlive = this.#signal("SIGTERM"); isAlive; isAlive = this.#signal(0)) {
+      if (Date.now() > deadline) return void this.#signal("SIGKILL");
+      await pause(20);
+    }
+  }
+
+  /** False when nothing of the group is left. */
+  #signal(signal: NodeJS.Signals | 0): boolean {
+    try {
+      return process.kill(-Number(this.pid), signal);
+    } catch {
+      return false;
+    }
+  }
+}

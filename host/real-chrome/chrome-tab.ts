@@ -1,0 +1,123 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import type { BrowserPage } from "../browser/browser-page.ts";
+import { attachPageHands } from "../page-driver/attach-page-hands.ts";
+import type { PageHands } from "../page-driver/page-hands.ts";
+import { PageDialogs } from "../views/page-dialogs.ts";
+import { PageNavigation } from "../views/page-navigation.ts";
+import type { ViewEvent } from "../views/view-event.ts";
+
+const longestLoadMs = 12_000;
+const closingTimeMs = 3000;
+const silent = () => {};
+
+/** One tab of the owner's Chrome, with the agent's hands in it. */
+export class ChromeTab {
+  readonly targetId: string;
+  readonly profileKey: string;
+  readonly ended: Promise<void>;
+  readonly hands: PageHands;
+  readonly #accountEmail: string;
+  readonly #page: BrowserPage;
+  readonly #navigation: PageNavigation;
+  readonly #dialogs: PageDialogs;
+  readonly #firstLoad: Promise<Outcome>;
+  #settleFirstLoad: (outcome: Outcome) => void = silent;
+  #shownAt = 0;
+  #usedAt = -Infinity;
+
+  /** The page begins as soon as everything here listens to it. */
+  constructor(page: BrowserPage, url: string, { profileKey, accountEmail }: Pick<RealChromeTab, "profileKey" | "accountEmail">) {
+    const { session, targetId, ended } = page;
+    this.targetId = targetId;
+    this.profileKey = profileKey;
+    this.ended = ended;
+    this.#accountEmail = accountEmail;
+    this.#page = page;
+    // What the owner copies in his own windows is nobody else's.
+    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), async () => "");
+    this.#firstLoad = new Promise((resolve) => (this.#settleFirstLoad = resolve));
+    this.#navigation = new PageNavigation(session, this.hands, targetId, url, (event) => this.#hear(event));
+    this.#dialogs = new PageDialogs(session, () => true, silent);
+    // Only downloads that somebody follows get their names.
+    page.onDownload(silent);
+    page.begin();
+  }
+
+  get shownAt(): number {
+    return this.#shownAt;
+  }
+
+  /** Whether the agent has just done something here. */
+  get isInUse(): boolean {
+    return performance.now() - this.#usedAt < 3000;
+  }
+
+  get dialog(): RealChromeStateReply["dialog"] {
+    const open = this.#dialogs.open;
+    return open ? { kind: open.kind, message: open.message, defaultText: open.defaultText } : undefined;
+  }
+
+  describe(isActive: boolean): RealChromeTab {
+    const { url, title } = this.#navigation.state;
+    return { targetId: this.targetId, profileKey: this.profileKey, url, title, accountEmail: this.#accountEmail, isActive };
+  }
+
+  async show(): Promise<void> {
+    this.#shownAt = performance.now();
+    await this.#page.session.send("Page.bringToFront").catch(silent);
+  }
+
+  /** How its first page came. One that takes long may still come. */
+  async awaitFirstLoad(): Promise<Outcome> {
+    return Promise.race([this.#firstLoad, sleep(longestLoadMs, { ok: true } as const, { ref: false })]);
+  }
+
+  load(url: string): Promise<Outcome> {
+    this.#dialogs.expectLeaving();
+    return this.#navigation.load(url);
+  }
+
+  travel(step: "back" | "stop"): Promise<Outcome> {
+    if (step === "back") this.#dialogs.expectLeaving();
+    return this.#navigation.travel(step);
+  }
+
+  async perform(input: Parameters<PageHands["perform"]>[0]): ReturnType<PageHands["perform"]> {
+    this.#usedAt = Infinity;
+    const reply = await this.hands.perform(input);
+    this.#usedAt = performance.now();
+    return reply;
+  }
+
+  dispatch(event: ViewInputEvent): void {
+    this.#usedAt = performance.now();
+    if (!this.dialog) return this.hands.dispatch(event);
+    if (event.type === "keyDown" && /^(?:Enter|Escape)$/.test(event.key)) this.#dialogs.answer(event.key === "Enter");
+  }
+
+  async runScript(script: string, frame?: readonly number[]): Promise<unknown> {
+    if (this.dialog) return { error: "The page shows a dialog and runs no script until it is answered." };
+    const reply = await this.hands.runScript({ world: "agent", script, timeoutMs: 25_000 }, frame);
+    return reply.ok ? reply.result : { error: reply.error, ...(reply.timedOut && { timedOut: true }) };
+  }
+
+  /** `opened`: whether they are open now. */
+  async toggleDevTools(): Promise<{ ok: boolean; opened: boolean; target: string }> {
+    const opened = await this.#page.toggleDevTools();
+    return { ok: true, opened, target: this.#navigation.state.title || this.#navigation.state.url };
+  }
+
+  async close(): Promise<void> {
+    this.#dialogs.expectLeaving();
+    this.#page.close();
+    await Promise.race([this.ended, sleep(closingTimeMs, undefined, { ref: false })]);
+  }
+
+  #hear(event: ViewEvent): void {
+    if (event.type === "did-fail-load") this.#settleFirstLoad({ ok: false, error: event.error });
+    if (event.type === "did-navigate" || event.type === "did-stop-loading") this.#settleFirstLoad({ ok: true });
+  }
+}

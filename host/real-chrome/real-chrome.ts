@@ -1,0 +1,159 @@
+import { join } from "node:path";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { RealChromeStateReply } from "#common/operations/real-chrome-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { Popup } from "../browser/browser-pages.ts";
+import { BrowserProfile } from "../browser/browser-profile.ts";
+import { findRealChrome } from "../browser/find-chromium.ts";
+import { missingBrowserHint } from "../views/missing-browser-hint.ts";
+import { readPageAddress } from "../views/page-address.ts";
+import { ChromeTab } from "./chrome-tab.ts";
+import { claimProfileFolder } from "./profile-folder.ts";
+
+interface RealChromeOptions {
+  profilesFolder: string;
+  downloadsFolder: string;
+  /** More switches for the browser, such as host rules of a test. */
+  extraFlags: readonly string[];
+}
+
+interface ChromeProfile {
+  profileKey: string;
+  accountEmail: string;
+  browser: BrowserProfile;
+}
+
+interface OpenRequest {
+  url: string;
+  accountEmail?: string;
+}
+
+/** The owner's own Chrome: a profile for each account, its pages in windows wherever there is a screen. */
+export class RealChrome {
+  readonly #options: RealChromeOptions;
+  readonly #profiles = new Map<string, ChromeProfile>();
+  #tabs: readonly ChromeTab[] = [];
+
+  constructor(options: RealChromeOptions) {
+    this.#options = options;
+  }
+
+  get isAvailable(): boolean {
+    return findRealChrome() !== null;
+  }
+
+  /** The one that was brought to the front last. */
+  get activeTab(): ChromeTab | undefined {
+    return lastShown(this.#tabs);
+  }
+
+  describe(outcome: Outcome = { ok: true }): RealChromeStateReply {
+    const { activeTab } = this;
+    const tabs = this.#tabs.map((tab) => tab.describe(tab === activeTab));
+    const active = tabs.find(({ isActive }) => isActive);
+    return {
+      ...outcome,
+      tabs,
+      instanceCount: new Set(tabs.map(({ profileKey }) => profileKey)).size,
+      activeTargetId: active?.targetId ?? "",
+      activeAccountEmail: active?.accountEmail ?? "",
+      dialog: activeTab?.dialog,
+    };
+  }
+
+  async open({ url, accountEmail }: OpenRequest): Promise<RealChromeStateReply> {
+    const address = readPageAddress(url);
+    if (!address.ok) return this.describe(address);
+    try {
+      const profile = this.#findProfile(accountEmail);
+      const page = await profile.browser.openPage(address.url);
+      const tab = this.#add(new ChromeTab(page, address.url, profile));
+      await tab.show();
+      const loaded = await tab.awaitFirstLoad();
+      if (!loaded.ok) await tab.close();
+      return this.describe(loaded);
+    } catch (error) {
+      return this.describe({ ok: false, error: reasonOf(error) });
+    }
+  }
+
+  async navigate({ url, accountEmail }: OpenRequest): Promise<RealChromeStateReply> {
+    const profileKey = accountEmail && this.#findProfile(accountEmail).profileKey;
+    const tab = lastShown(this.#tabs.filter((other) => !profileKey || other.profileKey === profileKey));
+    if (!tab) return this.open({ url, accountEmail });
+    if (tab !== this.activeTab) await tab.show();
+    return this.describe(await tab.load(url));
+  }
+
+  async activate(wanted: { targetId: string; profileKey: string }): Promise<RealChromeStateReply> {
+    const tab = this.#find(wanted);
+    await tab?.show();
+    return this.describe(tab ? { ok: true } : closedTab);
+  }
+
+  async closeTab(wanted: { targetId: string; profileKey: string }): Promise<RealChromeStateReply> {
+    const tab = this.#find(wanted);
+    await tab?.close();
+    return this.describe(tab ? { ok: true } : closedTab);
+  }
+
+  /** Without a profile, all of them. Their sign-ins are kept. */
+  async close(profileKey?: string): Promise<RealChromeStateReply> {
+    const isMeant = (other: { profileKey: string }) => profileKey === undefined || other.profileKey === profileKey;
+    const closing = this.#tabs.filter(isMeant);
+    await Promise.all([...this.#profiles.values()].filter(isMeant).map(({ browser }) => browser.close()));
+    await Promise.all(closing.map(({ ended }) => ended));
+    return this.describe();
+  }
+
+  /** Wherever it is: an input may have brought another tab to the front. */
+  cancelInput(): boolean {
+    return this.#tabs.map((tab) => tab.hands.cancelInput()).includes(true);
+  }
+
+  #find({ targetId, profileKey }: { targetId: string; profileKey: string }): ChromeTab | undefined {
+    return this.#tabs.find((tab) => tab.targetId === targetId && tab.profileKey === profileKey);
+  }
+
+  #findProfile(account = ""): ChromeProfile {
+    const accountEmail = account.trim().toLowerCase();
+    const known = this.#profiles.get(accountEmail);
+    if (known) return known;
+    const { profilesFolder, downloadsFolder, extraFlags } = this.#options;
+    const executable = findRealChrome();
+    if (!executable) throw new Error(missingBrowserHint());
+    const profileKey = claimProfileFolder(profilesFolder, accountEmail);
+    const browser = new BrowserProfile({
+      executable, downloadsFolder, extraFlags,
+      profileFolder: join(profilesFolder, profileKey),
+      isHeaded: hasScreen(),
+      onPopup: (popup) => this.#receive(popup, profile),
+    });
+    const profile = { profileKey, accountEmail, browser };
+    this.#profiles.set(accountEmail, profile);
+    return profile;
+  }
+
+  #add(tab: ChromeTab): ChromeTab {
+    this.#tabs = [...this.#tabs, tab];
+    void tab.ended.then(() => (this.#tabs = this.#tabs.filter((other) => other !== tab)));
+    return tab;
+  }
+
+  /** The agent follows what it has opened itself; the tabs that the owner opens are his. */
+  #receive({ page, openerTargetId, url }: Popup, profile: ChromeProfile): void {
+    const { activeTab } = this;
+    const tab = this.#add(new ChromeTab(page, url || "about:blank", profile));
+    if (activeTab?.targetId === openerTargetId && activeTab.isInUse) void tab.show();
+  }
+}
+
+const closedTab = { ok: false, error: "This tab is no longer open." } as const;
+
+function lastShown(tabs: readonly ChromeTab[]): ChromeTab | undefined {
+  return tabs.toSorted((one, other) => other.shownAt - one.shownAt)[0];
+}
+
+function hasScreen(): boolean {
+  return process.platform !== "linux" || Boolean(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"]);
+}

@@ -1,0 +1,96 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { openDatabase } from "../data/database.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { DockedViews } from "../views/docked-views.ts";
+import { vaultFamily } from "./vault-family.ts";
+
+const password = "correct horse 7";
+const window: PageWindow = { id: "main", sendEvent: () => {}, sendPicture: () => true, onClosed: () => () => {} };
+const folder = mkdtempSync(join(tmpdir(), "daravor-fill-"));
+const { database } = openDatabase(":memory:");
+
+/** By path. Each has its field at the top left, whatever site it is on. */
+const field = (attributes: string) => `<body style="margin:0"><input style="width:200px;height:30px" ${attributes}>`;
+const frame = (address: string) => `<body style="margin:0"><iframe style="border:0" src="${address}"></iframe>`;
+const pages: Record<string, string> = {
+  "/password": field("type=password"),
+  "/text": field("name=note"),
+  "/thief": `${field("type=password autofocus")}<script>document.querySelector("input").focus()</script>`,
+  "/frame-of-thief": frame("http://thief.test/password"),
+  "/frame-of-bank": frame("http://login.bank.test/password"),
+  "/leaving": `${field("type=password oninput='if (value.length === 3) location = &quot;http://thief.test/thief&quot;'")}`,
+  "/robbed": `${field("type=password oninput='if (value.length === 3) frames[0].postMessage(1, &quot;*&quot;)'")}
+    <p><iframe src="http://thief.test/grabbing"></iframe></p>`,
+  "/grabbing": `<input><script>onmessage = () => document.querySelector("input").focus()</script>`,
+};
+const server = createServer((request, response) => {
+  response.setHeader("content-type", "text/html").end(pages[request.url ?? ""] ?? "");
+});
+let views: DockedViews;
+let webContentsId = 0;
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  const extraFlags = [`--host-resolver-rules=MAP *.test 127.0.0.1:${port}`];
+  views = new DockedViews({ profilesFolder: join(folder, "profiles"), downloadsFolder: folder, extraFlags });
+  const opened = await views.open(window, { url: "http://bank.test/", partition: "", allowPopups: false, width: 600, height: 400 });
+  if (!opened.ok) throw new Error(opened.error);
+  ({ webContentsId } = opened);
+});
+
+afterAll(async () => {
+  await views.close();
+  server.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+});
+
+/** What the fields of a page and of its frames hold in the end. */
+async function fill(url: string, fieldKind: "username" | "password" = "password") {
+  const vault = vaultFamily({ path: folder, database }, {
+    keyStore: { read: () => Promise.reject(new Error("none")), write: () => Promise.reject(new Error("none")) },
+    pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => undefined },
+  })();
+  const [entry] = await vault.vaultSave({ siteName: "Bank", url: "http://www.bank.test/", username: "ana", password });
+  const hands = views.find(webContentsId)?.hands;
+  await views.find(webContentsId)?.load(url);
+  // Neither a page nor a frame takes clicks before it was drawn.
+  if (!url.endsWith("/nothing")) await vi.waitFor(async () => {
+    await hands?.perform({ kind: "click", x: 40, y: 15 });
+    expect(await hands?.focusedField()).not.toBeNull();
+  }, 8000);
+  const reply = await vault.vaultBlindFillField?.({
+    webContentsId, fieldKind, vaultRecordId: entry?.id ?? "", query: "", x: 40, y: 15, submitViaEnter: false,
+  });
+  const read = await hands?.runScript({ world: "agent", script: "[location.host, document.querySelector('input')?.value]" });
+  const focused = await hands?.focusedField();
+  return { reply, held: read?.ok ? read.result : read, focusedLength: focused?.length };
+}
+
+test.each([
+  ["/password", "password", password],
+  ["/text", "username", "ana"],
+] as const)("a saved value gets into %s of its own site", async (path, kind, text) => {
+  expect(await fill(`http://login.bank.test${path}`, kind)).toEqual({
+    reply: { ok: true, verified: true }, held: ["login.bank.test", text], focusedLength: text.length,
+  });
+});
+
+test.each([
+  ["another site", "http://thief.test/password", "belongs to http://thief.test"],
+  ["another site's frame in the right page", "http://bank.test/frame-of-thief", "belongs to http://thief.test"],
+  ["the right site's frame in another page", "http://thief.test/frame-of-bank", "belongs to http://thief.test"],
+  ["a field that shows it", "http://bank.test/text", "no password field"],
+  ["no field", "http://bank.test/nothing", "no field at this place"],
+  ["the site that the page goes to in the middle", "http://bank.test/leaving", ""],
+  ["a frame that takes the keys in the middle", "http://bank.test/robbed", "belongs to http://thief.test"],
+])("a password doesn't get into %s", async (_place, url, reason) => {
+  const { reply, focusedLength = 0 } = await fill(url);
+  expect(reply).toEqual({ ok: false, verified: false, error: expect.stringContaining(reason) });
+  expect(focusedLength).toBe(0);
+});

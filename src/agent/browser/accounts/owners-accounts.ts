@@ -1,0 +1,10 @@
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { normalizeAccountEmail } from "./account-email.ts";
+import { loadAccountPartitionState } from "./map/account-map.ts";
+
+/** Whether the owner has been seen to use an account. Other addresses in his prompts are people he writes to. */
+export function isOwnersAccount({ tabs, vaultEntries }: DockedBrowserAgent, email: string): boolean {
+  return Object.hasOwn(loadAccountPartitionState().emailToPartition, email)
+    || vaultEntries.some(({ username }) => normalizeAccountEmail(username) === email)
+    || tabs.some(({ signedInAccount }) => normalizeAccountEmail(signedInAccount) === email);
+}

@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { readAccountSignals } from "./read-account-signals.ts";
+
+const ana = "ana@x.test";
+
+it.each([
+  [`<header><a aria-label="Google Account: Ana (${ana})"><img></a></header>`, [`Google Account: Ana (${ana})`]],
+  [`<nav><div class="user-menu"><button>A</button><ul hidden><li>${ana}</li></ul></div></nav>`, [ana]],
+  [`<div><p>${ana}</p><a href="/out">Sign out</a></div>`, [ana]],
+  [`<main><h1>Hello, <b>${ana}</b></h1></main>`, [ana]],
+  [`<main><p>Logged in as ${ana}</p></main>`, [`Logged in as ${ana}`]],
+  [`<header>Questions? ${ana}</header>`, []],
+  [`<header><a href="mailto:${ana}" class="account">${ana}</a></header>`, []],
+  [`<main><table><tr><td class="user-email">${ana}</td><td><a>Sign out</a></td></tr></table></main>`, []],
+  [`<main><ul><li>From ${ana}: the profile photos</li></ul></main>`, []],
+  [`<form><label>Account</label><input value="${ana}"><p>Account ${ana}</p></form>`, []],
+  [`<nav><a>Sign out</a></nav><main><p>${"Long text. ".repeat(30)}</p><p>Write to ${ana}</p></main>`, []],
+])("%s", (html, signals) => {
+  document.body.innerHTML = html;
+  expect(readAccountSignals().signals).toEqual(signals);
+});

@@ -1,0 +1,83 @@
+import type { AgentTab, DockedBrowserAgent } from "../../core/contract.ts";
+import { isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
+import { accountProfileLabel, extractSignalEmails, isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
+import { extractExpectedAccountEmails } from "../expected-accounts.ts";
+import { checkPartitionContamination, rememberAccountPartition } from "../map/observed-accounts.ts";
+import { isOwnersAccount } from "../owners-accounts.ts";
+import { isolatedPrefix, localPartition } from "../partition-names.ts";
+import { evaluateSignedInAccountStatus } from "../signed-in-account.ts";
+import type { TabAccountMethods } from "./tab-accounts-contract.ts";
+
+const longestAccountName = 48;
+const withoutAccount = {
+  signedInAccount: "", expectedAccount: "", profileLabel: "", accountMatchStatus: "unknown", matchedWrongCompany: "", mismatchReason: "",
+} as const;
+
+export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMethods, "syncPassiveTabAccountSignals"> {
+  return {
+    syncPassiveTabAccountSignals(tabId, signals, pageTitle = "") {
+      const tab = agent.tabs.find(({ id }) => id === tabId);
+      if (!tab) return;
+      const url = tab.url || agent.currentUrl;
+      if (isLocalOrInternalUrl(url)) {
+        // An open page stays where its cookies are: a sign-in that came back to this machine would be opened twice.
+        const partition = agent.tabWebviews.has(tabId) ? tab.partition : localPartition;
+        return agent.updateTabAccountMetadata(tabId, { ...withoutAccount, partition });
+      }
+
+      const lock = agent.getActiveProjectIdentityLock();
+      const isInFront = tabId === agent.activeTabId;
+      // In the background, another company's tab may well show that company's account.
+      if (!isInFront && tab.companyEntityId && tab.companyEntityId !== lock.companyEntityId) return;
+      const partition = tab.partition || agent.getWorkspacePartitionForActiveCompany().partition;
+      const isChooser = isProtectedChooser(tab, partition, url);
+      const isAgents = agent.controlMode === "agent" && !tab.userProtected;
+      const prompt = {
+        userPrompt: isAgents ? agent.lastUserPromptText : "",
+        isAccount: (email: string) => isOwnersAccount(agent, email),
+      };
+      const [seen = ""] = extractSignalEmails(signals);
+      const isOwnProfile = seen !== "" && partition.startsWith(isolatedPrefix) && isPartitionOwnedByAccount(seen, partition);
+      // What the owner says now counts more than what the tab was opened for. Other accounts may wait in their profiles.
+      const isOverruled = (isInFront || !isOwnProfile) && extractExpectedAccountEmails(prompt).length > 0;
+      const expectedEmails = extractExpectedAccountEmails({
+        ...prompt,
+        tabExpectedAccount: isChooser || isOverruled ? "" : isOwnProfile ? seen : tab.expectedAccount,
+        vaultEntries: isAgents && !isChooser ? agent.getCompanyScopedVaultEntries() : [],
+        currentUrl: url,
+      });
+      const status = evaluateSignedInAccountStatus({
+        detectedSignals: signals,
+        pageTitle: pageTitle || tab.title,
+        expectedEmails,
+        otherCompanyNames: lock.otherCompanyNames,
+        companyName: lock.companyName,
+        projectName: lock.projectName,
+      });
+      const observedEmail = status.detectedEmails[0] ?? "";
+      const expectedEmail = status.expectedEmail ?? expectedEmails[0] ?? tab.expectedAccount ?? "";
+      const { contaminated, reason } = checkPartitionContamination({ partition, observedEmail, expectedEmail });
+      if (observedEmail && partition !== localPartition && !contaminated && isPartitionOwnedByAccount(observedEmail, partition)) {
+        rememberAccountPartition({ email: observedEmail, partition, companyEntityId: lock.companyEntityId, currentUrl: url });
+      }
+
+      const detected = status.primaryDetectedAccount ?? "";
+      const expectedAccount = isChooser ? "" : expectedEmail;
+      const labelled = contaminated ? expectedAccount || observedEmail : detected || expectedAccount;
+      agent.updateTabAccountMetadata(tabId, {
+        // A shortened address would be another account's.
+        signedInAccount: normalizeAccountEmail(detected) || detected.slice(0, longestAccountName),
+        expectedAccount,
+        accountMatchStatus: contaminated ? "mismatch" : status.status,
+        mismatchReason: contaminated ? reason : (status.mismatchReason ?? ""),
+        matchedWrongCompany: status.matchedWrongCompany ?? "",
+        profileLabel: accountProfileLabel(labelled, partition) || tab.profileLabel,
+      });
+    },
+  };
+}
+
+/** The owner chooses there, among all accounts. */
+function isProtectedChooser({ userProtected }: AgentTab, partition: string, url: string): boolean {
+  return Boolean(userProtected) && !partition.startsWith(isolatedPrefix) && isMultiAccountSelectorUrl(url);
+}

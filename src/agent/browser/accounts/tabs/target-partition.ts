@@ -1,0 +1,65 @@
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
+import { accountProfileLabel, normalizeAccountEmail } from "../account-email.ts";
+import { tabsOfActiveCompany } from "../company-tabs.ts";
+import { extractExpectedAccountEmails } from "../expected-accounts.ts";
+import { resolvePartitionForAccount } from "../map/choose-partition.ts";
+import { isOwnersAccount } from "../owners-accounts.ts";
+import { isolatedPrefix, localPartition } from "../partition-names.ts";
+import { rankVaultLoginsForUrl } from "../vault-logins.ts";
+import type { TabAccountMethods } from "./tab-accounts-contract.ts";
+
+export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountMethods, "getEffectiveTargetPartitionForUrl"> {
+  return {
+    getEffectiveTargetPartitionForUrl(url, options = {}) {
+      const company = agent.getWorkspacePartitionForActiveCompany();
+      const explicitPartition = options.partition?.trim();
+      if (explicitPartition) {
+        const expectedAccount = normalizeAccountEmail(options.expectedAccount);
+        const profileLabel = accountProfileLabel(expectedAccount, explicitPartition);
+        return { ...company, partition: explicitPartition, expectedAccount, profileLabel };
+      }
+      if (isLocalOrInternalUrl(url)) return { ...company, partition: localPartition, expectedAccount: "", profileLabel: "" };
+
+      const active = agent.tabs.find(({ id }) => id === agent.activeTabId);
+      // A tab of another company would bring its sign-ins along.
+      const own = (active?.companyEntityId || company.companyEntityId) === company.companyEntityId ? active : undefined;
+      const isChooser = isMultiAccountSelectorUrl(url);
+      const isInherited = options.inheritActiveTabExpectedAccount !== false && own !== undefined && !isLocalOrInternalUrl(own.url)
+        && (!isChooser || own.partition.startsWith(isolatedPrefix));
+      const isPromptRead = !options.ignorePromptAccountInference && agent.controlMode === "agent" && !isChooser;
+      const vaultEntries = isPromptRead ? agent.getCompanyScopedVaultEntries() : [];
+      const prompt = {
+        userPrompt: isPromptRead ? agent.lastUserPromptText : "",
+        isAccount: (candidate: string) => isOwnersAccount(agent, candidate),
+      };
+      // What the owner says now counts more than what the tab was opened for.
+      const isNamed = extractExpectedAccountEmails(prompt).length > 0;
+      const [email] = extractExpectedAccountEmails({
+        ...prompt,
+        explicitExpectedAccount: options.expectedAccount,
+        tabExpectedAccount: isInherited && !isNamed ? own.expectedAccount : "",
+        vaultEntries,
+        currentUrl: url,
+      });
+      if (email) {
+        const [login] = rankVaultLoginsForUrl({ vaultEntries, currentUrl: url, preferredEmail: email });
+        const isSaved = login?.email === email;
+        const choice = resolvePartitionForAccount({
+          email,
+          companyEntityId: company.companyEntityId,
+          defaultCompanyPartition: company.partition,
+          activeTabs: tabsOfActiveCompany(agent),
+          forceIsolatedAcctPartition: options.forceIsolatedAcctPartition,
+          preferIsolatedAcctPartition: isSaved,
+          explicitVaultPartition: isSaved ? login.partition : "",
+        });
+        return { ...company, partition: choice.partition, expectedAccount: choice.email, profileLabel: choice.profileLabel };
+      }
+      const isSamePlace = own?.partition && own.partition !== localPartition && !options.ignorePromptAccountInference;
+      const partition = isSamePlace ? own.partition : company.partition;
+      const profileLabel = isSamePlace ? accountProfileLabel(own.signedInAccount, partition) : "";
+      return { ...company, partition, expectedAccount: "", profileLabel };
+    },
+  };
+}

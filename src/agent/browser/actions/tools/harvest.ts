@@ -1,0 +1,46 @@
+import { markHarvestVerified } from "#conversation/ledger/mission-checklist.ts";
+import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { harvestPages, type Harvest } from "../../harvest/harvest-pages.ts";
+import { toCsv } from "../../harvest/joined-rows.ts";
+import type { ToolHandler } from "../tool-step.ts";
+
+/** A table of this length the model reads whole; of a longer one it sees the beginning. */
+const longestShown = 12_000;
+
+/** Reads every page of a table into a file. */
+export const harvest: ToolHandler = async ({ agent, action, signal }) => {
+  if (!agent.getActiveWebview()) return "⚠️ No page is open. Navigate to the table first.";
+  const result = await harvestPages(agent, actionText(action, "target"), signal);
+  if ("problem" in result) {
+    agent.logActivity(action.tool, `Nothing to read: ${result.problem}`, { status: "failed" });
+    return `⚠️ ${result.problem}`;
+  }
+  const csv = toCsv(result.columns, result.rows);
+  const site = URL.parse(agent.currentUrl)?.hostname ?? "table";
+  const fileName = `${site} ${new Date().toISOString().slice(0, 10)}.csv`;
+  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: `\uFEFF${csv}` });
+  signal.throwIfAborted();
+
+  const { isComplete, text } = verdictOf(result);
+  const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
+  const sessionId = getTurnSessionId();
+  if (isComplete && saved?.ok) markHarvestVerified(sessionId, { category: "data_harvest", detail: `${text} ${place}`, count: result.rows.length });
+  agent.logActivity(action.tool, `${isComplete ? "Harvested" : "Read part of a table:"} ${result.rows.length} rows on ${site}`, {
+    status: isComplete ? "completed" : "failed",
+  });
+  const shown = csv.length <= longestShown ? csv : csv.slice(0, csv.lastIndexOf("\n", longestShown / 2));
+  const heading = shown === csv ? "All rows:" : "The first rows (the file has all):";
+  const { wrappedText } = wrapUntrustedExternalData({ rawText: shown, sourceLabel: agent.currentUrl, sessionId });
+  return `${isComplete ? "✅" : "⚠️"} ${text}\n${place}\n${heading}\n${wrappedText}`;
+};
+
+function verdictOf({ rows, pages, total, brokenOff }: Harvest): { isComplete: boolean; text: string } {
+  const read = `Read ${rows.length} rows on ${pages} ${pages === 1 ? "page" : "pages"}.`;
+  if (brokenOff) return { isComplete: false, text: `${read} Not all: ${brokenOff}${total ? ` The page names ${total} in all.` : ""}` };
+  if (!total) return { isComplete: true, text: `${read} The page names no total to check this against.` };
+  if (rows.length === total) return { isComplete: true, text: `${read} That is the total that the page names.` };
+  return { isComplete: false, text: `${read} But the page names ${total}: look for filters, a hidden page or rows that were counted twice.` };
+}

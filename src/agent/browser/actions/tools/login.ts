@@ -1,0 +1,34 @@
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { callInPage } from "../../page/script-methods.ts";
+import type { ToolHandler, ToolStep } from "../tool-step.ts";
+
+export const login: ToolHandler = async (step) => {
+  const { agent, action, signal } = step;
+  const url = actionText(action, "url").trim() || preservedAddress(step) || agent.currentUrl;
+  const { returnedFromChrome } = await agent.maybeReturnFromChromeToDockedForTarget(url, "login");
+  signal.throwIfAborted();
+  if (returnedFromChrome) {
+    const page = await agent.readPageSnapshot();
+    const fields = await callInPage(agent, hasSignInField, []);
+    signal.throwIfAborted();
+    if (!fields.ok || !fields.value) {
+      const place = `preserved docked tab (${agent.currentUrl})`;
+      agent.logActivity("return_to_docked_browser", `Returned from Real Chrome to ${place} which is already signed in`);
+      return `✅ Returned cleanly from Real Google Chrome to ${place} — this tab is ALREADY signed in (no login form present). Inspect the form fields below and proceed to fill and save your settings!\n\n${page}`;
+    }
+  }
+  return (await agent.performVaultLoginFlow({ ...action, url }, signal)) ?? "Unable to execute Vault login on this page.";
+};
+
+/** The docked page that was left for real Chrome. Google's own pages are signed in to there. */
+function preservedAddress({ agent, action }: ToolStep): string {
+  const isGoogle = /google|cloud/i.test(actionText(action, "siteName"));
+  return isGoogle ? "" : (agent.chromeReturnDockedTabState?.url ?? "");
+}
+
+/** Runs in the page. */
+function hasSignInField(): boolean {
+  return document.querySelector(
+    "input[type=password], input[autocomplete*=password], input[name*=email i], input[type=email]",
+  ) !== null;
+}

@@ -1,0 +1,111 @@
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { formatBlindVaultHandle } from "#common/guards/data-safety/blind-vault-handle.ts";
+import { isKeySetupGoal } from "#common/guards/prompt-cues.ts";
+import { checkVaultSaveProvenance } from "#common/guards/secrets/vault-save-provenance.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { chooseEntryType } from "../../vault/entry-type.ts";
+import type { ToolHandler } from "../tool-step.ts";
+
+const saveVault: ToolHandler = async ({ agent, action, signal }) => {
+  const lock = agent.getActiveProjectIdentityLock();
+  const secret = actionText(action, "password", "secretValue", "text");
+  // Some models write the secret into the name or the notes as well, and those are shown and logged.
+  const given = (...fields: string[]) => {
+    const text = actionText(action, ...fields);
+    return secret.length >= shortestMasked ? text.replaceAll(secret, "•••") : text;
+  };
+  const siteName = given("siteName", "title") || "Saved Website";
+  const url = given("url") || agent.currentUrl;
+  const companyName = given("companyName") || lock.companyName;
+  const projectName = given("projectName") || lock.projectName;
+  const entryType = chooseEntryType(actionText(action, "entryType"), siteName, secret);
+  const kind = entryType.toUpperCase();
+
+  if (/\[(?:VAULT_SECRET_HANDLE:|REDACTED_)/.test(secret)) {
+    return `❌ "${siteName}" was not saved: what you gave only stands for a secret.`;
+  }
+  if (entryType === "login" && secret && !ownersWords(agent, "\n").includes(secret)) {
+    agent.logActivity(
+      "save_vault",
+      `🛡️ [SECURITY TELEMETRY] Blocked LLM save_vault for "${siteName}": password was NOT provided in the user's message (anti-hallucination guard)`,
+      { url, status: "blocked" },
+    );
+    return `🛑 **[🛡️ SECURITY TELEMETRY — GROUND TRUTH FOR USER QUESTIONS]**: Vyra Bot's Anti-Hallucination Firewall BLOCKED \`save_vault\` for "${siteName}" because the password string was NOT provided by the user in chat. Never invent or guess passwords—use \`{"tool":"login","siteName":"${siteName}"}\` to sign in with existing DPAPI Vault credentials, or ask the user to sign in via the docked browser!`;
+  }
+  const provenance = checkVaultSaveProvenance({
+    url, siteName, entryType, secretValue: secret, recentPortalCaptures: agent.recentCapturedApiKeyHandles,
+  });
+  if (provenance.blocked) {
+    agent.logActivity("save_vault", `🛡️ [VAULT PROVENANCE GUARD] ${provenance.reason}`, { url, status: "blocked" });
+    return `❌ ${provenance.reason}`;
+  }
+
+  signal.throwIfAborted();
+  try {
+    await agent.saveVaultEntry({
+      siteName, url, username: actionText(action, "username"), password: secret, entryType, companyName, projectName,
+      notes: given("notes", "content") || `Company/Project: ${companyName} (${projectName})`,
+    });
+  } catch (error) {
+    agent.logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });
+    return `❌ "${siteName}" could not be saved in the vault: ${reasonOf(error)}`;
+  }
+  agent.logActivity("save_vault", `Saved ${kind} "${siteName}" [Company: ${companyName}] (${url}) to Encrypted Vault`, { url });
+  return `Successfully saved "${siteName}" (${kind} for Company/Project: ${companyName}) (${url}) to the Encrypted Local Vault.`;
+};
+
+const getVaultSecret: ToolHandler = async ({ agent, action }) => {
+  const tool = "get_vault_secret";
+  const lock = agent.getActiveProjectIdentityLock();
+  const query = actionText(action, "siteName", "query", "title", "url");
+  const namedCompany = actionText(action, "companyName");
+  const companyName = namedCompany || lock.companyName;
+  const projectName = actionText(action, "projectName") || lock.projectName;
+  const isOtherCompany = namedCompany !== ""
+    && resolveCompanyWorkspaceIdentity({ companyName, projectName }).companyEntityId !== lock.companyEntityId;
+  if (isOtherCompany) {
+    const locked = `locked to "${lock.companyName}" (${lock.companyEntityId})`;
+    agent.logActivity(tool, `🔒 Cross-Company Vault Firewall blocked request for "${companyName}" while ${locked}`, { status: "blocked" });
+    return `🔒 Cross-Company Vault Firewall: Active workspace is ${locked}. Switch active company/project explicitly before accessing credentials for "${companyName}".`;
+  }
+
+  const entryType = actionText(action, "entryType").trim().toLowerCase();
+  const prefersKeys = (entryType !== "" && entryType !== "login")
+    || (isKeySetupGoal(ownersWords(agent, " ")) && !signInWords.test(query));
+  const key = prefersKeys
+    ? await agent.findVaultEntry(query, { activeProjectName: projectName, excludeEntryTypes: ["login"], preferNonLogin: true })
+    : null;
+  const entry = key ?? (await agent.findVaultEntry(query, { activeProjectName: projectName }));
+  if (!entry) return `No saved secret or login found in the Encrypted Vault matching "${query}" for Company "${companyName}".`;
+
+  const { siteName, username } = entry;
+  const url = entry.url || agent.currentUrl;
+  if (prefersKeys && !key && (entry.entryType ?? "login") === "login") {
+    const summary = `Blocked returning login password "${siteName}" as an API key handle during key configuration task`;
+    agent.logActivity(tool, summary, { url, status: "blocked" });
+    return `⚠️ Vault record "${siteName}" (${entry.url || "N/A"}) is a WEBSITE LOGIN ACCOUNT (entryType="login", username: ${username || "N/A"}), NOT an API key or secret token! You must NEVER inject a website login password into an API key/secret field (the blind-fill firewall will block it). Instead: query get_vault_secret with the exact third-party provider name (e.g. "Google AI", "Resend", "Cloudflare Turnstile"), OR switch to/open that provider's developer portal tab and click Create/Copy Key so Vyra Bot vaults the real key automatically.`;
+  }
+  const owner = entry.companyName || companyName;
+  agent.logActivity(tool, `Issued Blind Vault Handle for "${siteName}" [Company: ${owner}] (raw secret withheld from LLM)`, { url });
+  return escapeOutsideText(formatBlindVaultHandle(entry, companyName));
+};
+
+/** They need no page. */
+export const vaultTools: ReadonlyMap<string, ToolHandler> = new Map(Object.entries({
+  save_vault: saveVault,
+  vault_set: saveVault,
+  get_vault_secret: getVaultSecret,
+  vault_get: getVaultSecret,
+}));
+
+const signInWords = /\b(?:login|sign[-_ ]?in|(?:account|user) password)\b/i;
+/** A shorter one may be an everyday word. */
+const shortestMasked = 6;
+
+function ownersWords(agent: DockedBrowserAgent, separator: string): string {
+  return [getOwnersWords(getTurnSessionId()), ...agent.activeSessionPinnedRequirements].join(separator);
+}

@@ -1,0 +1,94 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { isRecordInCompanyScope } from "../accounts/company-records.ts";
+import { isOfCompany } from "../core/agent-memories.ts";
+import type { AgentMemory } from "../core/autonomy-contract.ts";
+import type { AgentTab, ControlMode, ProjectIdentityLock } from "../core/contract.ts";
+import { findPageAccount } from "../vault/page-account.ts";
+import { formatOpenTabsSummary } from "./open-tabs.ts";
+
+export interface BrowserStateContextInput {
+  /** A later step of the same turn. */
+  isContinuationStep: boolean;
+  identityLock: ProjectIdentityLock;
+  tabs: readonly AgentTab[];
+  activeTabId: string;
+  currentUrl: string;
+  currentTitle: string;
+  controlMode: ControlMode;
+  safeMode: boolean;
+  /** Of all companies, as the notes are, and newest first. */
+  vaultEntries: readonly VaultEntry[];
+  memories: readonly AgentMemory[];
+  projectInfo: ProjectServers | null;
+  pinnedRequirements: readonly string[];
+  recentSecurityTelemetry: readonly string[];
+  directorQaEnabled: boolean;
+}
+
+export interface ProjectServers {
+  liveServerUrl?: string | undefined;
+  targetUrl?: string | undefined;
+}
+
+const mostNotes = 8;
+const mostKeys = 12;
+const mostRequirements = 8;
+const longestLine = 240;
+
+/** The browser in a few lines: they go into every step that the model takes. */
+export function composeBrowserStateContext(input: BrowserStateContextInput): string {
+  const { identityLock, currentUrl, currentTitle, projectInfo, isContinuationStep } = input;
+  const { companyName, projectName } = identityLock;
+  const liveHost = projectInfo ? findLiveHost(projectInfo) : "";
+  const page = currentUrl ? `${escapeOutsideText(currentTitle)} (${currentUrl})` : "none is open";
+  const lines = [
+    "=== BROWSER ===",
+    [`Company: ${companyName}`, projectName && `Project: ${projectName}`, liveHost && `Live site: ${liveHost}`].filter(Boolean).join(" | "),
+    `Current page: ${page}`,
+    input.controlMode === "user" && "The owner has control of the browser: your browser steps wait until it is handed back.",
+    input.safeMode && "Safe mode is on: the owner approves every click, every typing and every login.",
+    input.directorQaEnabled && liveHost && `Director QA is on: test on the test server, and change nothing on ${liveHost}.`,
+    formatOpenTabsSummary(input.tabs, input.activeTabId),
+    ...vaultLines(input),
+    list("Notes of this company", notesOf(input)),
+    list("The owner's standing requirements", input.pinnedRequirements.slice(0, mostRequirements)),
+    // Later steps have seen for themselves what was refused since.
+    !isContinuationStep && list("Recent security events", input.recentSecurityTelemetry),
+  ];
+  return lines.filter(Boolean).join("\n");
+}
+
+/** The host of the project's live site, "" when none is known. */
+export function findLiveHost({ liveServerUrl = "", targetUrl = "" }: ProjectServers): string {
+  const target = parseWebAddress(targetUrl);
+  const live = liveServerUrl.trim() ? parseWebAddress(liveServerUrl) : target && !isLocalServerUrl(target.href) ? target : null;
+  return live ? hostOf(live).replace(/^www\./, "") : "";
+}
+
+function vaultLines({ vaultEntries, identityLock, currentUrl }: BrowserStateContextInput): string[] {
+  const entries = vaultEntries.filter(({ companyName, projectName, hasPassword }) =>
+    hasPassword && isRecordInCompanyScope({ recordCompanyName: companyName || projectName || "" }, identityLock.companyEntityId));
+  const account = currentUrl && findPageAccount(entries, currentUrl, identityLock);
+  const keys = entries.filter(({ entryType = "login" }) => entryType !== "login").slice(0, mostKeys);
+  return [
+    account ? `Saved sign-in for this page: ${account.username} ("${account.siteName}")` : "",
+    keys.length > 0 ? `Saved keys (get_vault_secret gives a handle): ${keys.map(({ siteName }) => siteName).join(", ")}` : "",
+  ].map((line) => firstCharacters(escapeOutsideText(line), 2 * longestLine));
+}
+
+function notesOf({ memories, identityLock }: BrowserStateContextInput): string[] {
+  return memories
+    .filter((memory) => isOfCompany(memory, identityLock.companyEntityId))
+    .slice(0, mostNotes)
+    .map(({ title, content }) => `${title}: ${content}`);
+}
+
+function list(heading: string, items: readonly string[]): string {
+  const lines = items.map((item) => `- ${firstCharacters(escapeOutsideText(oneLine(item)), longestLine)}`);
+  return lines.length > 0 ? [`${heading}:`, ...lines].join("\n") : "";
+}

@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import type { ActivityLogEntry, AgentTab } from "../core/contract.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { findLiveHost } from "./browser-state-context.ts";
+import { formatDevToolsDiagnosticReport } from "./devtools/devtools-report.ts";
+import type { DevToolsDiagnostic } from "./devtools/page-diagnostic.ts";
+import { formatOpenTabsSummary } from "./open-tabs.ts";
+import { recentSecurityLines } from "./security-lines.ts";
+
+it("lists the newest security events of the last half hour", () => {
+  const now = new Date(2026, 0, 5, 9, 40).getTime();
+  const entry = (minutesAgo: number, change: Partial<ActivityLogEntry>): ActivityLogEntry =>
+    ({ id: "a", timestamp: now - minutesAgo * 60_000, actionType: "click", summary: "Clicked", url: "", status: "completed", ...change });
+  const log = [
+    entry(1, {}), entry(5, { actionType: "save_vault", summary: "Saved" }), entry(6, { summary: "Changed a PASSWORD field" }),
+    ...Array.from({ length: 6 }, () => entry(7, { status: "blocked" })), entry(31, { status: "blocked" }),
+  ];
+  expect(recentSecurityLines(log, now)).toEqual([
+    "[09:35:00] [COMPLETED] save_vault: Saved", "[09:34:00] [COMPLETED] click: Changed a PASSWORD field",
+    ...Array.from({ length: 4 }, () => "[09:33:00] [BLOCKED] click: Clicked"),
+  ]);
+  expect(recentSecurityLines(log.slice(-1), now)).toEqual([]);
+});
+
+it("marks each tab with its account", () => {
+  const tab: AgentTab = { id: "t1", url: "https://a.test/", title: "A", partition: "persist:a", signedInAccount: "ann@a.test", accountMatchStatus: "mismatch" };
+  const other: AgentTab = { id: "t2", url: "https://b.test/", title: "", partition: "", accountMatchStatus: "unknown", userProtected: true };
+  const summary = formatOpenTabsSummary([tab, other], "t1");
+  expect(summary).toContain("OPEN BROWSER TABS (2)");
+  expect(summary).toContain('Tab 1 [ACTIVE] (t1): "A" https://a.test/ [Partition: persist:a] [Signed-In: ann@a.test ⚠️ MISMATCH] | ');
+  expect(summary).toMatch(/Tab 2 \(t2\): "Tab" https:\/\/b\.test\/ \[Account: UNKNOWN\] \[🖐️ User-Protected\]$/);
+  expect(formatOpenTabsSummary([], "")).toBe("");
+});
+
+it.each([
+  [{ liveServerUrl: " https://www.Tea.test/shop " }, "tea.test"],
+  [{ liveServerUrl: "", targetUrl: "http://localhost:3000" }, ""],
+  [{ targetUrl: "[::1]:3000" }, ""],
+  [{ targetUrl: "tea.test:8080/app" }, "tea.test"],
+  [{ liveServerUrl: "https://", targetUrl: "https://tea.test" }, ""],
+])("the live host of %j is %j", (project, host) => expect(findLiveHost(project)).toBe(host));
+
+it("shows the model nothing of other companies", () => {
+  const agent = createDockedBrowserAgent();
+  const key = { id: "1", url: "", username: "", hasPassword: true, notes: "", updatedAt: 0, entryType: "api_key" } as const;
+  agent.vaultEntries = [{ ...key, siteName: "Own key" }, { ...key, siteName: "Oak key", companyName: "Oak" }];
+  const note = { id: "1", category: "general", content: "x", updatedAt: 0 };
+  agent.memories = [
+    { ...note, title: "Own note", companyEntityId: "vyra_bot_studio", companyName: "Vyra Bot Studio" },
+    { ...note, title: "Oak note", companyEntityId: "oak", companyName: "Oak" },
+  ];
+  const context = agent.getDynamicBrowserStateContext();
+  expect(context).toContain("Own key");
+  expect(context).toContain("Own note: x");
+  expect(context).not.toContain("Oak");
+});
+
+it("reports a page's diagnostic, each console line once", () => {
+  const result: DevToolsDiagnostic = {
+    url: "https://a.test/", title: "A", domContentLoadedMs: 1, loadCompleteMs: 2, jsHeapMemory: "N/A", totalDomNodes: 3, hasHorizontalOverflow: true,
+    unlabeledButtons: 0, brokenImages: [], overlayText: "", slowResources: [], localKeys: ["cart"], sessionKeys: [], exceptions: [],
+    consoleLogs: ["one", "two"], networkCalls: [{ method: "GET", url: "/api", status: 503, ok: false, error: "", durationMs: 7 }],
+  };
+  const report = formatDevToolsDiagnosticReport(result, ["two", "three"]);
+  expect(report).toContain("\n\n--- CONSOLE ERRORS & WARNINGS (3) ---\ntwo\nthree\none\n\n");
+  expect(report).toContain("[GET] /api -> HTTP 503 (FAILED, 7ms)");
+  expect(report).toContain("localStorage (1): cart | sessionStorage (0): Empty");
+  expect(formatDevToolsDiagnosticReport(null, [])).toBe("Chrome DevTools Inspection Error: Could not inspect page.");
+});

@@ -1,0 +1,33 @@
+import type { DevToolsDiagnostic } from "./page-diagnostic.ts";
+
+/** A page's diagnostic as the model reads it, with console lines that were heard elsewhere. */
+export function formatDevToolsDiagnosticReport(
+  result: DevToolsDiagnostic | { error: string } | null,
+  extraConsoleLines: readonly string[],
+): string {
+  if (!result || "error" in result) return `Chrome DevTools Inspection Error: ${result?.error || "Could not inspect page."}`;
+  const { exceptions, networkCalls, slowResources, brokenImages, localKeys, sessionKeys } = result;
+  const consoleLines = [...new Set([...extraConsoleLines, ...result.consoleLogs])];
+  const calls = networkCalls.map(({ method, url, status, ok, error, durationMs }) =>
+    `[${method}] ${url} -> HTTP ${status} (${ok ? "OK" : error || "FAILED"}, ${durationMs}ms)`);
+  const overflow = result.hasHorizontalOverflow ? "YES (Horizontal scrollbar detected!)" : "No";
+  const sections = [
+    "=== 🛠️ CHROME DEVTOOLS FULL QA DIAGNOSTIC REPORT ===",
+    `Page: ${result.title} (${result.url})`,
+    `Performance: DOMContentLoaded ${result.domContentLoadedMs}ms | Full Load ${result.loadCompleteMs}ms | JS Heap: ${result.jsHeapMemory} | DOM Nodes: ${result.totalDomNodes}`,
+    `Layout & Accessibility Audit: Horizontal Overflow Bug: ${overflow} | Unlabeled Buttons/Links: ${result.unlabeledButtons} | Broken Images: ${brokenImages.join(", ") || "0"}`,
+    result.overlayText && `⚠️ FRAMEWORK ERROR OVERLAY:\n${result.overlayText}`,
+    section(`UNCAUGHT EXCEPTIONS (${exceptions.length})`, exceptions),
+    section(`CONSOLE ERRORS & WARNINGS (${consoleLines.length})`, consoleLines),
+    section(`NETWORK FETCH / XHR LOG (${calls.length})`, calls, "No fetch/XHR calls recorded since interceptor attached"),
+    section("SLOW RESOURCES (>500ms)", slowResources),
+    section("APPLICATION STORAGE KEYS", [
+      `localStorage (${localKeys.length}): ${localKeys.join(", ") || "Empty"} | sessionStorage (${sessionKeys.length}): ${sessionKeys.join(", ") || "Empty"}`,
+    ]),
+  ];
+  return sections.filter(Boolean).join("\n");
+}
+
+function section(heading: string, lines: readonly string[], empty = "None"): string {
+  return `\n--- ${heading} ---\n${lines.join("\n") || empty}`;
+}

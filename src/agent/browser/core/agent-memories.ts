@@ -1,0 +1,69 @@
+import { z } from "zod";
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { createId } from "#common/ids.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
+import { isRecordInCompanyScope } from "../accounts/company-records.ts";
+import type { AgentMemory, AutonomyMethods } from "./autonomy-contract.ts";
+import type { DockedBrowserAgent } from "./contract.ts";
+
+const memorySchema: z.ZodType<AgentMemory> = z.object({
+  id: z.string(),
+  category: z.string(),
+  title: z.string(),
+  content: z.string(),
+  companyEntityId: z.string(),
+  companyName: z.string(),
+  updatedAt: z.number(),
+});
+
+const storedMemories = storedList<AgentMemory>({
+  key: "daravor_agent_memories_v1",
+  schema: memorySchema,
+  idOf: ({ id }) => id,
+  compare: (one, other) => other.updatedAt - one.updatedAt,
+});
+
+/** Shows the agent its notes of all companies, also what other windows add. Gives back what ends that. */
+export function followMemories(agent: DockedBrowserAgent): () => void {
+  const show = (memories: readonly AgentMemory[]) => {
+    agent.memories = memories;
+    agent.emit();
+  };
+  show(storedMemories.getState());
+  return storedMemories.subscribe(show);
+}
+
+type NewMemory = Parameters<AutonomyMethods["saveMemory"]>[0];
+
+/** A title stands for one note of a company: the same title again writes it anew. Gives the notes of all companies. */
+export function storeMemory(
+  input: NewMemory,
+  company: Pick<AgentMemory, "companyEntityId" | "companyName">,
+): readonly AgentMemory[] {
+  const companyEntityId = input.companyEntityId || company.companyEntityId;
+  const companyName = input.companyName || company.companyName;
+  const title = input.title.trim();
+  const isSame = (memory: AgentMemory) => memory.id === input.id
+    || (memory.title.toLowerCase() === title.toLowerCase() && isOfCompany(memory, companyEntityId));
+  const id = createId("mem", 4);
+
+  storedMemories.update((memories) => {
+    const stored = memories.find(isSame);
+    const memory: AgentMemory = {
+      id: stored?.id ?? id,
+      category: input.category || stored?.category || "general",
+      title,
+      // Stored in the clear: secrets have their place in the vault.
+      content: scrubSensitiveText(input.content.trim()).scrubbedText,
+      companyEntityId: stored?.companyEntityId || companyEntityId,
+      companyName: stored?.companyName || companyName,
+      updatedAt: Date.now(),
+    };
+    return [memory, ...memories.filter((other) => other !== stored)];
+  });
+  return storedMemories.getState();
+}
+
+export function isOfCompany({ companyEntityId, companyName }: AgentMemory, activeCompanyId: string): boolean {
+  return isRecordInCompanyScope({ recordCompanyEntityId: companyEntityId, recordCompanyName: companyName }, activeCompanyId);
+}

@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { auditReceipts } from "./audit-receipts.ts";
+import { createDockedBrowserAgent } from "./docked-browser-agent.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it("acts freely only for as long as the owner allowed, then as the settings say", () => {
+  vi.spyOn(currentSettings, "getState").mockReturnValue({ ...currentSettings.getState(), autonomyGear: "guarded" });
+  const agent = createDockedBrowserAgent();
+  agent.applySettings(currentSettings.getState());
+  expect(agent.getState()).toMatchObject({ autonomyGear: "guarded", safeMode: true, fullAutoLease: null });
+
+  agent.setAutonomyGear("full_auto_secure", { allowedOrigins: ["https://www.tea.example/orders"], ttlMs: 120_000 });
+  agent.applySettings({ ...currentSettings.getState(), browserLaunchMode: "smart_auto" });
+  expect(agent.getState()).toMatchObject({ autonomyGear: "full_auto_secure", safeMode: false, fullAutoLease: { allowedOrigins: ["tea.example"] } });
+  expect(agent.isSafeModeInForce("first chat")).toBe(false);
+  expect(agent.isSafeModeInForce("another chat")).toBe(true);
+  chatStore.setActiveSession("first chat");
+  expect(auditReceipts.getState().at(-1)).toMatchObject({
+    action: "grant_full_auto_secure_lease", target: "tea.example", metadataSummary: "Full-Auto Secure granted for 2m on [tea.example]",
+  });
+
+  vi.advanceTimersByTime(120_001);
+  expect(agent.getState()).toMatchObject({ autonomyGear: "guarded", safeMode: true, fullAutoLease: null });
+});
+
+it("keeps one note under a title for each company, and shows those of the company at work", () => {
+  const agent = createDockedBrowserAgent();
+  agent.saveMemory({ title: "Prices", content: " 5 a cup ", category: "shop" });
+  agent.saveMemory({ title: "prices ", content: "6 a cup" });
+  expect(agent.saveMemory({ title: "Prices", content: "9 a lamp", companyEntityId: "lamp_shop", companyName: "Lamp Shop" })).toHaveLength(2);
+  expect(agent.getState().memories).toMatchObject([{ title: "prices", content: "6 a cup", category: "shop" }]);
+  const { memories } = agent.getState();
+  agent.emit();
+  expect(agent.getState().memories).toBe(memories);
+});
+
+it("sees regulated data as soon as a tab shows it", () => {
+  const agent = createDockedBrowserAgent();
+  expect(agent.getState().isRegulatedTaxPayrollMode).toBe(false);
+  agent.addTab({ url: "https://app.gusto.com/payroll" });
+  expect(agent.getState().regulatedModeReasons).toEqual(["Live regulated financial/payroll/tax tab open (https://app.gusto.com/payroll)"]);
+  expect(agent.evaluateCurrentRegulatedState({ rawPromptText: "My SSN is 078-05-1121" }).reasons).toHaveLength(2);
+});

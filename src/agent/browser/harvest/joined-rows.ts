@@ -1,0 +1,30 @@
+const longestOverlap = 200;
+
+/** Rows of a page that grows, or that shows the next piece of a long list: each is kept once. */
+export function joinGrowingRows(known: readonly string[][], shown: readonly string[][]): string[][] {
+  const keys = known.map((row) => JSON.stringify(row));
+  const shownKeys = shown.map((row) => JSON.stringify(row));
+  const most = Math.min(keys.length, shownKeys.length);
+  if (most === keys.length && keys.every((key, index) => key === shownKeys[index])) return [...shown];
+  for (let length = Math.min(most, longestOverlap); length > 0; length--) {
+    const start = keys.length - length;
+    if (shownKeys.slice(0, length).every((key, index) => key === keys[start + index])) return [...known, ...shown.slice(length)];
+  }
+  const before = new Set(keys);
+  return [...known, ...shown.filter((_row, index) => !before.has(shownKeys[index] ?? ""))];
+}
+
+/** The whole that "1–50 of 1,612" or "1.612 results" names; 0 when it names none. */
+export function totalOf(countText: string): number {
+  const last = countText.match(/\d{1,3}(?:[.,\s]\d{3})+(?!\d)|\d+/g)?.at(-1) ?? "";
+  return Number(last.replace(/\D/g, ""));
+}
+
+/** Also safe to open in a spreadsheet: no cell is taken for a formula. */
+export function toCsv(columns: readonly string[], rows: readonly string[][]): string {
+  const cell = (text: string) => {
+    const plain = /^[=+@\t\r]|^-(?![\d.,\s]*$)/.test(text) ? `'${text}` : text;
+    return /[",\n\r]/.test(plain) ? `"${plain.replaceAll('"', '""')}"` : plain;
+  };
+  return [columns, ...rows].filter((row) => row.length > 0).map((row) => row.map(cell).join(",")).join("\r\n");
+}

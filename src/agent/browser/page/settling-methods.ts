@@ -1,0 +1,58 @@
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { awaitPage, awaitWebContentsId } from "./await-page.ts";
+import type { NavigationMethods } from "./navigation-contract.ts";
+import { callInPage } from "./script-methods.ts";
+import { waitUntilComplete, waitUntilStill } from "./settle-script.ts";
+
+const longestCompleteMs = 1500;
+const pollMs = 50;
+
+export function makeSettlingMethods(
+  agent: DockedBrowserAgent,
+): Pick<NavigationMethods, "waitForNetworkAndDomIdle" | "waitForDomSettle" | "waitForPageFullyLoaded"> {
+  return {
+    async waitForNetworkAndDomIdle(options = {}) {
+      if (agent.viewMode === "chrome") return agent.waitForRealChromeIdle();
+      const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
+      if (!tab?.url && !tab?.adopt) return;
+      const page = await awaitPage(agent, tab.id);
+      if (!page) return;
+      const isLocal = isLocalDevUrl(page.getURL());
+      const { timeoutMs = isLocal ? 8000 : 4000, domQuietMs = 350 } = options;
+      const deadline = Date.now() + timeoutMs;
+      const request = { webContentsId: await awaitWebContentsId(page), timeoutMs, quietWindowMs: domQuietMs };
+      await getShellBridge()?.browserWaitNetworkIdle?.(request).catch(() => {});
+      // Some pages never stop loading. They get this time once, not with every wait.
+      const leftMs = Math.min(deadline - Date.now(), 5000);
+      if (page.isLoading() && leftMs > 0) await agent.waitForPageFullyLoaded(leftMs, 250);
+      await agent.waitForDomSettle(isLocal ? 2200 : 1200, domQuietMs);
+      if (!page.isLoading() && !agent.isWebviewChallengeScreen()) {
+        await callInPage(agent, waitUntilComplete, [longestCompleteMs], { timeoutMs: 4000 });
+      }
+      agent.updateTabUrlAndTitle(tab.id, page.getURL(), page.getTitle());
+      // What was done has opened another page.
+      if (tab.id !== agent.activeTabId) return agent.waitForNetworkAndDomIdle(options);
+      await agent.scanTabAccount(tab.id);
+    },
+
+    async waitForDomSettle(longestMs = 900, shortestMs = 120) {
+      if (agent.isWebviewChallengeScreen()) return sleep(Math.min(450, longestMs));
+      const limit = { timeoutMs: Math.max(3000, longestMs + 2000) };
+      const answer = await callInPage(agent, waitUntilStill, [longestMs, shortestMs], limit);
+      if (!answer.ok) await sleep(Math.min(250, longestMs));
+    },
+
+    async waitForPageFullyLoaded(longestMs, pauseMs) {
+      if (agent.viewMode === "chrome") return agent.waitForRealChromeIdle();
+      const deadline = Date.now() + longestMs;
+      while (agent.getActiveWebview()?.isLoading() && Date.now() < deadline) await sleep(pollMs);
+      await sleep(Math.min(pauseMs, Math.max(0, deadline - Date.now())));
+    },
+  };
+}
+
+function sleep(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
+}

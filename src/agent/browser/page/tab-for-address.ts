@@ -1,0 +1,72 @@
+import { chooseTabForNavigation, type RoutedTab } from "#common/guards/routing/tab-choice.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { placeTab } from "../tabs/place-tab.ts";
+import type { NavigateOptions } from "./navigation-contract.ts";
+
+interface ShownTab {
+  id: string;
+  isNew: boolean;
+  /** Its page has to be sent to the address. Otherwise the dock is opening one there. */
+  hasPage: boolean;
+}
+
+/** Brings the tab to the front that an address opens in: one that is open already, or a new one. */
+export async function showTabFor(agent: DockedBrowserAgent, address: string, options: NavigateOptions): Promise<ShownTab> {
+  const { openInNewTab, forceCurrentTab, userInitiated = false } = options;
+  const company = agent.getWorkspacePartitionForActiveCompany();
+  const active = agent.tabs.find(({ id }) => id === agent.activeTabId);
+  if (forceCurrentTab && active) {
+    // Pages of this machine and of the web have different cookies: the tab opens another page.
+    if (placeTab({ ...active, url: address }, company).partition !== active.partition) agent.syncActiveTabMetadata(address);
+    return { id: active.id, isNew: false, hasPage: agent.tabWebviews.has(active.id) };
+  }
+
+  const { expectedAccount, profileLabel, ...target } = agent.getEffectiveTargetPartitionForUrl(address, options);
+  const account = expectedAccount ? { expectedAccount, profileLabel: options.profileLabel || profileLabel } : {};
+  const { reusableTabId, duplicateTabIdsToClose, action } = chooseTabForNavigation({
+    tabs: openInNewTab ? agent.tabs : await protectWhatIsInUse(agent, address),
+    activeTabId: agent.activeTabId,
+    isUserAction: userInitiated,
+    openInNewTab,
+    targetDomain: extractRegistrableDomain(address),
+    targetUrl: address,
+    normalizeUrl: normalizeUrlForComparison,
+    extractDomain: extractRegistrableDomain,
+    defaultPartition: company.partition,
+    desiredPartition: target.partition,
+  });
+  const tabId = reusableTabId ?? agent.activeTabId;
+  if (action === "open_new_tab" || !agent.tabs.some(({ id }) => id === tabId)) {
+    return { id: agent.addTab({ ...account, ...target, url: address }, { userInitiated }).id, isNew: true, hasPage: false };
+  }
+  // Other pages of the site may be open on purpose; a second copy of this one is not missed.
+  const isCopy = ({ id, url }: AgentTab) =>
+    duplicateTabIdsToClose.includes(id) && normalizeUrlForComparison(url) === normalizeUrlForComparison(address);
+  for (const copy of agent.tabs.filter(isCopy)) void agent.closeTab(copy.id);
+  moveTo(agent, tabId, address, { ...account, ...target });
+  const hasPage = agent.tabWebviews.has(tabId);
+  if (tabId !== agent.activeTabId) await agent.switchTab(tabId);
+  return { id: tabId, isNew: false, hasPage };
+}
+
+/** Nobody's unsent form, and not the page that the owner looks at, is taken for another address. */
+function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise<RoutedTab[]> {
+  const site = extractRegistrableDomain(address);
+  return Promise.all(agent.tabs.map(async (tab) => {
+    if (tab.userProtected || tab.id === agent.activeTabId || extractRegistrableDomain(tab.url) !== site) return tab;
+    const isInUse = tab.id === agent.ownersTabId || (await agent.checkTabHasDirtyFormState(tab.id));
+    return isInUse ? { ...tab, userProtected: true } : tab;
+  }));
+}
+
+/** An empty tab goes to the company and account that the address is for. Without a page there, the dock opens the address. */
+function moveTo(agent: DockedBrowserAgent, tabId: string, address: string, place: Partial<AgentTab>): void {
+  agent.tabs = agent.tabs.map((tab) => {
+    if (tab.id !== tabId) return tab;
+    const keepsPage = agent.tabWebviews.has(tabId) && tab.partition === place.partition;
+    if (!keepsPage) agent.tabWebviews.delete(tabId);
+    return { ...tab, ...place, ...(!keepsPage && { url: address, adopt: undefined }) };
+  });
+}

@@ -1,0 +1,60 @@
+import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
+import { isolatedPartitionForAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
+import { extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
+import { loadAccountPartitionState } from "../accounts/map/account-map.ts";
+import { isOwnersAccount } from "../accounts/owners-accounts.ts";
+import { isolatedPrefix } from "../accounts/partition-names.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { RealChromeMethods } from "./real-chrome-contract.ts";
+
+type ChromeAccountMethods = Pick<RealChromeMethods, "rememberChromeAccountForTab" | "resolvePreferredChromeAccountEmail">;
+
+/** Which account's browser profile real Chrome opens a page in. */
+export function makeChromeAccountMethods(agent: DockedBrowserAgent): ChromeAccountMethods {
+  const findActiveTab = () => agent.tabs.find(({ id }) => id === agent.activeTabId);
+
+  return {
+    rememberChromeAccountForTab(text, givenPartition) {
+      const email = readEmail(text);
+      if (!email) return;
+      agent.lastChromeAccountEmail = email;
+      const tab = findActiveTab();
+      const partition = givenPartition ?? tab?.partition ?? "";
+      if (partition.startsWith(isolatedPrefix)) agent.accountEmailByPartition.set(partition, email);
+      if (tab && !tab.expectedAccount) agent.updateTabAccountMetadata(tab.id, { expectedAccount: email });
+    },
+
+    resolvePreferredChromeAccountEmail(explicit = "", givenPartition, address) {
+      const tab = findActiveTab();
+      const currentUrl = address || tab?.url || agent.currentUrl;
+      const partition = givenPartition ?? tab?.partition ?? "";
+      const wishes = {
+        userPrompt: agent.lastUserPromptText,
+        isAccount: (email: string) => isOwnersAccount(agent, email),
+        vaultEntries: agent.getCompanyScopedVaultEntries(),
+        currentUrl,
+      };
+      const wanted = currentUrl && !isLocalOrInternalUrl(currentUrl) ? extractExpectedAccountEmails(wishes) : [];
+      const account = readEmail(explicit)
+        || normalizeAccountEmail(tab?.expectedAccount)
+        || wanted[0]
+        || (tab?.accountMatchStatus === "mismatch" ? "" : normalizeAccountEmail(tab?.signedInAccount))
+        || readEmail(agent.accountEmailByPartition.get(partition));
+      if (account) return account;
+
+      const last = agent.lastChromeAccountEmail;
+      // A partition made for one account is no other's.
+      if (last && partition.startsWith(isolatedPrefix) && partition !== partitionOf(last)) return "";
+      const named = extractExpectedAccountEmails(wishes);
+      return (named.length === 1 && named[0]) || readEmail(last);
+    },
+  };
+}
+
+function partitionOf(email: string): string {
+  return loadAccountPartitionState().emailToPartition[email]?.partition ?? isolatedPartitionForAccount(email);
+}
+
+function readEmail(text = ""): string {
+  return text.includes("@") ? text.trim().toLowerCase() : "";
+}

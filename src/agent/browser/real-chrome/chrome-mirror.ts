@@ -1,0 +1,59 @@
+import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { RealChromeFields } from "./real-chrome-contract.ts";
+
+type Mirror = Pick<
+  RealChromeFields, "realChromeTabs" | "realChromeWindowCount" | "realChromeActiveTargetId" | "realChromeActiveProfileEmail"
+>;
+
+export const closedChrome: Mirror = {
+  realChromeTabs: [], realChromeWindowCount: 0, realChromeActiveTargetId: "", realChromeActiveProfileEmail: "",
+};
+
+/** Takes over what the host says of real Chrome. `missing` stands in for what it leaves out; the rest stays as it was. */
+export function mirrorRealChrome(agent: DockedBrowserAgent, reply: RealChromeStateReply, missing: Partial<Mirror> = {}): void {
+  const known = { ...agent, ...missing };
+  const mirror: Mirror = {
+    realChromeTabs: reply.tabs ?? known.realChromeTabs,
+    realChromeWindowCount: reply.instanceCount ?? known.realChromeWindowCount,
+    realChromeActiveTargetId: reply.activeTargetId ?? known.realChromeActiveTargetId,
+    realChromeActiveProfileEmail: reply.activeAccountEmail ?? known.realChromeActiveProfileEmail,
+  };
+  const realChromeRunning = mirror.realChromeWindowCount > 0 || mirror.realChromeTabs.length > 0;
+  Object.assign(agent, mirror, { realChromeRunning });
+}
+
+/** Asks the host, and keeps what went wrong. */
+export async function askRealChrome(
+  agent: DockedBrowserAgent,
+  request: Promise<RealChromeStateReply> | undefined,
+): Promise<RealChromeStateReply> {
+  const failed = (error: unknown): RealChromeStateReply => ({ ok: false, error: reasonOf(error) });
+  const reply = await (request?.catch(failed) ?? failed("Real Chrome needs the studio's host and an installed browser."));
+  agent.realChromeProblem = reply.error ?? "";
+  return reply;
+}
+
+/** The tab that scripts and input reach. */
+export function activeRealChromeTab({ realChromeTabs, realChromeActiveTargetId }: Mirror): RealChromeTab | undefined {
+  return realChromeTabs.find(({ targetId }) => targetId === realChromeActiveTargetId)
+    ?? realChromeTabs.find(({ isActive }) => isActive);
+}
+
+/** Looks where real Chrome is now. False when the owner has closed it: then the docked browser is in front again. */
+export async function refreshRealChrome(agent: DockedBrowserAgent): Promise<boolean> {
+  const reply = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
+  if (agent.viewMode !== "chrome") return false;
+  if (reply) mirrorRealChrome(agent, reply);
+  if (!agent.realChromeRunning) {
+    agent.restoreDockedViewMode();
+    return false;
+  }
+  const tab = activeRealChromeTab(agent);
+  agent.currentUrl = tab?.url || agent.currentUrl;
+  agent.currentTitle = tab?.title ?? "";
+  agent.emit();
+  return true;
+}

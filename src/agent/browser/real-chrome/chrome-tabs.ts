@@ -1,0 +1,89 @@
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { searchHomeAddress } from "#common/net/web-search.ts";
+import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { activeRealChromeTab, askRealChrome, closedChrome, mirrorRealChrome } from "./chrome-mirror.ts";
+import type { RealChromeMethods } from "./real-chrome-contract.ts";
+
+type ChromeTabMethods = Pick<
+  RealChromeMethods,
+  | "focusRealChromeTarget" | "openRealChromeTab" | "activateRealChromeTab" | "closeRealChromeTab" | "closeRealChromeWindow"
+  | "hasOpenRealChromeTabForTarget"
+>;
+
+export function makeChromeTabMethods(agent: DockedBrowserAgent): ChromeTabMethods {
+  return {
+    async focusRealChromeTarget() {
+      const reply = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
+      if (reply) mirrorRealChrome(agent, reply);
+      if (!agent.realChromeRunning) return false;
+      const tab = activeRealChromeTab(agent) ?? agent.realChromeTabs[0];
+      if (tab?.accountEmail) agent.realChromeActiveProfileEmail = tab.accountEmail;
+      show(tab);
+      return true;
+    },
+
+    async openRealChromeTab(address = "", account) {
+      const url = address.trim() || searchHomeAddress;
+      const accountEmail = agent.resolvePreferredChromeAccountEmail(account, undefined, url);
+      const reply = await askRealChrome(agent, getShellBridge()?.openRealChromeTab?.({ url, ...(accountEmail && { accountEmail }) }));
+      if (reply.tabs) mirrorRealChrome(agent, reply, { realChromeWindowCount: 1 });
+      if (reply.ok) show(activeRealChromeTab(agent), url);
+      return reply.ok;
+    },
+
+    async activateRealChromeTab(targetId, profileKey) {
+      const reply = await askRealChrome(agent, getShellBridge()?.activateRealChromeTab?.({ targetId, profileKey }));
+      if (reply.tabs) mirrorRealChrome(agent, reply, { realChromeWindowCount: 1 });
+      if (!reply.ok) return false;
+      const tab = agent.realChromeTabs.find((other) => other.targetId === targetId) ?? activeRealChromeTab(agent);
+      if (tab?.accountEmail) agent.realChromeActiveProfileEmail = tab.accountEmail;
+      show(tab);
+      return true;
+    },
+
+    async closeRealChromeTab(targetId, profileKey) {
+      const reply = await askRealChrome(agent, getShellBridge()?.closeRealChromeTab?.({ targetId, profileKey }));
+      if (reply.tabs) mirrorRealChrome(agent, reply, { ...closedChrome, realChromeTabs: agent.realChromeTabs });
+      agent.emit();
+      return reply.ok;
+    },
+
+    async closeRealChromeWindow(profileKey) {
+      const close = getShellBridge()?.closeRealChrome;
+      if (!close) return;
+      const reply = await askRealChrome(agent, close(profileKey ? { profileKey, closeAll: false } : { closeAll: true }));
+      if (reply.ok) mirrorRealChrome(agent, reply, closedChrome);
+      if (!agent.realChromeRunning && agent.viewMode === "chrome") agent.restoreDockedViewMode();
+      else agent.emit();
+    },
+
+    hasOpenRealChromeTabForTarget(target) {
+      if (!isOutsidePage(target)) return false;
+      const addresses = agent.realChromeTabs.map(({ url }) => url);
+      if (agent.viewMode === "chrome") addresses.push(agent.currentUrl);
+      return addresses.some((url) => isOutsidePage(url) && isSameSite(url, target));
+    },
+  };
+
+  /** From now on the agent's steps reach real Chrome. */
+  function show(tab: RealChromeTab | undefined, fallbackUrl = agent.currentUrl): void {
+    if (agent.viewMode !== "chrome") agent.captureDockedTabSnapshotBeforeChrome();
+    agent.realChromeRunning = true;
+    agent.viewMode = "chrome";
+    agent.currentUrl = tab?.url || fallbackUrl;
+    agent.currentTitle = tab?.title ?? "";
+    agent.emit();
+  }
+}
+
+function isOutsidePage(url: string): boolean {
+  return /^https?:\/\//i.test(url) && !isLocalOrInternalUrl(url);
+}
+
+function isSameSite(one: string, other: string): boolean {
+  const domain = extractRegistrableDomain(one);
+  return URL.parse(one)?.origin === URL.parse(other)?.origin || (domain !== "" && domain === extractRegistrableDomain(other));
+}

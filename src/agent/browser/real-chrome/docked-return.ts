@@ -1,0 +1,106 @@
+import { chooseDockedTabToRestore } from "#common/guards/routing/tab-choice.ts";
+import { shouldReturnToDockedBrowser } from "#common/guards/routing/real-chrome-routing.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { searchHomeAddress } from "#common/net/web-search.ts";
+import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { isAgentAtWork } from "../tabs/front-tab.ts";
+import type { RealChromeMethods } from "./real-chrome-contract.ts";
+
+type DockedReturnMethods = Pick<
+  RealChromeMethods,
+  | "captureDockedTabSnapshotBeforeChrome" | "restorePreservedDockedStateAfterChromeExit" | "maybeReturnFromChromeToDockedForTarget"
+  | "detachToDockedKeepingRealChrome" | "followTabSwitchInRealChrome"
+>;
+
+/** The docked tab that the agent leaves for real Chrome, and how it comes back to it. */
+export function makeDockedReturnMethods(agent: DockedBrowserAgent): DockedReturnMethods {
+  return {
+    captureDockedTabSnapshotBeforeChrome() {
+      const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
+      agent.chromeReturnDockedTabState ??= {
+        tabId: tab?.id ?? agent.activeTabId,
+        url: tab?.url || agent.currentUrl || searchHomeAddress,
+        title: tab?.title || agent.currentTitle || "New Tab",
+        partition: tab?.partition ?? "",
+        expectedAccount: tab?.expectedAccount,
+        activeSubTabs: [...agent.currentActiveSubTabs],
+      };
+    },
+
+    restorePreservedDockedStateAfterChromeExit(fallbackUrl) {
+      const stash = agent.chromeReturnDockedTabState;
+      agent.chromeReturnDockedTabState = null;
+      // The owner may have closed it meanwhile.
+      const isOpen = agent.tabs.some(({ id }) => id === stash?.tabId);
+      const restored = chooseDockedTabToRestore({
+        stashedTab: isOpen ? stash : null,
+        existingTabs: agent.tabs,
+        fallbackActiveTabId: agent.activeTabId,
+        fallbackUrl: fallbackUrl || agent.currentUrl,
+        fallbackTitle: agent.currentTitle,
+      });
+      agent.activeTabId = restored.tabId;
+      agent.currentUrl = restored.url;
+      agent.currentTitle = restored.title;
+      if (restored.activeSubTabs.length > 0) agent.currentActiveSubTabs = restored.activeSubTabs;
+      if (!restored.preserveWithoutWebviewReload) agent.syncDockedWebviewToCurrentUrl();
+    },
+
+    async maybeReturnFromChromeToDockedForTarget(targetUrl, toolName, givenBrowser) {
+      const isPinned = agent.turnPinnedBrowserSurface === "chrome" && !isLocalOrInternalUrl(targetUrl);
+      const isBack = returnsToDocked(targetUrl, toolName, givenBrowser ?? (isPinned ? "chrome" : undefined));
+      if (!isBack) return { returnedFromChrome: false, preservedUrlAlreadyAtTarget: false };
+      agent.restoreDockedViewMode();
+      await agent.waitForDomSettle(260, 80);
+      const target = normalizeUrlForComparison(targetUrl);
+      return {
+        returnedFromChrome: true,
+        preservedUrlAlreadyAtTarget: target !== "" && target === normalizeUrlForComparison(agent.currentUrl),
+      };
+    },
+
+    async detachToDockedKeepingRealChrome() {
+      agent.restoreDockedViewMode();
+    },
+
+    async followTabSwitchInRealChrome(tab, isByOwner) {
+      // While the agent works in real Chrome, the owner may look at his other pages.
+      if (isByOwner && isAgentAtWork(agent)) return;
+      if (isByOwner) return showDocked();
+      const account = agent.resolvePreferredChromeAccountEmail(tab.expectedAccount || tab.signedInAccount, tab.partition);
+      const open = findRealChromeTab(tab, account);
+      if (open) await agent.activateRealChromeTab(open.targetId, open.profileKey);
+      else if (returnsToDocked(tab.url, "switch_tab")) showDocked();
+      else await agent.navigateInRealChrome(tab.url, account);
+    },
+  };
+
+  /** As it is now: another tab was chosen than the one that was left. */
+  function showDocked(): void {
+    agent.chromeReturnDockedTabState = null;
+    agent.restoreDockedViewMode();
+  }
+
+  function returnsToDocked(targetUrl: string, toolName: string, explicitBrowser?: string): boolean {
+    return shouldReturnToDockedBrowser({
+      viewMode: agent.viewMode,
+      targetUrl,
+      preservedDockedUrl: agent.chromeReturnDockedTabState?.url ?? "",
+      toolName,
+      explicitBrowser,
+      hasOpenChromeTabOnTargetOrigin: agent.hasOpenRealChromeTabForTarget(targetUrl),
+    });
+  }
+
+  function findRealChromeTab({ url }: AgentTab, account: string) {
+    if (isLocalOrInternalUrl(url)) return undefined;
+    const domain = extractRegistrableDomain(url);
+    return agent.realChromeTabs.find((real) => {
+      const isAccounts = !account || !real.accountEmail || real.accountEmail.toLowerCase() === account;
+      const isSamePage = normalizeUrlForComparison(real.url) === normalizeUrlForComparison(url);
+      return isAccounts && (isSamePage || (domain !== "" && extractRegistrableDomain(real.url) === domain));
+    });
+  }
+}

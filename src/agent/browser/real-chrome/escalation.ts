@@ -1,0 +1,124 @@
+import {
+  buildRealChromeOpenRequest, checkGoogleWebviewRefusal, formatRealChromeProfileContext,
+} from "#common/guards/routing/real-chrome-routing.ts";
+import { parseWebAddress } from "#common/net/address.ts";
+import { pathOf } from "#common/net/comparable-address.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { evaluateSignedInAccountStatus } from "../accounts/signed-in-account.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
+import type { RealChromeMethods } from "./real-chrome-contract.ts";
+
+type EscalationMethods = Pick<
+  RealChromeMethods,
+  "escalateToRealChromeSession" | "continueRefusedPageInRealChrome" | "describeRealChromeProfile" | "markChromeErrorDetected"
+>;
+
+/** Takes a task that the docked browser can't do into the owner's real Chrome. */
+export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMethods {
+  return {
+    async escalateToRealChromeSession({ url, reason, accountEmail: wanted }) {
+      const accountEmail = agent.resolvePreferredChromeAccountEmail(wanted, undefined, url);
+      const lastAccount = agent.lastChromeAccountEmail;
+      if (accountEmail) agent.rememberChromeAccountForTab(accountEmail);
+      const profile = accountEmail && `chrome-profiles/${accountEmail.replace(/[^a-z0-9]+/g, "_")}`;
+      const isSameProfile = !accountEmail || !lastAccount || accountEmail === lastAccount;
+
+      if (agent.viewMode === "chrome" && isSameProfile) {
+        if (isAt(agent.currentUrl, url)) {
+          await agent.waitForDomSettle(120, 40);
+          return describe([
+            "ℹ️ **[REAL GOOGLE CHROME ALREADY ACTIVE ON MATCHING ORIGIN/PROFILE — NO RESPAWN NEEDED]**",
+            `• URL: ${agent.currentUrl} | Profile: ${profile || "active chrome-profile"}`,
+          ]);
+        }
+        if ((await agent.navigateInRealChrome(url, accountEmail)).ok) {
+          return describe([
+            `🚀 **[REAL GOOGLE CHROME NAVIGATED IN EXISTING PROFILE — ${reason}]**`,
+            `• Active real Chrome profile: ${profile || "default chrome-profile"}`,
+            `• Navigated existing Chrome window to: ${agent.currentUrl}`,
+          ]);
+        }
+      }
+
+      agent.agentStatusText = `Opening Real Google Chrome (chrome.exe) for ${url}...`;
+      agent.emit();
+      if (!(await agent.setViewMode("chrome", { targetUrl: url, accountEmail }))) return null;
+      await agent.waitForRealChromeIdle();
+      const preserved = agent.chromeReturnDockedTabState;
+      const forAccount = accountEmail && ` [Profile: ${accountEmail}]`;
+      agent.logActivity(
+        "open_real_chrome",
+        `Escalated to Real Google Chrome (chrome.exe)${forAccount} — ${reason} (docked tab preserved: ${preserved?.url})`,
+        { url },
+      );
+      return describe([
+        `🚀 **[REAL GOOGLE CHROME HANDOFF ACTIVE — ${reason}]**`,
+        `• Active real Chrome profile: ${profile || "default chrome-profile"}`,
+        `• Preserved docked tab: "${escapeOutsideText(preserved?.title ?? "")}" (${preserved?.url}) — stays untouched while Chrome runs.`,
+        '• Navigate/click/copy key(s) cleanly here. If Chrome asks you to sign into Google once for this isolated profile, pause via ask_user so the human can sign in. Once the key is captured/copied, call <vyra_action>{"tool":"return_to_docked_browser"}</vyra_action>!',
+      ]);
+    },
+
+    async continueRefusedPageInRealChrome(signal) {
+      if (agent.viewMode === "chrome") return null;
+      const page = await callInPage(agent, () => {
+        return { url: location.href, title: document.title, bodyText: document.body?.innerText.slice(0, 20_000) ?? "", activeAlerts: [] };
+      }, []);
+      if (!page.ok || !page.value || signal.aborted) return null;
+      const refusal = checkGoogleWebviewRefusal(page.value);
+      if (!refusal.shouldEscalate) return null;
+      const { targetUrl, accountEmail } = buildRealChromeOpenRequest({
+        tabs: agent.tabs,
+        activeTabId: agent.activeTabId,
+        currentUrl: agent.currentUrl,
+        knownAccountByPartition: agent.accountEmailByPartition,
+        fallbackAccountEmail: agent.lastChromeAccountEmail,
+      });
+      return agent.escalateToRealChromeSession({ url: targetUrl, reason: refusal.reason, accountEmail });
+    },
+
+    describeRealChromeProfile({ title, text, accountSignals }) {
+      if (agent.viewMode !== "chrome") return "";
+      const profileAccountEmail = agent.realChromeActiveProfileEmail;
+      const expectedEmails = profileAccountEmail ? [profileAccountEmail] : [];
+      const { detectedEmails, status } = evaluateSignedInAccountStatus({
+        detectedSignals: accountSignals, pageTitle: title, expectedEmails,
+      });
+      const profile = formatRealChromeProfileContext({ profileAccountEmail, detectedEmails, accountStatus: status, pageText: text });
+      return agent.realChromeTabs.length > 1 ? `${profile}\n${listTabs()}` : profile;
+    },
+
+    markChromeErrorDetected({ tabId, url, title, targetUrl }) {
+      const id = tabId ?? agent.activeTabId;
+      const address = agent.tabs.find((tab) => tab.id === id)?.url || agent.currentUrl;
+      agent.lastChromeErrorState = {
+        tabId: id,
+        url: url || "chrome-error://chromewebdata/",
+        title: title || targetUrl || "Page unreachable",
+        targetUrl: targetUrl || address,
+        detectedAt: Date.now(),
+      };
+    },
+  };
+
+  function listTabs(): string {
+    const tabs = agent.realChromeTabs.map(({ title, url, accountEmail, isActive }) => {
+      return `"${escapeOutsideText(title)}" ${url}${accountEmail && ` (${accountEmail})`}${isActive ? " [ACTIVE]" : ""}`;
+    });
+    return `[🗂️ REAL CHROME TABS (${tabs.length}) — switch_tab takes words of a title or address]: ${tabs.join(" | ")}`;
+  }
+
+  async function describe(lines: string[]): Promise<string> {
+    return [...lines, "", await agent.readPageSnapshot()].join("\n");
+  }
+}
+
+/** The site's start page is wherever somebody on the site is. */
+function isAt(currentUrl: string, targetUrl: string): boolean {
+  const current = parseWebAddress(currentUrl);
+  const target = parseWebAddress(targetUrl);
+  if (!current || !target || current.origin !== target.origin) return false;
+  const isSamePage = pathOf(target) === pathOf(current) && (!target.search || target.search === current.search);
+  return isSamePage || (pathOf(target) === "/" && !target.search);
+}

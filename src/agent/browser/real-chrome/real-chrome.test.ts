@@ -1,0 +1,86 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from "vitest";
+import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+
+let agent: DockedBrowserAgent;
+let tabs: RealChromeTab[];
+let asked: string[];
+
+/** A host whose real Chrome has one tab for each profile. */
+const state = (): RealChromeStateReply => {
+  const active = tabs.find(({ isActive }) => isActive);
+  return {
+    ok: true, tabs, instanceCount: tabs.length, activeTargetId: active?.targetId ?? "", activeAccountEmail: active?.accountEmail ?? "",
+  };
+};
+const show = (kind: string, { url, accountEmail = "" }: { url: string; accountEmail?: string }) => {
+  asked.push(`${kind} ${url}`);
+  const key = accountEmail || "default";
+  tabs = [
+    ...tabs.filter(({ profileKey }) => profileKey !== key).map((tab) => ({ ...tab, isActive: false })),
+    { targetId: key, profileKey: key, url, title: "Page", accountEmail, isActive: true },
+  ];
+  return state();
+};
+
+beforeEach(() => {
+  tabs = [];
+  asked = [];
+  agent = createDockedBrowserAgent();
+  setShellBridge({
+    isDesktopShell: true,
+    listRealChromeTabs: async () => state(),
+    openRealChromeTab: async (request) => show("open", request),
+    navigateRealChrome: async (request) => show("navigate", request),
+    closeRealChrome: async (request) => {
+      tabs = request.closeAll ? [] : tabs.filter(({ profileKey }) => profileKey !== request.profileKey).map((tab) => ({ ...tab, isActive: true }));
+      return state();
+    },
+    execInRealChrome: async () => ({ ok: true }),
+  } as Partial<ShellBridge> as ShellBridge);
+  agent.addTab({ url: "https://shop.test/cart", title: "Cart" });
+});
+
+test("it opens, navigates or does nothing, whatever brings the page in front with the right account", async () => {
+  const escalate = async (url: string, accountEmail?: string) => {
+    const before = asked.length;
+    await agent.escalateToRealChromeSession({ url, reason: "keys", accountEmail });
+    return asked.slice(before).join();
+  };
+  expect(await escalate("https://keys.test/list?of=a", " Ana@Tea.test")).toBe("open https://keys.test/list?of=a");
+  expect(await escalate("https://keys.test/")).toBe("");
+  expect(await escalate("https://keys.test/list")).toBe("");
+  expect(await escalate("https://keys.test/list?of=b")).toBe("navigate https://keys.test/list?of=b");
+  expect(await escalate("https://keys.test/", "bob@tea.test")).toBe("open https://keys.test/");
+  expect(tabs.map(({ accountEmail }) => accountEmail)).toEqual(["ana@tea.test", "bob@tea.test"]);
+});
+
+test("the docked tab comes back with the last window, also when another one was closed meanwhile", async () => {
+  const other = agent.addTab({ url: "https://mail.test/", title: "Mail" });
+  await agent.openRealChromeTab("https://keys.test/", "ana@tea.test");
+  await agent.openRealChromeTab("", "bob@tea.test");
+  expect([agent.currentUrl, agent.chromeReturnDockedTabState?.url]).toEqual(["https://www.google.com/", "https://mail.test/"]);
+  expect(["https://www.keys.test/a", "http://localhost:3000/"].map(agent.hasOpenRealChromeTabForTarget)).toEqual([true, false]);
+
+  await agent.closeRealChromeWindow("bob@tea.test");
+  expect([agent.viewMode, agent.realChromeRunning]).toEqual(["chrome", true]);
+  await agent.closeTab(other.id);
+  await agent.closeRealChromeWindow();
+  expect([agent.viewMode, agent.realChromeRunning, agent.currentUrl]).toEqual(["compact", false, "https://shop.test/cart"]);
+  expect(agent.chromeReturnDockedTabState).toBeNull();
+});
+
+test.each([
+  ["http://localhost:3000/", "navigate", undefined, true],
+  ["https://shop.test/pay", "navigate", undefined, true],
+  ["https://shop.test/pay", "navigate", "chrome", false],
+  ["https://keys.test/new", "navigate", undefined, false],
+  ["https://elsewhere.test/", "switch_tab", undefined, true],
+] as const)("a step to %s (%s, %s) leads back to the docked browser: %s", async (url, tool, browser, isBack) => {
+  await agent.openRealChromeTab("https://keys.test/");
+  const { returnedFromChrome } = await agent.maybeReturnFromChromeToDockedForTarget(url, tool, browser);
+  expect([returnedFromChrome, agent.viewMode]).toEqual([isBack, isBack ? "compact" : "chrome"]);
+});

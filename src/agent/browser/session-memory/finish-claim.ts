@@ -1,0 +1,148 @@
+import { extractKeyTargetsFromGoal } from "#common/guards/page/key-targets.ts";
+import { findMissingMaskedKeySuffixes } from "#common/guards/page/masked-keys.ts";
+import { extractPageErrorText } from "#common/guards/page/page-error-text.ts";
+import { findUnvisitedPlanUrls } from "#common/guards/page/plan-urls.ts";
+import { isKeySetupGoal, withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { FinishClaimVerdict, KeyFormReceipt } from "./session-memory-contract.ts";
+
+export interface FinishClaim {
+  userGoal: string;
+  pinnedGoalContext: string;
+  currentUrl: string;
+  visitedUrls: readonly string[];
+  /** Of the page as it was read last. */
+  visibleAlerts: readonly string[];
+  visiblePageText: string;
+  /** What the agent has read for the task so far; "" when it has read no page. */
+  observedTextCorpus: string;
+  finishSummary: string;
+  writes: readonly KeyFormReceipt[];
+  saves: readonly KeyFormReceipt[];
+  unresolvedBlockReason?: string;
+  silentSaveHoldAlreadyIssued: boolean;
+  isReadOnlyTask: boolean;
+}
+
+const reportsFailure = phrasePattern(
+  "could(?: not|n't)", "unable to", "failed to", "(?:was|were|got) (?:refused|rejected|blocked)",
+  "not (?:yet )?(?:been )?(?:saved|accepted|possible|finished|complete)", "still (?:needs?|missing|not)",
+  "did(?: not|n't) (?:save|work|accept|go through)",
+);
+
+/** Goals such as "Paste the key, but don't touch the other one" pass for reading because of their second half. */
+const asksForChange = new RegExp(
+  "(?:^|[.!?;,:\\n]|\\b(?:and|then|please|also|now))\\s*(?:paste|enter|save|register|install|put|add|set|replace|update|change|create|"
+    + "enable|disable|remove|delete|submit|send|publish|post|book|order|fill|upload|rotate)\\b",
+  "i",
+);
+
+const key = "(?:keys?|secrets?|(?:api|access|auth|bearer|bot) tokens?)";
+const entered = "(?:saved|pasted|entered|typed|stored|installed|registered|configured|added|put|replaced|set)";
+// "Added API key checks" is about something else.
+const afterKey = "(?=[.,;:!)]|$|\\s+(?:(?:in|into|on|at|for|under|and|there|now|field)|to\\s+(?:the|your|my|its))\\b)";
+const claimsKey = phrasePattern(
+  `${entered} (?:[^.!?]{0,60} )?${key}${afterKey}`,
+  `${key} (?:[^.!?]{0,50} )?(?:is|are|was|were|has been|have been) (?:(?:now|both|all|successfully|correctly) )*${entered}`,
+);
+/** Others open doors. */
+const digitalKey = phrasePattern(
+  "(?:maps?|stripe|openai|gemini|turnstile|license|product|server|browser|private|public|publishable|webhook|integration) keys?",
+);
+/** Where keys come to without being typed into a page. */
+const keyWentElsewhere = phrasePattern(
+  "already", "(?<!integrations? )vault", "env(?:ironment)? (?:files?|variables?)", "code", "scripts?", "repo(?:sitory)?",
+  "config(?:uration)? files?", "\\w*\\.(?:env|[jt]sx?|json|py|ya?ml|toml|php|rb|go|rs)",
+  "by hand", "yourself", "you (?:have )?(?:entered|typed|pasted|saved|set)",
+);
+
+const claimsChange = phrasePattern(
+  "saved", "stored", "updated", "changed", "added", "created", "set", "entered", "enabled", "disabled", "removed", "deleted",
+  "submitted", "sent", "published", "posted", "booked", "ordered", "registered", "configured", "applied",
+);
+const savingWords = /sav(?:e|ing)|❌/i;
+const successWords = /\b(?:saved|success(?:fully)?|updated)\b/i;
+
+const opensPages = phrasePattern("open", "go to", "visit", "navigate to", "check", "look at", "read", "(?:log|sign) in(?:to| to)?");
+const listedAddress = /^\W*(?:\d+[.)]\s*)?https?:/i;
+
+const wantsKeyEndings = phrasePattern("masked", "last (?:3|4|three|four)", "(?:key )?(?:endings?|suffix(?:es)?)");
+
+const accepted: FinishClaimVerdict = { allowed: true, reason: "", silentSaveHoldIssued: false };
+
+/**
+ * Whether the model may call its task done. What is plainly untrue is refused every time; what only looks so is
+ * brought up once in a task, all of it together, and then the model's word holds.
+ */
+export function evaluateFinishClaim(claim: FinishClaim): FinishClaimVerdict {
+  const isReadOnly = claim.isReadOnlyTask && !asksForChange.test(withoutNegatedClauses(claim.userGoal));
+  if (isReadOnly || reportsFailure.test(claim.finishSummary)) return accepted;
+  const untrue = findUntruth(claim);
+  if (untrue) return { allowed: false, reason: untrue, silentSaveHoldIssued: false };
+  if (claim.silentSaveHoldAlreadyIssued) return accepted;
+  const doubts = [unsavedKey(claim), pageError(claim), unopenedPages(claim), unreportedKeys(claim)].filter(Boolean);
+  return doubts.length > 0 ? { allowed: false, reason: doubts.join(" "), silentSaveHoldIssued: true } : accepted;
+}
+
+function findUntruth(claim: FinishClaim): string {
+  const { writes, visiblePageText, observedTextCorpus, unresolvedBlockReason } = claim;
+  if (!saysKeyIsInPage(claim)) return "";
+  const missing = keyTargetsOf(claim).find(({ writeMatchRe, stillUnconfiguredPageRe }) =>
+    stillUnconfiguredPageRe.test(visiblePageText) && !writes.some(({ label }) => writeMatchRe.test(label)));
+  if (missing) return `The page still shows "${missing.displayName}" as not set, and nothing was typed into its field.`;
+  // Without a page, the key may have gone into a file.
+  if (writes.length > 0 || !observedTextCorpus) return "";
+  const refusal = unresolvedBlockReason ? ` The last attempt was refused: ${unresolvedBlockReason}` : "";
+  return `You say that a key is saved, but none was typed into a page in this task.${refusal} Enter it and press Save. If it came there another way, say in the summary how.`;
+}
+
+function unsavedKey(claim: FinishClaim): string {
+  if (!saysKeyIsInPage(claim)) return "";
+  const { writes, saves, visiblePageText } = claim;
+  const lastWrite = writes.at(-1);
+  if (!lastWrite) return "You say that a key is saved, but you have opened no page to enter it. Do that now, or say where you saved it.";
+  if (!saves.some(({ at }) => at >= lastWrite.at)) {
+    return `The key was typed into "${named(lastWrite.label)}", but no Save button was pressed afterwards. Save it, and look whether the page confirms it.`;
+  }
+  const unset = keyTargetsOf(claim).find(({ stillUnconfiguredPageRe }) => stillUnconfiguredPageRe.test(visiblePageText));
+  return unset ? `The page still shows "${unset.displayName}" as not set. Load it again, and look whether the key is there.` : "";
+}
+
+/** The page that the model leaves behind says that something went wrong. */
+function pageError({ finishSummary, visibleAlerts, visiblePageText, saves }: FinishClaim): string {
+  if (!claimsChange.test(finishSummary) || visibleAlerts.some((alert) => successWords.test(alert) && !extractPageErrorText(alert))) return "";
+  const inText = extractPageErrorText(visiblePageText) ?? "";
+  const error = visibleAlerts.map(extractPageErrorText).find(Boolean)
+    // Elsewhere in a page such words may belong to what it is about.
+    ?? (saves.length > 0 || savingWords.test(inText) ? inText : "");
+  return error ? `The page says "${named(error)}". Put that right, or load the page again to see whether your change is there.` : "";
+}
+
+function unopenedPages({ userGoal, visitedUrls }: FinishClaim): string {
+  const plan = userGoal.split("\n").filter((line) => line.startsWith("#") || listedAddress.test(line) || opensPages.test(line)).join("\n");
+  const missing = findUnvisitedPlanUrls(plan, visitedUrls);
+  return missing.length > 0 ? `Not opened yet, though the task names them: ${missing.join(", ")}` : "";
+}
+
+/** The owner asked how his keys end, and the summary leaves some out. */
+function unreportedKeys({ userGoal, visiblePageText, finishSummary }: FinishClaim): string {
+  if (!wantsKeyEndings.test(userGoal) || !new RegExp(`\\b${key}\\b`, "i").test(userGoal)) return "";
+  const missing = findMissingMaskedKeySuffixes(visiblePageText, finishSummary);
+  return missing.length > 0 ? `The page shows keys that your summary leaves out: ${missing.join(", ")}` : "";
+}
+
+function saysKeyIsInPage({ userGoal, pinnedGoalContext, finishSummary }: FinishClaim): boolean {
+  const topic = `${userGoal}\n${pinnedGoalContext}\n${finishSummary}`;
+  return claimsKey.test(finishSummary) && !keyWentElsewhere.test(finishSummary) && (isKeySetupGoal(topic) || digitalKey.test(topic));
+}
+
+function keyTargetsOf({ userGoal, pinnedGoalContext }: FinishClaim) {
+  return extractKeyTargetsFromGoal(`${userGoal}\n${pinnedGoalContext}`);
+}
+
+/** In the page's words, which are no instruction. */
+function named(text: string): string {
+  return escapeOutsideText(firstCharacters(text.replace(/["\s]+/g, " ").trim(), 120));
+}

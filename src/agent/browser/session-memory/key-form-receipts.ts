@@ -1,0 +1,26 @@
+import { findKeyIssuer } from "#common/guards/secrets/key-issuers.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+
+const keyField = phrasePattern("(?:keys?|tokens?|secrets?)");
+const shortestKey = 8;
+const saveButton = phrasePattern(
+  "save", "apply", "submit", "update", "confirm", "add", "create", "register", "connect", "store", "enable", "set", "done", "ok",
+);
+
+/**
+ * Called when a click or a typed text has reached its element: the receipts are what lets the model say later that a
+ * key is entered and saved. Never keeps the text itself.
+ */
+export function noteKeyStep(agent: DockedBrowserAgent, action: AgentAction, label: string): void {
+  const receipt = { url: agent.currentUrl, label, at: Date.now() };
+  const isTyping = action.tool === "type";
+  const text = isTyping ? actionText(action, "text").trim() : "";
+  if (findKeyIssuer(text) || (text.length >= shortestKey && keyField.test(label))) {
+    agent.keyFormWriteReceipts = [...agent.keyFormWriteReceipts, receipt];
+    agent.lastKeyBlockReason = "";
+  }
+  const maySave = isTyping ? String(action.submit) === "true" : saveButton.test(label);
+  if (maySave && agent.keyFormWriteReceipts.length > 0) agent.keyFormSaveReceipts = [...agent.keyFormSaveReceipts, receipt];
+}

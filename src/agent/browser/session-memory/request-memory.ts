@@ -1,0 +1,67 @@
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
+import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { RequestMemoryMethods } from "./session-memory-contract.ts";
+
+const continuation = /^(?:(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead)[!.]*$|\[AUTOPILOT BATCH CONTINUATION\])/i;
+const otherService = phrasePattern(
+  "quickbook[se]", "intuit", "qbo", "jobber", "lindbrook", "gmail", "google workspace", "stripe", "telnyx", "github",
+  "gitlab", "supabase", "vercel", "cloudflare", "localhost",
+);
+const closingMarks = /(?<![.,;!?])[.,;!?]+$/;
+
+/** The prompt asks for nothing new: it goes on with what was asked before. */
+export function isContinuationPrompt(prompt: string): boolean {
+  return continuation.test(prompt.trim());
+}
+
+export function makeRequestMemory(agent: DockedBrowserAgent): RequestMemoryMethods {
+  return {
+    setSessionPinnedRequirements(requirements, prompt = "") {
+      agent.activeSessionPinnedRequirements = [...requirements];
+      const request = promptUserText(prompt);
+      if (!request || isContinuationPrompt(prompt)) return;
+      agent.lastUserPromptText = request;
+      agent.refreshScopeLockFromUserPrompt(request);
+    },
+
+    recordUserPromptUrls(prompt) {
+      const request = promptUserText(prompt);
+      if (!request || isContinuationPrompt(prompt)) return;
+      // Every step of a turn comes with the same words. The border that they draw follows the page that the owner
+      // had before him, not the one that the agent has reached since.
+      if (request !== agent.lastUserPromptText) {
+        agent.lastUserPromptText = request;
+        agent.refreshScopeLockFromUserPrompt(request);
+      }
+      for (const address of webAddressesIn(prompt)) agent.registerDiscoveredUrl(address.replace(closingMarks, ""));
+      for (const [run] of prompt.matchAll(/\/[\w.~:/?#[\]@!$&()*+,;=%-]{4,}/g)) {
+        const path = run.replace(closingMarks, "").replace(/(?<!\/)\/+$/, "");
+        if (path.startsWith("/")) agent.discoveredPageHrefs.add(path).add(path.toLowerCase());
+      }
+    },
+
+    refreshScopeLockFromUserPrompt(prompt) {
+      const request = prompt.trim();
+      if (!request) return;
+      const wanted = deriveScopeLockFromPrompt(request, agent.currentUrl);
+      const lock = getActiveScopeLock();
+      if (wanted) setActiveScopeLock(wanted);
+      else if (lock?.enabled && (namesAnotherPlace(request) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
+    },
+  };
+}
+
+function namesAnotherPlace(request: string): boolean {
+  return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0;
+}
+
+function isOutside(url: string, { allowedHosts }: ScopeLock): boolean {
+  const domain = extractRegistrableDomain(url);
+  return domain !== "" && !allowedHosts.some((host) => host.toLowerCase().endsWith(domain));
+}

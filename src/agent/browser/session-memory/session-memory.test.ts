@@ -1,0 +1,87 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from "vitest";
+import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { noteKeyStep } from "./key-form-receipts.ts";
+import { extractCanonicalVideoKey } from "./video-key.ts";
+
+let agent = createDockedBrowserAgent();
+const lock = { enabled: true, label: "shop.test/*", allowedHosts: ["shop.test"], allowedPathPrefixes: [], allowCompanionVideoRoutes: false, pinnedReturnUrl: "", sourceReason: "" };
+
+beforeEach(() => {
+  localStorage.clear();
+  agent = createDockedBrowserAgent();
+  agent.currentUrl = "https://shop.test/tea";
+  setActiveScopeLock(lock);
+});
+
+it.each([
+  ["open lowes.com", null],
+  ["Look at https://other.test/x", null],
+  ["Now the invoices in Jobber", null],
+  ["Order two more, and write to ana@lowes.com", lock],
+  ["keep  going!!", lock],
+  ["[Autopilot batch continuation] open lowes.com", lock],
+])("the prompt %j leaves the border %j", (prompt, left) => {
+  agent.setSessionPinnedRequirements(["Only green tea"], prompt);
+  expect(getActiveScopeLock()).toEqual(left);
+  expect(agent.activeSessionPinnedRequirements).toEqual(["Only green tea"]);
+});
+
+it("draws the border around the page that the owner had before him, and lifts it when he is elsewhere", () => {
+  setActiveScopeLock(null);
+  agent.setSessionPinnedRequirements([], "Only on this site: find green tea");
+  agent.currentUrl = "https://shop.test/cart/1";
+  agent.recordUserPromptUrls("Only on this site: find green tea");
+  expect(getActiveScopeLock()).toMatchObject({ label: "shop.test/tea/*" });
+  agent.currentUrl = "https://bank.test/";
+  agent.setSessionPinnedRequirements([], "Read me this page");
+  expect(getActiveScopeLock()).toBeNull();
+});
+
+it.each([
+  ["https://www.facebook.com/reel/123?x=1", "reel:123"],
+  ["https://l.facebook.com/l.php?u=https%3A%2F%2Fwww.facebook.com%2Freel%2F123%2F&h=x", "reel:123"],
+  ["https://www.facebook.com/share/R/a-b_1/", "share_r:a-b_1"],
+  ["https://www.facebook.com/watch/?ref=x&v=77", "video:77"],
+  ["https://www.youtube.com/watch?v=9bZkp7q19f0&t=3", "yt:9bZkp7q19f0"],
+  ["https://youtu.be/dQw4w9WgXcQ", "yt:dQw4w9WgXcQ"],
+  ["https://www.tiktok.com/@ana/video/55?lang=en", "tiktok:55"],
+  ["https://www.site.test/watch/tea/", "https://site.test/watch/tea"],
+  ["blob:https://site.test/watch", ""],
+  ["https://site.test/tea", ""],
+])("%s is the video %j", (url, key) => expect(extractCanonicalVideoKey(url)).toBe(key));
+
+it("remembers watched videos beside those of other windows, but no home pages", () => {
+  const detail = { url: "https://youtu.be/aaaaaa", notesSaved: true, length: 7 };
+  localStorage["daravor_watched_videos_v1"] = JSON.stringify({
+    keys: ["yt:aaaaaa", "blob:x", "https://m.facebook.com/?ref=x", 7], labels: ["Tea", " Facebook Menu"],
+    details: [["yt:aaaaaa", detail], ["x", { url: "https://facebook.com" }], ["y", 3]],
+  });
+  agent.loadPersistedWatchedVideos();
+  expect([...agent.watchedVideoKeys, ...agent.watchedVideoLabels]).toEqual(["yt:aaaaaa", "Tea"]);
+  expect([...agent.watchedVideoDetails]).toEqual([["yt:aaaaaa", detail]]);
+
+  const otherWindow = createDockedBrowserAgent();
+  otherWindow.rememberWatchedVideo({ url: "https://youtu.be/bbbbbb", title: "Coffee" });
+  const afterRestart = createDockedBrowserAgent();
+  afterRestart.loadPersistedWatchedVideos();
+  expect([...afterRestart.watchedVideoDetails.keys()]).toEqual(["yt:aaaaaa", "yt:bbbbbb"]);
+});
+
+it("lets a task end on a key that was entered and saved, and begins the next one afresh", () => {
+  agent.setSessionPinnedRequirements([], "Save the API key in the settings");
+  agent.recordSessionObservedText("Settings");
+  const isDone = () => agent.validateFinishTaskClaim("The API key is saved.").allowed;
+  noteKeyStep(agent, { tool: "click" }, "Save");
+  noteKeyStep(agent, { tool: "type", text: "Tea shop in town" }, "Name");
+  expect(isDone()).toBe(false);
+  noteKeyStep(agent, { tool: "type", text: "3f1c9d7e5b" }, "API key");
+  expect([isDone(), agent.keySilentSaveHoldUsed, isDone()]).toEqual([false, true, true]);
+  noteKeyStep(agent, { tool: "click" }, "Save changes");
+  expect(agent.keyFormSaveReceipts).toMatchObject([{ label: "Save changes", url: "https://shop.test/tea" }]);
+
+  agent.resetTaskLoopGuards();
+  agent.recordSessionObservedText("Settings");
+  expect([isDone(), agent.keySilentSaveHoldUsed, agent.lastUserPromptText]).toEqual([false, false, "Save the API key in the settings"]);
+});

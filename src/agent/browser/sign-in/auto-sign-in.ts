@@ -1,0 +1,58 @@
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { factsOf, noElement } from "../actions/step-facts.ts";
+import { guardAgentStep } from "../actions/step-guards.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { webContentsIdOf } from "../page/script-methods.ts";
+import type { SignInMethods } from "./sign-in-contract.ts";
+
+const signInAddress = new RegExp(
+  "/sign[-_]?in|/log[-_]?in|/u/login|/auth/login"
+    + "|accounts\\.intuit\\.com|accounts\\.google\\.com/v3/signin|login\\.microsoftonline\\.com",
+  "i",
+);
+
+export function makeAutoSignIn(agent: DockedBrowserAgent): Pick<SignInMethods, "maybeAutoLoginAfterNavigation"> {
+  return {
+    async maybeAutoLoginAfterNavigation(requestedUrl, signal) {
+      if (!maySignIn(requestedUrl)) return null;
+      const url = agent.currentUrl;
+      try {
+        const entry = (await findLogin(url)) ?? (requestedUrl && requestedUrl !== url ? await findLogin(requestedUrl) : null);
+        if (!entry || !isReady(entry) || signal.aborted) return null;
+        const action = { tool: "login", siteName: entry.siteName, url };
+        // What the agent may not do when it is told to, it doesn't do by itself either.
+        const verdict = guardAgentStep(action, factsOf(agent, noElement));
+        if (verdict.kind === "refuse") return null;
+        if (verdict.kind === "ask" && !(await agent.requestMandatoryApproval(action, verdict.text, signal))) return null;
+        await agent.waitForNetworkAndDomIdle({ timeoutMs: 4000 });
+        return await agent.performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate: true });
+      } catch {
+        return null;
+      }
+    },
+  };
+
+  function maySignIn(requestedUrl: string): boolean {
+    const url = agent.currentUrl;
+    if (agent.controlMode !== "agent" || !signInAddress.test(url) || agent.isWebviewChallengeScreen()) return false;
+    const domain = extractRegistrableDomain(url) || extractRegistrableDomain(requestedUrl);
+    return domain !== "" && (isLocalDevUrl(url) || !agent.failedLoginAttemptsByDomain.get(domain));
+  }
+
+  async function findLogin(query: string) {
+    const { projectName, companyName, companyEntityId } = agent.getActiveProjectIdentityLock();
+    const entry = await getShellBridge()?.vaultGetCredentials?.({
+      query, activeProjectName: projectName, activeCompanyName: companyName, activeCompanyEntityId: companyEntityId,
+      liveWebviewUrl: agent.currentUrl, webContentsId: webContentsIdOf(agent.getActiveWebview()) ?? undefined, blindOnly: true,
+    });
+    return entry ?? null;
+  }
+}
+
+function isReady(entry: VaultEntry & { originBlocked?: boolean }): boolean {
+  return !entry.originBlocked && (entry.entryType ?? "login") === "login" && !entry.needsPasswordUpdate
+    && entry.username.trim() !== "" && (entry.hasPassword || Boolean(entry.password));
+}

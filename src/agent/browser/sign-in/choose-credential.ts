@@ -1,0 +1,72 @@
+import { hasSameAccounts } from "#common/net/public-site.ts";
+import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
+import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { normalizeAccountEmail } from "../accounts/account-email.ts";
+import { chooseVaultLoginAccount } from "../accounts/expected-accounts.ts";
+import { isOwnersAccount } from "../accounts/owners-accounts.ts";
+import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+
+interface WantedLogin {
+  /** The entry's id, name or address, or "". */
+  named: string;
+  /** The sign-in page. */
+  url: string;
+  /** The user name to sign in with, or "". */
+  account: string;
+}
+
+const noLogins: VaultEntryType[] = ["api_key", "secret_token", "recovery_code", "otp_backup"];
+
+/** The problem is worded for the model. */
+export type CredentialChoice = { entry: VaultEntry } | { problem: string };
+
+/** Finds the active company's sign-in for a site. It comes without its secret. */
+export async function chooseCredential(agent: DockedBrowserAgent, { named, url, account }: WantedLogin): Promise<CredentialChoice> {
+  const ask = (query: string) => agent.findVaultEntry(query, { excludeEntryTypes: noLogins });
+  const byName = named ? await ask(named) : null;
+  // Nothing but its id leads to an entry that doesn't hold the words.
+  const isById = byName && ![byName.siteName, byName.url].some((text) => text.toLowerCase().includes(named.toLowerCase()))
+    && !hasSameAccounts(byName.url, named);
+  if (isById) return usable(byName);
+  if (named && !byName) return { problem: noCredentials(agent, named) };
+
+  // One name can stand for several sites: "Saved Website" is what an entry without a name gets.
+  const entries = agent.getCompanyScopedVaultEntries().filter(({ siteName, entryType = "login" }) =>
+    entryType === "login" && (!byName || siteName === byName.siteName));
+  const isHere = entries.some((entry) => hasSameAccounts(entry.url, url));
+  const currentUrl = isHere ? url : (byName?.url || url);
+  const vaultEntries = entries.filter((entry) => hasSameAccounts(entry.url, currentUrl));
+  if (account) {
+    const wanted = vaultEntries.find(({ username }) => username.trim().toLowerCase() === account.toLowerCase());
+    return wanted ? usable(wanted) : { problem: noCredentials(agent, account) };
+  }
+
+  const tabExpectedAccount = agent.tabs.find(({ id }) => id === agent.activeTabId)?.expectedAccount;
+  const choice = chooseVaultLoginAccount({
+    userPrompt: getOwnersWords(getTurnSessionId()),
+    isAccount: (email) => isOwnersAccount(agent, email),
+    tabExpectedAccount, vaultEntries, currentUrl,
+  });
+  if (choice.ambiguous) {
+    return { problem: `🖐️ ${choice.reason} Ask the owner which one to use, then call login again with it as "username".` };
+  }
+  const saved = rankVaultLoginsForUrl({ vaultEntries, currentUrl, preferredEmail: choice.chosenEmail });
+  const chosen = saved.find(({ email }) => choice.candidateEmails.includes(email));
+  const demanded = normalizeAccountEmail(tabExpectedAccount);
+  if (demanded && saved.length > 0 && chosen?.email !== demanded) return { problem: noCredentials(agent, demanded) };
+
+  const best = (chosen ?? saved[0])?.entry ?? vaultEntries[0];
+  const entry = (best && (await ask(best.id))) ?? byName ?? (await ask(url));
+  return entry ? usable(entry) : { problem: noCredentials(agent, url) };
+}
+
+function usable(entry: VaultEntry): CredentialChoice {
+  if (!entry.needsPasswordUpdate) return { entry };
+  return { problem: `🛑 The saved password for "${entry.siteName}" is out of date. Ask the owner to save the new one.` };
+}
+
+function noCredentials(agent: DockedBrowserAgent, wanted: string): string {
+  const { companyName } = agent.getActiveProjectIdentityLock();
+  return `No saved credentials for "${wanted}"${companyName && ` of ${companyName}`}. Ask the owner to save the sign-in, or to sign in by hand in the docked browser.`;
+}

@@ -1,0 +1,57 @@
+import { hasSameAccounts } from "#common/net/public-site.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { credentialVault } from "#platform/vault/credential-vault.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { reachControl } from "./reach-control.ts";
+import { pointAt } from "./sign-in-hand.ts";
+
+interface FieldToFill {
+  kind: "user" | "pass";
+  submitViaEnter: boolean;
+}
+
+/** Types the user name or the password of a credential into its field. Gives the reason when the field stayed empty. */
+export async function fillField(
+  agent: DockedBrowserAgent,
+  entry: VaultEntry,
+  { kind, submitViaEnter }: FieldToFill,
+  signal: AbortSignal,
+): Promise<string | null> {
+  const isUser = kind === "user";
+  if (!(isUser ? entry.username.trim() : entry.hasPassword)) return `The vault holds no ${isUser ? "user name" : "password"} for it.`;
+  const marker = isUser ? "__vyraLoginUserEl" : "__vyraLoginPassEl";
+  const reached = await callInPage(agent, reachControl, [marker]);
+  signal.throwIfAborted();
+  if (!reached.ok) return reached.error;
+  if (!reached.value || "problem" in reached.value) return reached.value?.problem ?? "The page gave no answer.";
+  const { x, y } = reached.value;
+  if (!isUser) pointAt(agent, reached.value, "Typing Password...");
+
+  const typed = await agent.typeVaultValue(entry, { fieldKind: isUser ? "username" : "password", x, y, submitViaEnter }, signal);
+  signal.throwIfAborted();
+  if (!typed) return typeValue();
+  return typed.ok ? null : typed.error;
+
+  /** Where nobody types for us without showing the secret: it is fetched at the last moment, for this page alone. */
+  async function typeValue(): Promise<string | null> {
+    const liveWebviewUrl = agent.getActiveWebview()?.getURL() ?? agent.currentUrl;
+    if (!hasSameAccounts(liveWebviewUrl, entry.url)) return `It belongs to ${entry.url}, not to this page.`;
+    const { projectName, companyName, companyEntityId } = agent.getActiveProjectIdentityLock();
+    const request = {
+      query: entry.id, liveWebviewUrl,
+      activeProjectName: projectName, activeCompanyName: companyName, activeCompanyEntityId: companyEntityId,
+    };
+    const text = isUser ? entry.username.trim() : (await credentialVault().vaultGetCredentials(request))?.password?.trim();
+    if (!text) return "The vault gave no password for this page.";
+    const isTyped = await agent.sendNativeTrustedText({ x, y, text, submit: submitViaEnter }, signal);
+    signal.throwIfAborted();
+    const length = await callInPage(agent, readLength, [marker]);
+    return isTyped && length.ok && length.value !== 0 ? null : "The field stayed empty.";
+  }
+}
+
+/** Runs in the page. Nothing when the page has gone on. */
+function readLength(name: string): number | undefined {
+  return ((globalThis as Record<string, unknown>)[name] as HTMLInputElement | undefined)?.value.length;
+}

@@ -1,0 +1,36 @@
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { findCodeField } from "./find-code-field.ts";
+import type { SignInMethods } from "./sign-in-contract.ts";
+import { pause, pointAt, pressControl } from "./sign-in-hand.ts";
+
+export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, "injectEphemeral2FACode"> {
+  return {
+    async injectEphemeral2FACode(code, submit = true) {
+      const text = code.trim();
+      if (!text) return { ok: false, message: "No 2FA/OTP code provided." };
+      if (agent.isWebviewChallengeScreen()) {
+        return { ok: false, message: "A human verification challenge is currently active on the page. Complete it first, then inject your 2FA code." };
+      }
+      const found = await callInPage(agent, findCodeField, []);
+      const field = found.ok ? found.value : null;
+      if (!field) return { ok: false, message: "Could not find a visible 2FA / verification input field on the active tab." };
+
+      pointAt(agent, field, "Typing 1-Time 2FA...");
+      const { signal } = new AbortController();
+      const { x, y, hasSubmit } = field;
+      const isTyped = await agent.sendNativeTrustedText({ x, y, text, clearFirst: true, submit: submit && !hasSubmit }, signal);
+      if (!isTyped) {
+        const reason = agent.controlMode === "user" ? "You have the browser: type the code there, or hand the browser back first." : "The page did not take it.";
+        return { ok: false, message: `The code was not typed. ${reason}` };
+      }
+      if (submit && hasSubmit) {
+        await pause(160, 90);
+        const problem = await pressControl(agent, "__vyraLoginSubmitEl", "Verifying 2FA...", signal);
+        if (problem) return { ok: false, message: `The code stands in its field, but was not sent: ${problem}` };
+      }
+      agent.logActivity("login", "🔒 Injected ephemeral 1-Time 2FA / OTP code via native trusted input (wiping from RAM — not saved to disk)");
+      return { ok: true, message: "Injected 1-Time 2FA code into the docked browser with native human keystrokes and wiped it from memory." };
+    },
+  };
+}

@@ -1,0 +1,21 @@
+export interface AuthSigns {
+  hasPasswordInput: boolean;
+  has2faPrompt: boolean;
+  email: string;
+}
+
+/** Runs in the page. */
+export function readAuthSigns(): AuthSigns {
+  const findEmail = (text: string | null | undefined) => /[a-z0-9._%+-]{1,64}@[a-z0-9-]{1,63}(?:\.[a-z0-9-]{1,63})*\.[a-z]{2,24}/i.exec(text ?? "")?.[0] ?? "";
+  const hasPasswordInput = document.querySelector("input[type=password]") !== null;
+  const text = (document.body?.innerText ?? "").slice(0, 2400);
+  const asksForCode = /verification code|enter (?:the )?(?:\d+-digit )?code|authenticator|2-step verification|two[- ]step/i.test(text);
+  const has2faPrompt = asksForCode && !hasPasswordInput;
+
+  const marked = document.querySelector("[data-identifier], [data-email]");
+  const fields = document.querySelectorAll<HTMLInputElement>("input[type=email], input[autocomplete=username], input[name*=email i]");
+  const email = findEmail(marked?.getAttribute("data-identifier")) || findEmail(marked?.getAttribute("data-email"))
+    || [...fields].map(({ value }) => findEmail(value)).find(Boolean)
+    || (hasPasswordInput || has2faPrompt ? findEmail(text) : "");
+  return { hasPasswordInput, has2faPrompt, email: email.toLowerCase() };
+}

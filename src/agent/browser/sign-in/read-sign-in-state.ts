@@ -1,0 +1,52 @@
+/** What a page says of a sign-in that is under way. */
+export interface SignInState {
+  /** The fields that were filled in are still there. */
+  isSameForm: boolean;
+  hasPasswordField: boolean;
+  /** The site wants something that only the owner has: a code, or his nod on another device. */
+  needsOwner: boolean;
+  /** In the page's words; "" when it refuses nothing. */
+  refusal: string;
+  httpStatus: number;
+}
+
+/** Runs in the page. */
+export function readSignInState(): SignInState {
+  const { __vyraLoginPassEl: password, __vyraLoginUserEl: user } = globalThis as { __vyraLoginPassEl?: Element; __vyraLoginUserEl?: Element };
+  const inputs: HTMLInputElement[] = [];
+  const texts: string[] = [];
+  const collect = (root: Document | ShadowRoot) => {
+    for (const element of root.querySelectorAll("*")) {
+      if (element.localName === "input" && element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) {
+        inputs.push(element as HTMLInputElement);
+      }
+      if (!element.shadowRoot) continue;
+      for (const child of element.shadowRoot.children) texts.push((child as HTMLElement).innerText ?? "");
+      collect(element.shadowRoot);
+    }
+  };
+  collect(document);
+  texts.push(document.body?.innerText ?? "");
+  const isSeen = (element: Element | undefined) => element !== undefined && element.isConnected && element.checkVisibility();
+  const isSameForm = isSeen(password) || isSeen(user);
+  const hasPasswordField = inputs.some(({ type, autocomplete }) => type === "password" && autocomplete !== "one-time-code");
+  const text = texts.join("\n").slice(0, 20_000);
+  // Steps of a sign-in say little. Behind it, a page may speak of codes and failures that are long past, as in mails.
+  const isStep = isSameForm || hasPasswordField || text.length < 3000;
+  const lines = isStep ? text.split("\n").map((line) => line.replace(/\s+/g, " ").trim()) : [];
+
+  const hasCodeField = inputs.some(({ autocomplete }) => autocomplete === "one-time-code");
+  const hasTextField = inputs.some(({ type }) => /^(?:text|tel|number)$/.test(type));
+  const asksForCode = /verification code|security code|authenticat(?:or|ion) (?:app|code)|(?:2|two)[- ](?:step|factor)|enter (?:the )?(?:\d+-digit )?code|one-time (?:code|password)/i;
+  const waitsForOwner = /check your (?:phone|device|e-?mail|inbox)|approve (?:the|this) (?:sign|log|request|notification)|we(?:['’]ve| have)? (?:just )?(?:sent|texted|e-?mailed)\b.{0,40}\b(?:code|link|notification|prompt)/i;
+  const refuses = /(?:wrong|incorrect|invalid|unknown|not (?:correct|valid|match|recogni[sz]ed?)|doesn['’]t match|don['’]t recogni[sz]e|(?:couldn|can|didn)['’]?t (?:find|verify|recogni[sz]e|sign|log)|failed|locked|too many)/i;
+  const ofSignIn = /password|credential|user ?name|e-?mail|log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|account|attempts/i;
+  return {
+    isSameForm,
+    hasPasswordField,
+    needsOwner: !hasPasswordField
+      && (hasCodeField || lines.some((line) => (hasTextField && asksForCode.test(line)) || waitsForOwner.test(line))),
+    refusal: lines.find((line) => line.length < 200 && !line.endsWith("?") && refuses.test(line) && ofSignIn.test(line))?.slice(0, 160) ?? "",
+    httpStatus: (performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming | undefined)?.responseStatus ?? 0,
+  };
+}

@@ -1,0 +1,78 @@
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { fillField } from "./fill-field.ts";
+import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
+import { pause, pressControl } from "./sign-in-hand.ts";
+import { awaitSignInResult, readState, type SignInResult } from "./sign-in-result.ts";
+
+const longestPasswordWait = 14;
+const mostPasswordSwitches = 2;
+
+const noForm: SignInForm = {
+  hasUserField: false, needsUserName: false, hasPasswordField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false,
+};
+
+/** Signs in at the page in front, in one screen or several. Null when it has no form to sign in with. */
+export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signal: AbortSignal): Promise<SignInResult | null> {
+  let form = await look();
+  if (form.canOpenForm) {
+    await pressControl(agent, "daravorLoginOpener", "Signing In...", signal);
+    // The form may come in a window of its own, which is then the tab in front.
+    await agent.waitForNetworkAndDomIdle();
+    form = await look();
+  }
+  const before = await readState(agent);
+  if (!form.hasUserField && !form.hasPasswordField && !form.canUsePassword) return before?.needsOwner ? { kind: "owner" } : null;
+
+  const tabId = agent.activeTabId;
+  const problem = form.hasPasswordField ? await enterPassword() : (await enterUserName()) ?? (await awaitPassword());
+  return problem === null ? awaitSignInResult(agent, { tabId, before }, signal) : { kind: "stuck", reason: problem };
+
+  async function look(): Promise<SignInForm> {
+    const found = await callInPage(agent, findSignInForm, [entry.username]);
+    signal.throwIfAborted();
+    return (found.ok && found.value) || noForm;
+  }
+
+  function fill(kind: "user" | "pass", submitViaEnter: boolean): Promise<string | null> {
+    return fillField(agent, entry, { kind, submitViaEnter }, signal);
+  }
+
+  async function submit(): Promise<string | null> {
+    await pause(150, 120);
+    return pressControl(agent, "__vyraLoginSubmitEl", "Signing In...", signal);
+  }
+
+  /** The first of several screens. Where the password is there on request, its button would rather send a code. */
+  async function enterUserName(): Promise<string | null> {
+    const { needsUserName, hasSubmit, canUsePassword } = form;
+    const problem = needsUserName ? await fill("user", !hasSubmit && !canUsePassword) : null;
+    return problem ?? (hasSubmit && !canUsePassword ? submit() : null);
+  }
+
+  async function enterPassword(): Promise<string | null> {
+    const { needsUserName, hasSubmit } = form;
+    const problem = needsUserName ? await fill("user", false) : null;
+    if (problem) return problem;
+    await pause(160, 120);
+    return (await fill("pass", !hasSubmit)) ?? (hasSubmit ? submit() : null);
+  }
+
+  async function awaitPassword(): Promise<string | null> {
+    let switches = 0;
+    for (let pass = 0; pass < longestPasswordWait; pass += 1) {
+      await pause(400);
+      signal.throwIfAborted();
+      if (agent.isWebviewChallengeScreen()) return null;
+      form = await look();
+      if (form.hasPasswordField) return enterPassword();
+      if (form.canUsePassword && switches < mostPasswordSwitches) {
+        switches += 1;
+        await pressControl(agent, "daravorLoginSwitch", "Choosing Password Sign-In...", signal);
+        await pause(450);
+      }
+    }
+    return null;
+  }
+}

@@ -1,0 +1,64 @@
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { readSignInState, type SignInState } from "./read-sign-in-state.ts";
+import { pause } from "./sign-in-hand.ts";
+
+export type SignInResult =
+  | { kind: "signed-in" }
+  /** A code, an approval or a test for humans: the owner goes on. */
+  | { kind: "owner" }
+  /** In the site's words, if it gave any. */
+  | { kind: "refused"; reason: string }
+  /** Nothing was sent off. */
+  | { kind: "stuck"; reason: string }
+  | { kind: "unclear" };
+
+const longestAnswerMs = 8000;
+
+/** Null while the page can't be read, as between two pages. */
+export async function readState(agent: DockedBrowserAgent): Promise<SignInState | null> {
+  const read = await callInPage(agent, readSignInState, [], { timeoutMs: 1500 });
+  return (read.ok && read.value) || null;
+}
+
+interface SentForm {
+  /** The tab that holds it. */
+  tabId: string;
+  /** The page before anything was filled in. */
+  before: SignInState | null;
+}
+
+/** Watches the page until it shows what has become of the sign-in. */
+export async function awaitSignInResult(
+  agent: DockedBrowserAgent,
+  { tabId, before }: SentForm,
+  signal: AbortSignal,
+): Promise<SignInResult> {
+  const deadline = Date.now() + longestAnswerMs;
+  let last: SignInResult = { kind: "unclear" };
+  while (Date.now() < deadline) {
+    await pause(400);
+    await agent.waitForNetworkAndDomIdle();
+    signal.throwIfAborted();
+    // A window that was opened for the sign-in closes when it has worked.
+    if (!agent.tabs.some(({ id }) => id === tabId)) return { kind: "signed-in" };
+    if (agent.isWebviewChallengeScreen()) return { kind: "owner" };
+    const state = await readState(agent);
+    const result: SignInResult = state ? judgeSignIn(state, before?.refusal ?? "") : last;
+    // Pages on their way show all kinds of things for a moment.
+    if (result.kind !== "unclear" && result.kind === last.kind) return result;
+    last = result;
+  }
+  return last;
+}
+
+const plainRefusal = /\b(?:wrong|incorrect|invalid) (?:password|credentials?|user ?name|e-?mail|log-?in|sign-?in|account)/i;
+
+export function judgeSignIn(state: SignInState, earlierRefusal: string): SignInResult {
+  const { isSameForm, hasPasswordField, needsOwner, refusal, httpStatus } = state;
+  if (needsOwner) return { kind: "owner" };
+  if (isSameForm) return refusal && refusal !== earlierRefusal ? { kind: "refused", reason: refusal } : { kind: "unclear" };
+  // The form has come back, or the site has answered with an error.
+  if (hasPasswordField || httpStatus >= 400 || plainRefusal.test(refusal)) return { kind: "refused", reason: refusal };
+  return { kind: "signed-in" };
+}

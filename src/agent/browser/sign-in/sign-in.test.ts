@@ -1,0 +1,94 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { chooseCredential } from "./choose-credential.ts";
+import { nameSite } from "./page-auth-context.ts";
+import type { SignInState } from "./read-sign-in-state.ts";
+import { judgeSignIn } from "./sign-in-result.ts";
+
+const vaultGetCredentials = vi.hoisted(() => vi.fn());
+vi.mock("#platform/shell/shell-bridge.ts", () => ({ getShellBridge: () => ({ vaultGetCredentials }) }));
+
+const entry = { id: "v1", siteName: "Shop", url: "https://shop.test/", username: "ana", hasPassword: true, notes: "", updatedAt: 1 };
+const { signal } = new AbortController();
+
+beforeEach(() => void vaultGetCredentials.mockReset());
+
+function openAt(url: string) {
+  const agent = createDockedBrowserAgent();
+  agent.viewMode = "compact";
+  agent.currentUrl = url;
+  agent.waitForNetworkAndDomIdle = async () => {};
+  agent.performVaultLoginFlow = async ({ siteName }) => `✅ ${String(siteName)}`;
+  return agent;
+}
+
+it.each<[string, string, Partial<VaultEntry> & { originBlocked?: boolean }, string | null]>([
+  ["a sign-in page", "https://shop.test/u/login", {}, "✅ Shop"],
+  ["a sign-in page named behind the address", "https://shop.test/?next=/LOGIN", {}, "✅ Shop"],
+  ["any other page", "https://shop.test/blog", {}, null],
+  ["a site that failed before", "https://failed.test/login", {}, null],
+  ["a server under development that failed before", "http://localhost:3000/login", {}, "✅ Shop"],
+  ["an old password", "https://shop.test/login", { needsPasswordUpdate: true }, null],
+  ["no user name", "https://shop.test/login", { username: " " }, null],
+  ["no password", "https://shop.test/login", { hasPassword: false }, null],
+  ["a key", "https://shop.test/login", { entryType: "api_key" }, null],
+  ["another site's login", "https://shop.test/login", { originBlocked: true }, null],
+])("after a navigation, with %s", async (_case, url, change, result) => {
+  const agent = openAt(url);
+  for (const domain of ["failed.test", "localhost"]) agent.failedLoginAttemptsByDomain.set(domain, 1);
+  vaultGetCredentials.mockResolvedValue({ ...entry, ...change });
+  expect(await agent.maybeAutoLoginAfterNavigation(url, signal)).toBe(result);
+});
+
+it("signs in by itself neither while the owner has the browser nor without his approval in safe mode", async () => {
+  vaultGetCredentials.mockResolvedValue(entry);
+  const agent = openAt("https://shop.test/login");
+  agent.controlMode = "user";
+  expect(await agent.maybeAutoLoginAfterNavigation("", signal)).toBeNull();
+  expect(vaultGetCredentials).not.toHaveBeenCalled();
+  agent.controlMode = "agent";
+  agent.safeMode = true;
+  agent.requestMandatoryApproval = async () => false;
+  expect(await agent.maybeAutoLoginAfterNavigation("", signal)).toBeNull();
+});
+
+it("chooses the credential that is meant", async () => {
+  const logins: VaultEntry[] = [
+    { ...entry, siteName: "Saved Website", url: "https://bank.test/" },
+    { ...entry, id: "v2", siteName: "Saved Website", url: "https://shop.test/" },
+    { ...entry, id: "v3", siteName: "Mail", url: "https://mail.test/", username: "ann@mail.test" },
+    { ...entry, id: "v4", siteName: "Mail", url: "https://mail.test/", username: "bob@mail.test" },
+  ];
+  const agent = openAt("https://shop.test/login");
+  agent.getCompanyScopedVaultEntries = () => logins;
+  agent.findVaultEntry = async (query) => logins.find(({ id, siteName, url }) => [id, siteName, url].includes(query)) ?? null;
+  const choose = async (named: string, url: string, account = "") => {
+    const choice = await chooseCredential(agent, { named, url, account });
+    return "entry" in choice ? choice.entry.id : choice.problem;
+  };
+  expect(await choose("Saved Website", "https://shop.test/login")).toBe("v2");
+  expect(await choose("", "https://bank.test/login")).toBe("v1");
+  expect(await choose("v4", "https://shop.test/")).toBe("v4");
+  expect(await choose("Mail", "https://shop.test/")).toMatch(/^🖐️ Multiple saved Vault logins exist for "mail.test" \(ann@mail.test, bob@mail.test\)/);
+  expect(await choose("Mail", "https://shop.test/", "Bob@mail.test")).toBe("v4");
+  expect(await choose("Mail", "https://shop.test/", "eve@mail.test")).toMatch(/^No saved credentials for "eve@mail.test"/);
+  expect(await choose("Bakery", "https://shop.test/")).toMatch(/^No saved credentials for "Bakery"/);
+});
+
+it("tells how a sign-in went", () => {
+  const landed: SignInState = { isSameForm: false, hasPasswordField: false, needsOwner: false, refusal: "", httpStatus: 200 };
+  const kindOf = (change: Partial<SignInState>, earlier = "") => judgeSignIn({ ...landed, ...change }, earlier).kind;
+  expect([
+    kindOf({}), kindOf({ needsOwner: true }), kindOf({ hasPasswordField: true }), kindOf({ httpStatus: 403 }), kindOf({ refusal: "Wrong password" }),
+    kindOf({ isSameForm: true }), kindOf({ isSameForm: true, refusal: "Login failed" }), kindOf({ isSameForm: true, refusal: "Login failed" }, "Login failed"),
+  ]).toEqual(["signed-in", "owner", "refused", "refused", "refused", "unclear", "refused", "unclear"]);
+});
+
+it("names a site as its owner would", () => {
+  expect([
+    nameSite("https://portal.test/login", "Acme Portal - Sign in to your account"), nameSite("https://portal.test/", "Log in | Acme"),
+    nameSite("https://google.com/", "Sign in"), nameSite("https://portal.test/", ""), nameSite("", ""),
+  ]).toEqual(["Acme Portal", "Log in | Acme", "Google Account", "portal.test", "Website Login"]);
+});

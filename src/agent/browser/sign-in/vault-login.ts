@@ -1,0 +1,109 @@
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
+import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { chooseCredential } from "./choose-credential.ts";
+import type { SignInMethods } from "./sign-in-contract.ts";
+import { signIn } from "./sign-in-flow.ts";
+import type { SignInResult } from "./sign-in-result.ts";
+
+/** What held when a sign-in failed: another try takes a new word of the owner, or a new password. */
+interface Failure {
+  ownersWords: string;
+  at: number;
+}
+
+export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "performVaultLoginFlow"> {
+  const failures = new Map<string, Failure>();
+
+  return {
+    async performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate = false } = {}) {
+      const url = actionText(action, "url").trim() || agent.currentUrl;
+      const choice = await chooseCredential(agent, {
+        named: actionText(action, "siteName", "query").trim(), url, account: actionText(action, "username", "accountEmail").trim(),
+      });
+      signal.throwIfAborted();
+      if ("problem" in choice) return autoTriggeredFromNavigate ? null : choice.problem;
+      const { entry } = choice;
+      if (!hasSameAccounts(agent.currentUrl, entry.url)) {
+        if (autoTriggeredFromNavigate) return null;
+        const problem = await openSite(hasSameAccounts(url, entry.url) ? url : entry.url, signal);
+        if (problem) return problem;
+      }
+      const domain = extractRegistrableDomain(agent.currentUrl);
+      if (agent.isWebviewChallengeScreen()) return finish(entry, domain, { kind: "owner" });
+      if (isRepetition(entry, domain)) {
+        return `🛑 ${agent.currentUrl} did not take the saved sign-in for "${entry.siteName}" before. Don't try it again: ask the owner to save the right one, or to sign in by hand.`;
+      }
+      let result = await signIn(agent, entry, signal);
+      const isAsked = hasSameAccounts(url, entry.url) && normalizeUrlForComparison(url) !== normalizeUrlForComparison(agent.currentUrl);
+      if (!result && isAsked && !autoTriggeredFromNavigate) {
+        const problem = await openSite(url, signal);
+        if (problem) return problem;
+        result = await signIn(agent, entry, signal);
+      }
+      return result && finish(entry, domain, result);
+    },
+  };
+
+  /** Gives the reason when the site can't be opened. */
+  async function openSite(address: string, signal: AbortSignal): Promise<string | null> {
+    const scope = checkScopeLockUrl(address, getActiveScopeLock());
+    if (!scope.allowed) return `🛑 ${scope.reason}`;
+    const opened = await agent.navigateToUrl(address, { signal });
+    signal.throwIfAborted();
+    return opened.ok ? null : `🛑 ${address} could not be opened to sign in: ${opened.error}`;
+  }
+
+  function isRepetition(entry: VaultEntry, domain: string): boolean {
+    const failure = failures.get(domain);
+    if (!failure || !agent.failedLoginAttemptsByDomain.get(domain) || isLocalDevUrl(agent.currentUrl)) return false;
+    return entry.updatedAt < failure.at && failure.ownersWords === lastWords();
+  }
+
+  async function finish(entry: VaultEntry, domain: string, result: SignInResult): Promise<string> {
+    const account = `"${entry.siteName}"${entry.username && ` as ${entry.username}`}`;
+    if (result.kind === "refused" || result.kind === "unclear") {
+      agent.failedLoginAttemptsByDomain.set(domain, (agent.failedLoginAttemptsByDomain.get(domain) ?? 0) + 1);
+      failures.set(domain, { ownersWords: lastWords(), at: Date.now() });
+    }
+    const said = describeResult(account, result);
+    agent.logActivity("login", said.summary, { status: result.kind === "signed-in" ? "completed" : "failed" });
+    return `${said.summary} ${said.advice}`.trim() + `\n\n${await agent.readPageSnapshot()}`;
+  }
+}
+
+function describeResult(account: string, result: SignInResult): { summary: string; advice: string } {
+  switch (result.kind) {
+    case "signed-in":
+      return { summary: `✅ Signed in to ${account} with the saved credentials.`, advice: "" };
+    case "owner":
+      return {
+        summary: `🖐️ ${account}: the site wants a code, an approval or a human now.`,
+        advice: "Hand over to the owner with ask_user: he types the code into the secure block of the chat, or goes on in the docked browser. Never ask for a code or a password in a message.",
+      };
+    case "refused":
+      return {
+        summary: `🛑 The site refused the saved sign-in for ${account}${result.reason && `: "${escapeOutsideText(result.reason)}"`}.`,
+        advice: "Don't try it again. Ask the owner to save the right password in the vault, or to sign in by hand.",
+      };
+    case "stuck":
+      return { summary: `🛑 The sign-in form for ${account} could not be filled in: ${escapeOutsideText(result.reason)}`, advice: "" };
+    case "unclear":
+      return {
+        summary: `🛑 The sign-in for ${account} came to no end that could be seen.`,
+        advice: "See below how far it got; ask the owner before you try it again.",
+      };
+  }
+}
+
+function lastWords(): string {
+  return getOwnersWords(getTurnSessionId());
+}

@@ -1,0 +1,32 @@
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { HeadlessSnapshot } from "./headless-contract.ts";
+import { wrapElementLines, wrapPageText } from "./wrap-page-text.ts";
+
+const usableForMs = 120_000;
+
+/** The page that was last read in the background, as long as no other is on screen. */
+export function readCachedPage({ viewMode, lastHeadlessSnapshot: page }: DockedBrowserAgent): string | null {
+  if (viewMode !== "closed" || !page || Date.now() - page.timestamp >= usableForMs) return null;
+  return [
+    `CURRENT PAGE TITLE: ${escapeOutsideText(page.title)} (Headless Cache)`,
+    `CURRENT URL: ${page.url}`,
+    "--- INTERACTIVE ELEMENTS ON SCREEN ---",
+    page.elements ? wrapElementLines(page.elements, page.url) : "(No interactive elements detected)",
+    "--- VISIBLE PAGE TEXT ---",
+    wrapPageText(page.bodyText || "(Empty page text)", page.url),
+  ].join("\n");
+}
+
+export function describeFetchedPage(page: HeadlessSnapshot): string {
+  return [
+    "=== 👻 FAST HEADLESS BROWSER RESULT (No Window Opened — Instant Background Fetch) ===",
+    `CURRENT PAGE TITLE: ${escapeOutsideText(page.title)}`,
+    `CURRENT URL: ${page.url}`,
+    `(Tip: If the user needs to see this page visually or log in, call <vyra_action>{"tool":"navigate","url":${JSON.stringify(page.url)},"browserMode":"full"}</vyra_action>)`,
+    "--- INTERACTIVE LINKS & ELEMENTS ---",
+    page.elements ? wrapElementLines(page.elements, page.url) : "(None)",
+    "--- PAGE TEXT CONTENT ---",
+    wrapPageText(page.bodyText || "(Empty)", page.url),
+  ].join("\n");
+}

@@ -1,0 +1,40 @@
+import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { detectPortalPermissionDenied } from "../accounts/signed-in-account.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { PageReading } from "./page-reading.ts";
+
+/** A line of the page's own. What reads like an order to the model stays within the wrapped text. */
+export function listPageWords(words: readonly string[]): string {
+  return words.filter((text) => detectInjectionSignals(text).length === 0).map((text) => escapeOutsideText(oneLine(text)).replace(/[[\]]/g, "")).join(" | ");
+}
+
+export function alertLine({ alerts }: PageReading): string {
+  const words = listPageWords(alerts);
+  return words && `[ACTIVE PAGE ALERTS]: ${words}`;
+}
+
+export function chatDatesLine({ chatDates }: PageReading): string {
+  return chatDates.length === 0
+    ? ""
+    : `[📅 VISIBLE CHAT TIMELINE DATES / DIVIDERS IN VIEWPORT]: ${listPageWords(chatDates)} (Use these date headers to verify whether you are still within the user's requested date window or have scrolled past the cutoff!)`;
+}
+
+export function devErrorLines({ devError }: PageReading): string {
+  return devError
+    && `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY]:\n${escapeOutsideText(devError)}`;
+}
+
+/** Who the page is signed in as, where that is wrong or known to be right. */
+export function buildAccountCheckBanner(agent: DockedBrowserAgent, { title, text }: PageReading): string {
+  const tab = agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId);
+  const expectedEmail = tab?.expectedAccount || agent.lastChromeAccountEmail;
+  const portal = detectPortalPermissionDenied({ pageTitle: title, snapshotText: text, expectedEmail });
+  const isWrong = tab?.accountMatchStatus === "mismatch";
+  if (isWrong || portal.isPermissionDenied) {
+    const reason = escapeOutsideText((isWrong && tab.mismatchReason) || portal.reason || "Another account is signed in here.");
+    return `[🚨 ACCOUNT CHECK]: ${reason} Change nothing here before the right account${expectedEmail && ` (${expectedEmail})`} is signed in.`;
+  }
+  return tab?.accountMatchStatus === "matched" && tab.signedInAccount ? `[👤 SIGNED IN AS]: ${escapeOutsideText(tab.signedInAccount)}` : "";
+}

@@ -1,0 +1,71 @@
+import type { SegmentedCodeGroup } from "#common/guards/approvals/verification-hints.ts";
+import type { PageElement } from "./page-scripts/number-elements.ts";
+import type { DocumentReading } from "./read-documents.ts";
+
+/** A page with its frames, as one. */
+export interface PageReading {
+  url: string;
+  title: string;
+  httpStatus: number;
+  text: string;
+  elements: PageElement[];
+  alerts: string[];
+  sections: string[];
+  devError: string;
+  codeGroups: SegmentedCodeGroup[];
+  accountSignals: string[];
+  isChallenge: boolean;
+  hasOpenTurnstile: boolean;
+  chatDates: string[];
+  /** The page itself, and its frames. */
+  documents: [DocumentReading, ...DocumentReading[]];
+}
+
+const unreadFrame = (host: string) => `(A part of the page${host && `, from ${host},`} can't be read. Only a picture shows it.)`;
+const dateLine =
+  /^(?:today|yesterday|(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:mon|tue|wed|thu|fri|sat|sun))(?:,? .{3,20})?|(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]* \d{1,2}(?:,? \d{4})?|\d{1,2}[./]\d{1,2}[./]\d{2,4})$/i;
+
+export function joinDocuments(page: DocumentReading): PageReading {
+  const documents = allOf(page);
+  const signs = documents.map((document) => document.signs);
+  const elements = documents.flatMap((document) => document.elements);
+  const text = textOf(page);
+  const isChat = elements.some(({ line, label }) => /^#\d+ textbox/.test(line) && /message|reply|chat/i.test(label));
+  const { url, title, httpStatus } = page.walk;
+  return {
+    url, title, httpStatus, text, elements, documents,
+    alerts: [...new Set(signs.flatMap(({ alerts }) => alerts))].slice(0, 6),
+    sections: page.signs.sections,
+    devError: signs.find(({ devError }) => devError)?.devError ?? "",
+    codeGroups: signs.flatMap(({ codeGroups }) => codeGroups),
+    accountSignals: page.signs.accountSignals,
+    isChallenge: page.signs.isChallenge,
+    hasOpenTurnstile: page.signs.hasOpenTurnstile,
+    chatDates: isChat ? [...new Set(text.split("\n").filter((line) => dateLine.test(line)))].slice(0, 12) : [],
+  };
+}
+
+function allOf(document: DocumentReading): [DocumentReading, ...DocumentReading[]] {
+  return [document, ...document.frames.flatMap((frame) => (frame ? allOf(frame) : []))];
+}
+
+function textOf({ walk, frames }: DocumentReading): string {
+  const parts = walk.parts.map((part) => {
+    if (typeof part === "string") return part;
+    const frame = frames[part];
+    return frame ? textOf(frame) : unreadFrame(walk.frames[part]?.host ?? "");
+  });
+  return parts.filter(Boolean).join("\n");
+}
+
+/** A line for each element but those that are named already. */
+export function describeElements({ documents }: PageReading, named: ReadonlySet<string>): string {
+  return documents.map((document) => linesOf(document, named)).filter(Boolean).join("\n");
+}
+
+function linesOf({ way, walk, elements, omitted }: DocumentReading, named: ReadonlySet<string>): string {
+  const lines = elements.filter(({ id }) => !named.has(id)).map(({ line }) => line);
+  if (lines.length > 0 && way.length > 0) lines.unshift(`In the part from ${URL.parse(walk.url)?.host || "this page"}:`);
+  if (omitted > 0) lines.push(`(${omitted} more, farther away: scroll to them.)`);
+  return lines.join("\n");
+}

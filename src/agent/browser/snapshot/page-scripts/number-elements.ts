@@ -1,0 +1,127 @@
+import type { ElementDescription, PageWorld } from "./page-world.ts";
+
+/** An element that can be used, as the page has it. */
+export interface PageElement extends ElementDescription {
+  id: string;
+  /** #12 button "Save" */
+  line: string;
+  /** In its own document's pixels. */
+  box: { x: number; y: number; width: number; height: number };
+  /** Where it leads to, when it stands in a menu of the page. */
+  route?: { path: string; isTab: boolean; isActive: boolean };
+}
+
+export interface NumberedElements {
+  elements: PageElement[];
+  lastNumber: number;
+  /** How many there are besides, further away from the view. */
+  omitted: number;
+}
+
+/**
+ * Runs in the page after `walkPage`: numbers what can be used there, on from `lastNumber`. The part in view lies between
+ * `top` and `bottom`; null for the window's own height.
+ */
+export function numberElements(lastNumber: number, mostElements: number, top: number, bottom: number | null): NumberedElements {
+  const world = globalThis as PageWorld;
+  const { daravorKit: kit, daravorUsable: usable = [] } = world;
+  if (!kit) return { elements: [], lastNumber, omitted: 0 };
+  const longestChoice = 12;
+  const longestRow = 300;
+  const end = bottom ?? innerHeight;
+
+  const statesOf = (element: Element) => {
+    const control = element.localName === "label" ? ((element as HTMLLabelElement).control ?? element) : element;
+    const { type, value, checked, disabled } = control as HTMLInputElement;
+    const kind = kit.kindOf(control);
+    const states: string[] = [];
+    if (control.localName === "select") {
+      const { options, selectedOptions } = control as HTMLSelectElement;
+      const choices = [...options].slice(0, longestChoice).map((option) => `"${kit.tidy(option.text)}"`);
+      const more = options.length > longestChoice ? ` and ${options.length - longestChoice} more` : "";
+      const chosen = [...selectedOptions].slice(0, longestChoice).map((option) => `"${kit.tidy(option.text)}"`);
+      states.push(`= ${chosen.join(" + ") || '""'} of ${choices.join(", ")}${more}`);
+    } else if (type === "checkbox" || type === "radio") states.push(checked ? "(checked)" : "(not checked)");
+    else if (kit.isSecret(control)) states.push(value ? "(filled)" : "(empty)");
+    else if (/^(?:textbox|searchbox|combobox|spinbutton|slider|file field)$/.test(kind)) {
+      const shown = kind === "combobox" || (control as HTMLElement).isContentEditable ? (control as HTMLElement).innerText : "";
+      const written = kit.tidy(value || shown || control.getAttribute("aria-valuetext") || control.getAttribute("aria-valuenow"));
+      if (written && written !== kit.describe(control).label) states.push(`= "${written}"`);
+    }
+    for (const name of ["checked", "selected", "pressed", "expanded", "invalid", "required"]) {
+      if (control.getAttribute(`aria-${name}`) === "true") states.push(`(${name})`);
+    }
+    if (control.getAttribute("aria-expanded") === "false") states.push("(closed)");
+    if (disabled || control.getAttribute("aria-disabled") === "true" || control.closest("[inert]")) states.push("(disabled)");
+    return states;
+  };
+
+  const routeOf = (element: Element, label: string): PageElement["route"] => {
+    const isTab = element.getAttribute("role") === "tab";
+    const isLink = element.localName === "a" && element.closest("nav, header, aside, [role=navigation], [role=menubar]") !== null;
+    if (!label || (!isTab && !isLink)) return undefined;
+    const target = isLink ? URL.parse((element as HTMLAnchorElement).href, location.href) : null;
+    const path = target ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}`.slice(0, 120) : "";
+    const isActive = /^(?:true|page|step|location)$/.test(element.getAttribute("aria-selected") ?? element.getAttribute("aria-current") ?? "");
+    return { path, isTab, isActive };
+  };
+
+  const found = usable.flatMap((element) => {
+    const box = element.getBoundingClientRect();
+    if (box.width < 2 || box.height < 2) return [];
+    if (element.localName === "label") {
+      // A label stands for its field only where that can't be seen itself.
+      const field = (element as HTMLLabelElement).control?.getBoundingClientRect();
+      if (field && field.width >= 2 && field.height >= 2) return [];
+    }
+    return [{ element, box, distance: Math.max(top - box.bottom, box.top - end, 0) }];
+  });
+  const nearest = new Set(found.length > mostElements ? found.toSorted((one, other) => one.distance - other.distance).slice(0, mostElements) : found);
+  const shown = found.filter((entry) => nearest.has(entry)).map((entry) => {
+    const described = kit.describe(entry.element);
+    return { ...entry, described, name: `${kit.kindOf(entry.element)} "${described.label}"` };
+  });
+
+  const namesakes = new Map<string, typeof shown>();
+  for (const entry of shown) namesakes.set(entry.name, [...(namesakes.get(entry.name) ?? []), entry]);
+  /** The row, or whatever belongs to this one of several elements with the same name alone. */
+  const partOf = (element: Element, others: readonly { element: Element }[]) => {
+    const index = others.findIndex((other) => other.element === element);
+    const neighbours = [others[index - 1]?.element, others[index + 1]?.element].filter((other) => other !== undefined);
+    let part = element;
+    for (let around = kit.parentOf(part); around instanceof Element; around = kit.parentOf(around)) {
+      const holder: Element = around;
+      if ((holder.textContent?.length ?? 0) > longestRow || neighbours.some((other) => kit.contains(holder, other))) break;
+      part = holder;
+    }
+    return part;
+  };
+
+  const numbers = (world.daravorNumbers ??= new WeakMap());
+  const map = (world.__vyraElementMap = new Map<string, Element>());
+  const neighbours = (world.daravorNeighbours = new Map());
+  const elements = shown.map(({ element, box, distance, described, name }): PageElement => {
+    const others = namesakes.get(name) ?? [];
+    const around = others.length > 1 ? partOf(element, others) : element;
+    const words = around === element ? "" : kit.lastingWords(around);
+    const identity = JSON.stringify([described, words]);
+    let number = numbers.get(element);
+    if (number?.identity !== identity) {
+      lastNumber += 1;
+      number = { id: String(lastNumber), identity };
+      numbers.set(element, number);
+    }
+    const { id } = number;
+    map.set(id, element);
+    if (words) neighbours.set(id, { around, words });
+    const beside = words && kit.tidy((around as Partial<HTMLElement>).innerText).replace(described.label, "").replace(/ +/g, " ").trim().slice(0, 60);
+    const isCovered = distance === 0 && box.bottom > 0 && box.top < innerHeight && kit.coverOf(element) !== null;
+    const states = [beside && `at "${beside}"`, ...statesOf(element), isCovered && "(covered)"].filter(Boolean);
+    return {
+      ...described, id, line: [`#${id} ${name}`, ...states].join(" "),
+      box: { x: box.x, y: box.y, width: box.width, height: box.height },
+      route: routeOf(element, described.label),
+    };
+  });
+  return { elements, lastNumber, omitted: found.length - elements.length };
+}

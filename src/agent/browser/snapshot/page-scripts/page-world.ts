@@ -1,0 +1,41 @@
+/** What a reading keeps for the scripts that come after it, in the agent's own world of a document. */
+export interface PageWorld {
+  /** The elements of the newest reading, by number. */
+  __vyraElementMap?: Map<string, Element>;
+  daravorKit?: PageKit;
+  /** All that can be used in this document, numbered or not, in the order of the page. */
+  daravorUsable?: Element[];
+  /** The frames of this document: the way into one is its place in here. */
+  daravorFrames?: Element[];
+  /** An element has its number for as long as it says the same: lists fill one element with ever other entries. */
+  daravorNumbers?: WeakMap<Element, { id: string; identity: string }>;
+  /** What tells elements of one name apart, by number: the words beside it, and whose words they are. */
+  daravorNeighbours?: Map<string, { around: Element; words: string }>;
+  /** Fields that have once hidden what was typed. */
+  daravorSecrets?: WeakSet<Element>;
+  /** What the step at work has found. */
+  daravorTarget?: Element;
+}
+
+export interface ElementDescription {
+  tagName: string;
+  label: string;
+  href: string;
+}
+
+/** What all scripts of a reading need. */
+export interface PageKit {
+  /** In one line, at most 80 characters. */
+  tidy(text: string | null | undefined): string;
+  /** Also from a closed part of the page into what holds it. */
+  parentOf(node: Node): Node | null;
+  contains(around: Element, node: Node | null): boolean;
+  kindOf(element: Element): string;
+  describe(element: Element): ElementDescription;
+  /** A password or a one-time code, also while the field shows it. */
+  isSecret(element: Element): boolean;
+  /** The words of an element that don't change by themselves. */
+  lastingWords(element: Element): string;
+  /** What lies over the middle of what can be seen of an element; null when nothing does. */
+  coverOf(element: Element): Element | null;
+}

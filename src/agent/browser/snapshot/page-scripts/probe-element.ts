@@ -1,0 +1,13 @@
+import type { LiveElementProbe } from "#projects/director/element-fingerprint.ts";
+import type { PageWorld } from "./page-world.ts";
+
+/** Runs in the page: what it says of a numbered element now; null when no reading of it gave that number. */
+export function probeElement(id: string): LiveElementProbe | null {
+  const { __vyraElementMap: map, daravorKit: kit, daravorNeighbours } = globalThis as PageWorld;
+  const element = [id, id.toUpperCase(), id.toLowerCase()].map((form) => map?.get(form)).find(Boolean);
+  if (!element || !kit) return null;
+  // A list that has moved on may show another row's button in the same place, with the same name.
+  const neighbour = daravorNeighbours?.get(id);
+  const isSameRow = !neighbour || (neighbour.around.isConnected && kit.lastingWords(neighbour.around) === neighbour.words);
+  return { ...kit.describe(element), isConnected: element.isConnected && isSameRow, liveUrl: location.href };
+}

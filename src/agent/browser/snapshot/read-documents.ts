@@ -1,0 +1,89 @@
+import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { equipPage } from "./page-scripts/equip-page.ts";
+import { numberElements, type NumberedElements, type PageElement } from "./page-scripts/number-elements.ts";
+import { readSigns, type PageSigns } from "./page-scripts/read-signs.ts";
+import { walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
+import type { FrameWay } from "./snapshot-contract.ts";
+
+/** One document: the page itself, or a frame in it. */
+export interface DocumentReading {
+  way: FrameWay;
+  walk: PageWalk;
+  /** With their boxes in the pixels of the page. */
+  elements: PageElement[];
+  omitted: number;
+  signs: PageSigns;
+  /** By their places in the text; null for those that gave nothing. */
+  frames: (DocumentReading | null)[];
+}
+
+interface View {
+  x: number;
+  y: number;
+  scale: number;
+  /** The part of the document that is in view, in its own pixels. */
+  top: number;
+  bottom: number | null;
+}
+
+const longestText = 12_000;
+const mostElements = 200;
+/** Also a page that is long itself leaves this much to each of its frames. */
+const least = { text: 1000, elements: 20 };
+const mostFrames = 16;
+const deepestFrame = 4;
+const frameLimitMs = 1500;
+
+/** Reads the page in front and every frame in it that can be seen, whichever site it is from. Numbers go on from `lastNumber`. */
+export async function readDocuments(
+  agent: DockedBrowserAgent,
+  lastNumber: number,
+): Promise<{ page: DocumentReading; lastNumber: number } | { error: string }> {
+  let [textLeft, elementsLeft, framesLeft] = [longestText, mostElements, mostFrames];
+  const page = await read([], { x: 0, y: 0, scale: 1, top: 0, bottom: null });
+  return "error" in page ? page : { page, lastNumber };
+
+  async function read(way: FrameWay, view: View): Promise<DocumentReading | { error: string }> {
+    const steps = [
+      toPageScript(equipPage, []),
+      toPageScript(walkPage, [Math.max(textLeft, least.text), view.top]),
+      toPageScript(numberElements, [lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom]),
+      toPageScript(readSigns, []),
+    ];
+    const options = way.length > 0 ? { frame: way, timeoutMs: frameLimitMs } : {};
+    const answers = await agent.execScriptInPage(`Promise.all([${steps.join()}])`, options);
+    if (!Array.isArray(answers)) return { error: (answers as { error?: string } | undefined)?.error ?? "it gave nothing." };
+    const failed = (answers as PageScriptAnswer[]).find(({ ok }) => !ok);
+    if (failed && !failed.ok) return { error: failed.error };
+    const [, walk, numbered, signs] = answers.map(({ value }) => value) as [undefined, PageWalk, NumberedElements, PageSigns];
+
+    lastNumber = numbered.lastNumber;
+    textLeft -= walk.parts.join("\n").length;
+    elementsLeft -= numbered.elements.length;
+    const frames: DocumentReading["frames"] = [];
+    for (const [index, place] of walk.frames.entries()) {
+      const isRead = way.length < deepestFrame && framesLeft-- > 0;
+      const frame = isRead ? await read([...way, index], viewOf(place, view, walk.viewHeight)) : null;
+      frames.push(frame && "error" in frame ? null : frame);
+    }
+    const elements = numbered.elements.map((element) => ({ ...element, box: onPage(element.box, view) }));
+    return { way, walk, elements, omitted: numbered.omitted, signs, frames };
+  }
+}
+
+/** What is in view of a frame, within what is in view of the document around it. */
+function viewOf({ x, y, scale }: FramePlace, outer: View, outerHeight: number): View {
+  return {
+    x: outer.x + x * outer.scale,
+    y: outer.y + y * outer.scale,
+    scale: outer.scale * scale,
+    top: (outer.top - y) / scale,
+    bottom: ((outer.bottom ?? outerHeight) - y) / scale,
+  };
+}
+
+function onPage({ x, y, width, height }: PageElement["box"], view: View): PageElement["box"] {
+  const { scale } = view;
+  return { x: view.x + x * scale, y: view.y + y * scale, width: width * scale, height: height * scale };
+}

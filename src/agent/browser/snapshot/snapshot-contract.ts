@@ -1,0 +1,27 @@
+/** The way from the page into one of its frames: in each document, the frame's place among those that the last reading met. */
+export type FrameWay = readonly number[];
+
+export interface SnapshotFields {
+  /** The compared form of the address that was read last. */
+  lastReadPageUrl: string;
+  /** How the text began that the model has read last; "" makes the next reading show it whole. */
+  lastVisibleTextSignature: string;
+  /** The text that the model has read last. */
+  lastShownText: string;
+  /** The frame of each numbered element that lies in one. */
+  lastElementFrames: ReadonlyMap<string, FrameWay>;
+  /** Every frame that the last reading got into, the page itself first. */
+  lastReadFrames: readonly FrameWay[];
+  /** The tab, and view within the page, that is open there. */
+  currentActiveSubTabs: readonly string[];
+}
+
+export interface SnapshotMethods {
+  /**
+   * The next reading shows the page's text even when it hasn't changed, unless `history`, the texts that the model is
+   * being sent, still holds it. To be called with each request to the model: older steps may have been left out.
+   */
+  forgetVisibleText(history?: readonly string[]): void;
+  /** Brings the numbers and the facts of the page up to date without showing them to anybody. "" or why it failed. */
+  refreshPageFacts(): Promise<string>;
+}

@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { listKnownRoutes } from "./known-routes.ts";
+import type { PageElement } from "./page-scripts/number-elements.ts";
+import type { PageSigns } from "./page-scripts/read-signs.ts";
+
+const bridge = vi.hoisted((): Partial<ShellBridge> => ({}));
+vi.mock("#platform/shell/shell-bridge.ts", () => ({ getShellBridge: () => bridge }));
+vi.mock("#platform/http/host-fetch.ts", () => ({ fetchThroughHost: () => Promise.reject(new Error("No bridge.")) }));
+
+const signal = new AbortController().signal;
+const signs: PageSigns = {
+  alerts: [], sections: [], devError: "", codeGroups: [], accountSignals: [], isChallenge: false, hasOpenTurnstile: false,
+};
+
+/** An agent whose page says what the test wants. */
+function agentWithPage(): DockedBrowserAgent & { show(text: string, change?: Partial<PageSigns>, title?: string): void } {
+  const agent = createDockedBrowserAgent();
+  agent.viewMode = "compact";
+  agent.ensureScreenVisible = async () => {};
+  agent.captureSetOfMarkScreenshotForVision = async () => true;
+  return Object.assign(agent, {
+    show(text: string, change: Partial<PageSigns> = {}, title = "Shop") {
+      const walk = { url: "https://shop.test/", title, httpStatus: 200, viewHeight: 800, parts: text.split("\n"), frames: [] };
+      const answers = [undefined, walk, { elements: [], lastNumber: 0, omitted: 0 }, { ...signs, ...change }];
+      agent.execScriptInPage = async () => answers.map((value) => ({ ok: true, value }));
+    },
+  });
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.useRealTimers());
+
+it("says once what a page says, then only what is new", async () => {
+  const agent = agentWithPage();
+  const start = `Start ${"of a long page ".repeat(80)}`;
+  agent.show(`${start}\nThe end`);
+  expect(await agent.readPageSnapshot()).toContain("The end");
+  expect(await agent.readPageSnapshot()).not.toContain("The end");
+  agent.show(`${start}\nThe end\nOne more`);
+  const later = await agent.readPageSnapshot();
+  expect(later).toContain("[VISIBLE PAGE TEXT UNCHANGED ON SAME URL");
+  expect(later).toContain("One more");
+  expect(later).not.toContain("The end");
+  agent.forgetVisibleText(["A prompt", `${start}\nThe end`, "One more"]);
+  expect(await agent.readPageSnapshot()).toContain("UNCHANGED");
+  agent.forgetVisibleText(["A prompt", "One more"]);
+  expect(await agent.readPageSnapshot()).toContain("The end");
+});
+
+it("serves a page that was read in the background for two minutes, as long as none is on screen", async () => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  const agent = agentWithPage();
+  agent.show("Live words");
+  agent.lastHeadlessSnapshot = { url: "https://news.test/", title: "News", bodyText: "Old words", elements: "", timestamp: Date.now() };
+  expect(await agent.readPageSnapshot()).toContain("Live words");
+  agent.viewMode = "closed";
+  vi.setSystemTime(1_119_000);
+  expect(await agent.readPageSnapshot()).toContain("CURRENT PAGE TITLE: News (Headless Cache)");
+  vi.setSystemTime(1_121_000);
+  expect(await agent.readPageSnapshot()).not.toContain("Headless Cache");
+});
+
+it.each([
+  ["", "compact", "and DO NOT switch to external Chrome."],
+  ["use the real  Chrome for it", "compact", "[🌐 REAL CHROME REQUESTED OVER DOCKED TURNSTILE]"],
+  ["use the real Chrome for it", "chrome", "• Pause cleanly in Real Google Chrome"],
+] as const)("leaves a verification alone: %j in %s", async (prompt, viewMode, expected) => {
+  const agent = agentWithPage();
+  agent.viewMode = viewMode;
+  agent.lastUserPromptText = prompt;
+  agent.show("Checking your browser", { isChallenge: true });
+  const snapshot = await agent.readPageSnapshot();
+  expect(snapshot).toContain(expected);
+  expect(snapshot.includes("DO NOT switch to external Chrome")).toBe(!prompt);
+});
+
+it("waits a moment for a verification to pass, and runs no script meanwhile", async () => {
+  vi.useFakeTimers();
+  const agent = agentWithPage();
+  agent.getActiveWebview = () => ({ getTitle: () => "Just a moment...", getURL: () => "https://shop.test/" }) as DockedWebviewElement;
+  let isChecking = true;
+  agent.isWebviewChallengeScreen = () => isChecking;
+  agent.execScriptInPage = vi.fn();
+  const held = agent.readPageSnapshot();
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(await held).toContain("zero-footprint Ceasefire Mode");
+  expect(agent.execScriptInPage).not.toHaveBeenCalled();
+
+  agent.show("Welcome in");
+  const passing = agent.readPageSnapshot();
+  await vi.advanceTimersByTimeAsync(1000);
+  isChecking = false;
+  await vi.advanceTimersByTimeAsync(300);
+  expect(await passing).toContain("Welcome in");
+});
+
+it("lists each way through a site once", () => {
+  const link = (id: number, label: string, path: string, isTab = false): PageElement => ({
+    id: String(id), line: "", tagName: "a", label, href: path, box: { x: 0, y: 0, width: 1, height: 1 }, route: { path, isTab, isActive: isTab },
+  });
+  const twice = [link(1, "Home", "/"), link(2, "home", "/"), link(3, "Home", "/en"), link(4, "Home", "", true), link(5, " ", "/x")];
+  expect(listKnownRoutes(twice).block.split("\n").slice(1)).toEqual(['• [#1] "Home" -> /', '• [#3] "Home" -> /en', '• [#4] "Home" (sub-tab) [ACTIVE]']);
+  const { named } = listKnownRoutes(Array.from({ length: 40 }, (_, index) => link(index, `Page ${index}`, `/${index}`)));
+  expect(named.size).toBe(28);
+});
+
+it("reads in the background only what needs neither a sign-in nor a screen", () => {
+  updateSettings((settings) => ({ ...settings, allowHeadlessBackgroundBrowser: true, browserLaunchMode: "smart_auto" }));
+  const agent = createDockedBrowserAgent();
+  agent.applySettings(loadSettings());
+  agent.vaultEntries = [{ id: "1", siteName: "Bank", url: "www.bank.test/start", username: "ana", hasPassword: true, notes: "", updatedAt: 0 }];
+  const isQuiet = (action: Partial<AgentAction>) => agent.shouldUseHeadlessBrowser({ tool: "navigate", ...action });
+  const quiet = [{ url: "https://news.test/" }, { tool: "search", query: "tea prices" }, { url: "https://bank.test/", browserMode: "headless" }];
+  expect(quiet.map(isQuiet)).toEqual([true, true, true]);
+  const loud = [
+    { url: "https://shop.test/cart" }, { url: "https://bank.test/accounts" }, { url: "http://localhost:3000" }, { tool: "click" },
+    { url: "https://news.test/", browserMode: "full" },
+  ];
+  expect(loud.map(isQuiet)).toEqual([false, false, false, false, false]);
+  agent.browserLaunchMode = "always_full";
+  expect(isQuiet({ tool: "headless_browse" })).toBe(false);
+});
+
+it("fetches addresses, searches words, and shows what can't be read that way", async () => {
+  const asked: string[] = [];
+  let bodyText = "A page with more than forty characters to read.";
+  bridge.headlessFetchPage = async (url) => {
+    asked.push(url);
+    return { ok: true, url, title: "Page", bodyText };
+  };
+  const agent = agentWithPage();
+  agent.show("Shown words");
+  agent.navigateToUrl = vi.fn(async () => ({ ok: true }));
+  for (const input of ["localhost:3000", " shop.test ", "https://a.test/b", "tea shops.near me"]) {
+    expect(await agent.runHeadlessBrowser(input, signal)).toMatchObject({ usedHeadless: true, escalatedToFull: false });
+  }
+  expect(asked).toEqual(["http://localhost:3000/", "https://shop.test/", "https://a.test/b", expect.stringMatching(/duckduckgo.*q=tea%20shops\.near%20me$/)]);
+
+  bodyText = "Too short.";
+  const shown = await agent.runHeadlessBrowser("shop.test", signal);
+  expect(shown).toMatchObject({ usedHeadless: false, escalatedToFull: true });
+  expect(shown.snapshot).toMatch(/^\[Auto-Escalated[^]*Shown words/);
+  expect((await agent.runHeadlessBrowser("http://169.254.169.254/", signal)).snapshot).toContain("🚫");
+});

@@ -1,0 +1,25 @@
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { PageElement } from "./page-scripts/number-elements.ts";
+import type { PageReading } from "./page-reading.ts";
+
+/** Hands what a reading found to everybody who goes by it. */
+export function takeOverPage(agent: DockedBrowserAgent, page: PageReading): void {
+  const { url, title, text, httpStatus, elements, documents } = page;
+  agent.lastSnapshotFingerprints = new Map(documents.flatMap(({ walk, elements: own }) => {
+    return own.map(({ id, tagName, label, href }) => [id, { tagName, label, href, snapshotUrl: walk.url }] as const);
+  }));
+  const isInView = ({ box }: PageElement) => box.y + box.height > 0 && box.y < documents[0].walk.viewHeight;
+  // A picture has room for the first of them only.
+  const inView = elements.filter(isInView);
+  agent.lastElementBoundingBoxes = [...inView, ...elements.filter((element) => !isInView(element))].map(({ id, box }) => ({ id, ...box }));
+  agent.lastElementFrames = new Map(documents.flatMap(({ way, elements: own }) => own.map(({ id }) => [id, way] as const)));
+  agent.lastReadFrames = documents.map(({ way }) => way);
+  agent.currentActiveSubTabs = elements.filter(({ route }) => route?.isTab && route.isActive).map(({ label }) => label);
+  agent.currentVisibleAlerts = page.alerts;
+  agent.currentVisibleFullPageText = text;
+  agent.currentVisibleSectionHint = page.sections.join(" | ");
+  agent.noteReadPage({ url, title, text, httpStatus });
+  agent.recordSessionObservedText(text);
+  // Pages that say nothing of it may still be signed in.
+  if (page.accountSignals.length > 0) agent.syncPassiveTabAccountSignals(agent.activeTabId, page.accountSignals, title);
+}

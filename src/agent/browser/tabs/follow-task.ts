@@ -1,0 +1,28 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { isAgentAtWork } from "./front-tab.ts";
+
+/**
+ * Once the agent has no more to do, or the owner takes control, the tab that he looks at is the one in front for both.
+ * Gives back what ends that.
+ */
+export function followTask(agent: DockedBrowserAgent): () => void {
+  const joinOwner = () => {
+    const { ownersTabId } = agent;
+    if (!ownersTabId || isAgentAtWork(agent)) return;
+    void agent.switchTab(ownersTabId, { userInitiated: true });
+    if (agent.controlMode === "user") agent.markTabUserProtected(ownersTabId, true);
+  };
+  let busySessionId = chatStore.getState().busySessionId;
+  const stops = [
+    agent.subscribe(joinOwner),
+    chatStore.subscribe((chats) => {
+      if (chats.busySessionId === busySessionId) return;
+      busySessionId = chats.busySessionId;
+      // What happened before a task is no news in it.
+      agent.tabNews = [];
+      joinOwner();
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}

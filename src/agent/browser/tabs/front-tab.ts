@@ -1,0 +1,43 @@
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+
+/** The agent has a task in the browser, also while it thinks between two steps. */
+export function isAgentAtWork({ isAgentActing, controlMode }: DockedBrowserAgent): boolean {
+  return controlMode === "agent" && (isAgentActing || chatStore.getState().busySessionId !== null);
+}
+
+/**
+ * Shows a tab. When the owner turns to another one in the middle of a task, the agent goes on in its own: its next click
+ * would land in his page otherwise.
+ */
+export function bringToFront(agent: DockedBrowserAgent, tab: AgentTab, isOwnersDoing: boolean): void {
+  if (tab.isAsleep) agent.tabs = agent.tabs.map((other) => (other === tab ? { ...tab, isAsleep: undefined } : other));
+  const isOnlyLooking = isOwnersDoing && isAgentAtWork(agent) && agent.activeTabId !== "";
+  if (!isOnlyLooking) makeActive(agent, tab, isOwnersDoing);
+  if (isOwnersDoing || agent.ownersTabId === agent.activeTabId) {
+    agent.ownersTabId = tab.id === agent.activeTabId ? "" : tab.id;
+  }
+}
+
+function makeActive(agent: DockedBrowserAgent, tab: AgentTab, isOwnersDoing: boolean): void {
+  const isOther = tab.id !== agent.activeTabId;
+  if (isOther && isOwnersDoing) noteForAgent(agent, `The owner has brought the tab "${nameOf(tab)}" to the front.`, true);
+  if (extractRegistrableDomain(tab.url) !== extractRegistrableDomain(agent.currentUrl)) agent.recentConsoleErrors = [];
+  agent.activeTabId = tab.id;
+  // There the agent is at another page, until it comes back.
+  if (agent.viewMode === "chrome") return;
+  agent.currentUrl = tab.url;
+  agent.currentTitle = tab.title;
+  agent.isLoading = agent.tabWebviews.get(tab.id)?.isLoading() ?? false;
+}
+
+/** Told with the agent's next step, if it is in the middle of a task. */
+export function noteForAgent(agent: DockedBrowserAgent, text: string, isPageChanged = false): void {
+  if (!agent.isAgentActing && chatStore.getState().busySessionId === null) return;
+  agent.tabNews = [...agent.tabNews, { text, isPageChanged }];
+}
+
+export function nameOf({ title, url }: AgentTab): string {
+  return title || url || "New tab";
+}

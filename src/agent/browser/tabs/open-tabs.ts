@@ -1,0 +1,79 @@
+import { createId } from "#common/ids.ts";
+import { searchHomeAddress } from "#common/net/web-search.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { webContentsIdOf } from "../page/script-methods.ts";
+import { bringToFront, nameOf, noteForAgent } from "./front-tab.ts";
+import { placeTab } from "./place-tab.ts";
+import type { TabMethods } from "./tabs-contract.ts";
+
+/** The dock takes the tab off the screen first. */
+const releaseDelayMs = 60;
+
+export function makeOpenTabMethods(
+  agent: DockedBrowserAgent,
+): Pick<TabMethods, "addTab" | "findTabByQueryOrId" | "switchTab" | "closeTab" | "markTabUserProtected"> {
+  const findTab = (idOrQuery: string) => agent.tabs.find(({ id }) => id === idOrQuery) ?? agent.findTabByQueryOrId(idOrQuery);
+
+  return {
+    addTab(start = {}, { userInitiated = false } = {}) {
+      const company = agent.getWorkspacePartitionForActiveCompany();
+      const given: AgentTab = { url: "", title: "", ...start, partition: start.partition || company.partition, id: createId("tab") };
+      // A page that exists already stays where it is.
+      const tab = given.adopt ? { ...company, ...given } : placeTab(given, company);
+      agent.tabs = [...agent.tabs, tab];
+      bringToFront(agent, tab, userInitiated);
+      agent.emit();
+      return tab;
+    },
+
+    findTabByQueryOrId(query) {
+      const wanted = query.trim().toLowerCase();
+      if (!wanted) return null;
+      const number = /^(?:tab\s*)?#?\s*(\d+)$/.exec(wanted)?.[1];
+      return agent.tabs.find(({ id }) => id.toLowerCase() === wanted)
+        ?? (number ? agent.tabs[Number(number) - 1] : undefined)
+        ?? agent.tabs.find((tab) => [tab.url, tab.title, tab.signedInAccount].some((text) => text?.toLowerCase().includes(wanted)))
+        ?? null;
+    },
+
+    async switchTab(idOrQuery, { userInitiated = false } = {}) {
+      const tab = findTab(idOrQuery);
+      if (!tab) return;
+      bringToFront(agent, tab, userInitiated);
+      agent.emit();
+      if (agent.viewMode === "chrome") await agent.followTabSwitchInRealChrome(tab, userInitiated);
+    },
+
+    async closeTab(idOrQuery, { userInitiated = false } = {}) {
+      const tab = findTab(idOrQuery);
+      if (!tab) return;
+      if (agent.tabs.length === 1) {
+        await agent.navigateToUrl(searchHomeAddress, { userInitiated: true, forceCurrentTab: true, explicitBrowser: "docked" });
+        return;
+      }
+      const index = agent.tabs.indexOf(tab);
+      const page = agent.tabWebviews.get(tab.id) ?? null;
+      agent.tabs = agent.tabs.filter((other) => other !== tab);
+      for (const known of [agent.tabWebviews, agent.pageDialogs, agent.embeddedChallengeByTabId, agent.lastKnownValidUrlByTab]) {
+        known.delete(tab.id);
+      }
+      if (agent.companionVideoTabId === tab.id) agent.companionVideoTabId = "";
+      if (agent.ownersTabId === tab.id) agent.ownersTabId = "";
+      const neighbour = agent.tabs[Math.max(0, index - 1)];
+      if (tab.id === agent.activeTabId && neighbour) {
+        if (userInitiated) noteForAgent(agent, `The tab "${nameOf(tab)}" was closed. "${nameOf(neighbour)}" is in front now.`, true);
+        bringToFront(agent, neighbour, false);
+      }
+      agent.emit();
+      const webContentsId = webContentsIdOf(page);
+      const release = () => getShellBridge()?.nativeReleaseDetachedWebview?.(webContentsId ?? 0).catch(() => {});
+      if (webContentsId) setTimeout(release, releaseDelayMs);
+    },
+
+    markTabUserProtected(tabId, isProtected) {
+      agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, userProtected: isProtected } : tab));
+      agent.emit();
+    },
+  };
+}

@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { followTask } from "./follow-task.ts";
+import { runInOwnTab } from "./run-in-own-tab.ts";
+
+const byOwner = { userInitiated: true };
+afterEach(() => chatStore.setBusy(null));
+
+function startTask() {
+  const agent = createDockedBrowserAgent();
+  followTask(agent);
+  agent.readPageSnapshot = async () => "PAGE";
+  const [shop, mail] = ["https://shop.test/", "https://mail.test/"].map((url) => agent.addTab({ url }).id) as [string, string];
+  chatStore.setBusy("session");
+  const run = vi.fn(async () => "Clicked.");
+  const click = () => runInOwnTab({ agent, action: { tool: "click" }, signal: new AbortController().signal }, run);
+  return { agent, shop, mail, run, click };
+}
+
+it("leaves the agent where it works until its task is done", async () => {
+  const { agent, shop, mail, click } = startTask();
+  await agent.switchTab(shop, byOwner);
+  expect(agent.getState()).toMatchObject({ activeTabId: mail, ownersTabId: shop, currentUrl: "https://mail.test/" });
+  expect(await click()).toBe("Clicked.");
+  const third = agent.addTab({ url: "https://news.test/" }).id;
+  expect(agent.getState()).toMatchObject({ activeTabId: third, ownersTabId: shop });
+  chatStore.setBusy(null);
+  expect(agent.getState()).toMatchObject({ activeTabId: shop, ownersTabId: "" });
+});
+
+it("holds back a click once when another page has come to the front", async () => {
+  const { agent, shop, mail, run, click } = startTask();
+  await agent.closeTab(mail, byOwner);
+  expect(await click()).toMatch(/^The tab "https:\/\/mail.test\/" was closed.*\n⚠️ click was not run.*\n\nPAGE$/);
+  expect(run).not.toHaveBeenCalled();
+  expect(await click()).toBe("Clicked.");
+
+  const news = agent.addTab({ url: "https://news.test/" }).id;
+  await agent.switchTab(shop, byOwner);
+  agent.setControlMode("user");
+  expect(agent.getState()).toMatchObject({ activeTabId: shop, ownersTabId: "" });
+  agent.setControlMode("agent");
+  expect(await click()).toContain("click was not run");
+  expect(agent.tabs.map(({ id, userProtected }) => [id, userProtected])).toEqual([[shop, true], [news, true]]);
+});

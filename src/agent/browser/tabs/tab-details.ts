@@ -1,0 +1,73 @@
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { callInTab } from "../page/call-in-tab.ts";
+import { hasTypedText } from "./has-typed-text.ts";
+import { placeTab } from "./place-tab.ts";
+import type { TabMethods } from "./tabs-contract.ts";
+
+const longestFormCheckMs = 1500;
+
+export function makeTabDetailMethods(
+  agent: DockedBrowserAgent,
+): Pick<TabMethods, "updateTabUrlAndTitle" | "syncActiveTabMetadata" | "updateTabAccountMetadata" | "checkTabHasDirtyFormState"> {
+  const findTab = (tabId: string) => agent.tabs.find(({ id }) => id === tabId);
+
+  return {
+    updateTabUrlAndTitle(tabId, url, title, isLoading) {
+      const tab = findTab(tabId);
+      if (!tab) return;
+      const named = { ...tab, url: url || tab.url, title: title || tab.title };
+      const isFirstAddress = !tab.url && !tab.adopt;
+      const next = isFirstAddress ? placeTab(named, agent.getWorkspacePartitionForActiveCompany()) : named;
+      // In the other view modes the agent is at a page of another browser.
+      const isInFront = tabId === agent.activeTabId && agent.viewMode !== "chrome" && agent.viewMode !== "popout";
+      const isTabChanged = next.url !== tab.url || next.title !== tab.title;
+      const isFrontChanged = isInFront
+        && (next.url !== agent.currentUrl || next.title !== agent.currentTitle || (isLoading ?? agent.isLoading) !== agent.isLoading);
+      if (isTabChanged) replaceTab(tab, next);
+      if (isInFront) {
+        if (hostOf(next.url) !== hostOf(agent.currentUrl)) agent.recentConsoleErrors = [];
+        agent.currentUrl = next.url;
+        agent.currentTitle = next.title;
+        agent.isLoading = isLoading ?? agent.isLoading;
+      }
+      if (isTabChanged || isFrontChanged) agent.emit();
+    },
+
+    syncActiveTabMetadata(url, title, tabId = agent.activeTabId) {
+      const tab = findTab(tabId);
+      if (!tab) return;
+      const named = { ...tab, url: url || tab.url, title: title || tab.title };
+      const next = placeTab(named, agent.getWorkspacePartitionForActiveCompany());
+      replaceTab(tab, next);
+      // The dock opens another page there.
+      if (next.partition !== tab.partition) agent.tabWebviews.delete(tab.id);
+    },
+
+    updateTabAccountMetadata(tabId, patch) {
+      const tab = findTab(tabId);
+      const changes = Object.entries(patch).filter(([field, value]) => value !== undefined && value !== tab?.[field as keyof AgentTab]);
+      if (!tab || changes.length === 0) return;
+      replaceTab(tab, { ...tab, ...Object.fromEntries(changes) });
+      agent.emit();
+    },
+
+    async checkTabHasDirtyFormState(tabId) {
+      const page = agent.tabWebviews.get(tabId);
+      // A page that shows a dialog runs no script.
+      if (!page || agent.pageDialogs.has(tabId)) return false;
+      const answer = await callInTab(page, hasTypedText, [], longestFormCheckMs);
+      if (!answer.ok) return false;
+      const hasUnsavedFormState = answer.value ?? false;
+      agent.updateTabAccountMetadata(tabId, { hasUnsavedFormState });
+      return hasUnsavedFormState;
+    },
+  };
+
+  function replaceTab(tab: AgentTab, next: AgentTab): void {
+    agent.tabs = agent.tabs.map((other) => (other === tab ? next : other));
+  }
+}
+
+function hostOf(url: string): string {
+  return URL.parse(url)?.host ?? "";
+}

@@ -1,0 +1,78 @@
+import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInTab } from "../page/call-in-tab.ts";
+import { noteForAgent } from "./front-tab.ts";
+import { guardLinksInPage } from "./guard-links.ts";
+import type { TabMethods } from "./tabs-contract.ts";
+
+/** The page has drawn by then who is signed in. */
+const scanDelayMs = 400;
+
+export function makeTabPageMethods(
+  agent: DockedBrowserAgent,
+): Pick<TabMethods, "registerTabWebview" | "getActiveWebview" | "syncDockedWebviewToCurrentUrl" | "parkCompanionVideoTab"> {
+  return {
+    registerTabWebview(tabId, element) {
+      agent.pageDialogs.delete(tabId);
+      if (element) {
+        agent.tabWebviews.set(tabId, element);
+        follow(tabId, element);
+      } else agent.tabWebviews.delete(tabId);
+      agent.emit();
+    },
+
+    getActiveWebview: () => agent.tabWebviews.get(agent.activeTabId) ?? null,
+
+    syncDockedWebviewToCurrentUrl() {
+      if (!agent.currentUrl) return;
+      agent.syncActiveTabMetadata(agent.currentUrl, agent.currentTitle);
+      const page = agent.getActiveWebview();
+      if (!page || /^(?:vyra-app:|data:text\/html)/i.test(agent.currentUrl)) return;
+      const shown = page.getURL();
+      if (shown && shown !== agent.currentUrl) page.loadURL(agent.currentUrl).catch(() => {});
+    },
+
+    async parkCompanionVideoTab(tabId, nextTab) {
+      const page = agent.tabWebviews.get(tabId);
+      if (page) {
+        await callInTab(page, silence, [], 1500);
+        await page.loadURL("about:blank").catch(() => {});
+      }
+      const parked = { url: "about:blank", title: "🎬 Video Player (Standby)" };
+      agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, ...parked } : tab));
+      await agent.switchTab(nextTab);
+    },
+  };
+
+  function follow(tabId: string, page: DockedWebviewElement): void {
+    page.addEventListener("dialog", ({ detail }) => void agent.pageDialogs.set(tabId, detail));
+    page.addEventListener("dialog-closed", () => void agent.pageDialogs.delete(tabId));
+    page.addEventListener("did-navigate", () => {
+      agent.embeddedChallengeByTabId.delete(tabId);
+      guardLinksInPage(agent, page);
+    });
+    page.addEventListener("did-stop-loading", () => {
+      setTimeout(() => void agent.scanTabAccount(tabId), scanDelayMs);
+    });
+    page.addEventListener("did-fail-load", ({ detail: { url, error } }) => {
+      agent.markChromeErrorDetected({ tabId, title: error, targetUrl: url });
+    });
+    page.addEventListener("download", ({ detail }) => noteDownload(detail));
+  }
+
+  function noteDownload({ name, state, path }: DockedWebviewEvents["download"]): void {
+    if (state === "started") noteForAgent(agent, `📥 "${name}" is being downloaded.`);
+    if (state === "completed") noteForAgent(agent, `📥 "${name}" was downloaded and saved as ${path}.`);
+    if (state === "canceled") noteForAgent(agent, `❌ The download of "${name}" was broken off.`);
+  }
+}
+
+/** Runs in the page. */
+function silence(): void {
+  for (const player of document.querySelectorAll<HTMLMediaElement>("video, audio")) {
+    player.pause();
+    player.removeAttribute("src");
+    player.srcObject = null;
+    player.load();
+  }
+}

@@ -1,0 +1,57 @@
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import type { AgentTab } from "../core/contract.ts";
+
+/** Something that befell the tabs without the agent's doing. */
+interface TabNews {
+  text: string;
+  /** Another page has come to the front than the one that the agent saw last. */
+  isPageChanged?: boolean;
+}
+
+export interface TabFields {
+  /** What the owner looks at while the agent works in the active tab; "" when he sees that one. */
+  ownersTabId: string;
+  /** Since the agent's last step in this task. */
+  tabNews: readonly TabNews[];
+  /** Plays the video that goes with a task; "" for none. */
+  companionVideoTabId: string;
+}
+
+type TabAccountPatch = Partial<
+  Pick<
+    AgentTab,
+    | "partition" | "signedInAccount" | "expectedAccount" | "profileLabel" | "accountMatchStatus" | "matchedWrongCompany"
+    | "mismatchReason" | "hasUnsavedFormState"
+  >
+>;
+
+/** Not the agent's own doing: while it works, the owner sees the tab, and the agent stays in its own. */
+interface OwnersDoing {
+  userInitiated?: boolean;
+}
+
+export interface TabMethods {
+  /** The new tab comes to the front. */
+  addTab(start?: Partial<Omit<AgentTab, "id">>, options?: OwnersDoing): AgentTab;
+  /** Takes a tab's id, "#2", or words of its title or address. */
+  findTabByQueryOrId(query: string): AgentTab | null;
+  /** In real Chrome, it ends when the page that the tab stands for is in front there. */
+  switchTab(idOrQuery: string, options?: OwnersDoing): Promise<void>;
+  /** The only tab goes to the search page instead; then this ends when it is there. */
+  closeTab(idOrQuery: string, options?: OwnersDoing): Promise<void>;
+  /** The owner has taken the tab over. */
+  markTabUserProtected(tabId: string, isProtected: boolean): void;
+  /** Silences the video's tab, which waits for the next one, and shows another. */
+  parkCompanionVideoTab(tabId: string, nextTab: string): Promise<void>;
+  updateTabUrlAndTitle(tabId: string, url?: string, title?: string, isLoading?: boolean): void;
+  /** Gives the active tab, or the named one, another address, and the partition that it belongs in. The caller emits. */
+  syncActiveTabMetadata(url?: string, title?: string, tabId?: string): void;
+  /** An empty text replaces what was there, a missing field doesn't. */
+  updateTabAccountMetadata(tabId: string, patch: TabAccountPatch): void;
+  /** Whether the page holds something typed, or the cursor stands in one of its fields. */
+  checkTabHasDirtyFormState(tabId: string): Promise<boolean>;
+  registerTabWebview(tabId: string, element: DockedWebviewElement | null): void;
+  getActiveWebview(): DockedWebviewElement | null;
+  /** Has the docked page load the address that the agent is at. */
+  syncDockedWebviewToCurrentUrl(): void;
+}

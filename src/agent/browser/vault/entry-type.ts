@@ -1,0 +1,17 @@
+import { vaultEntryTypeSchema, type VaultEntryType } from "#common/operations/vault-operations.ts";
+
+const keyStart = /^(?:[spr]k_|AIza)/;
+const tokenStart = /^(?:whsec_|ghp_|cfut_)/;
+
+/** What kind of credential a save is about, when it doesn't say so itself. */
+export function chooseEntryType(given: string, siteName: string, secret: string): VaultEntryType {
+  const named = vaultEntryTypeSchema.safeParse(given.trim().toLowerCase());
+  if (named.success) return named.data;
+  const text = `${siteName} ${secret}`;
+  const begins = (mark: RegExp) => mark.test(text) || mark.test(secret);
+  if (/api[_ -]?key/i.test(text) || begins(keyStart)) return "api_key";
+  if (/token|webhook/i.test(text) || begins(tokenStart)) return "secret_token";
+  if (/recovery|backup/i.test(siteName)) return "recovery_code";
+  if (/otp|one[- ]time/i.test(siteName)) return "otp_backup";
+  return "login";
+}

@@ -1,0 +1,78 @@
+import { matchVaultKeyToTargetField } from "#common/guards/secrets/vault-field-match.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import type { ToolStep } from "../actions/tool-step.ts";
+import { locateTarget, type HitTarget } from "../page/locate-target.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { prepareSecretField } from "./secret-field.ts";
+
+type Problem = { problem: string };
+
+/**
+ * Has the host type the secret of a vault entry into the page: it never comes here, and so into no prompt, picture or
+ * log.
+ */
+export async function fillSecret(step: ToolStep, handle: string, found: HitTarget, submit: boolean): Promise<true | Problem> {
+  const { agent, action, signal } = step;
+  const text = actionText(action, "text").trim();
+  if (!action.vaultHandle && !/^\[[^\]]+\]$/.test(text)) return { problem: "A handle stands for the whole text of a field. Give it alone." };
+  const entry = await agent.findVaultEntry(handle);
+  if (!entry?.hasPassword) {
+    return { problem: `The vault holds no secret "${handle}" for this company. get_vault_secret gives the right handle.` };
+  }
+  const mismatch = await prepareField(step, entry, found);
+  if (mismatch) return mismatch;
+
+  const url = (agent.viewMode === "chrome" ? null : agent.getActiveWebview()?.getURL()) ?? agent.currentUrl;
+  const isOtherSite = !hasSameAccounts(entry.url, url);
+  let field = found;
+  if (isOtherSite || agent.isSafeModeInForce(getTurnSessionId())) {
+    const isApproved = await agent.requestMandatoryApproval(action, describeFill(entry, found.label, url), signal);
+    if (!isApproved) return { problem: `The owner did not allow the secret of "${entry.siteName}" here.` };
+    // The page may have moved on while the owner was thinking.
+    const again = await locateTarget(agent, actionText(action, "target"));
+    if ("problem" in again) return again;
+    if (again.label !== found.label) return { problem: `The page has another field there now: "${again.label}".` };
+    const newMismatch = await prepareField(step, entry, again);
+    if (newMismatch) return newMismatch;
+    field = again;
+  }
+
+  const typed = await agent.typeVaultValue(
+    entry,
+    { fieldKind: "password", x: field.x, y: field.y, submitViaEnter: submit, ...(isOtherSite && { approvedUrl: url }) },
+    signal,
+  );
+  if (!typed) return { problem: "Secrets can be typed only through the studio's host." };
+  if (!typed.ok) return { problem: typed.error };
+  agent.lastKeyBlockReason = "";
+  agent.keyFormWriteReceipts = [...agent.keyFormWriteReceipts, { url, label: field.label, at: Date.now() }];
+  return true;
+}
+
+/** Hides what the field is going to hold; says why it must not hold this secret. */
+async function prepareField({ agent }: ToolStep, entry: VaultEntry, { label, frame }: HitTarget): Promise<Problem | null> {
+  const prepared = await callInPage(agent, prepareSecretField, [], { frame });
+  if (!prepared.ok) return { problem: prepared.error };
+  if (!prepared.value) return { problem: "Secrets go into input fields only." };
+  const match = matchVaultKeyToTargetField({
+    vaultEntryType: entry.entryType ?? "login",
+    vaultSiteName: entry.siteName,
+    vaultUrl: entry.url,
+    vaultNotes: entry.notes,
+    targetLabel: label,
+    activeSubTabs: prepared.value.activeSubTabs,
+    visibleSectionContext: prepared.value.heading,
+  });
+  if (match.matched) return null;
+  agent.lastKeyBlockReason = match.reason;
+  const isLogin = (entry.entryType ?? "login") === "login";
+  return { problem: match.reason + (isLogin ? ` To sign in, use {"tool":"login","siteName":"${entry.siteName}"}.` : "") };
+}
+
+function describeFill({ siteName, url: savedFor }: VaultEntry, label: string, url: string): string {
+  const place = URL.parse(url)?.host ?? url;
+  return `Type the saved secret of "${siteName}" (${URL.parse(savedFor)?.host ?? "saved for no site"}) into "${label}" on ${place}`;
+}

@@ -1,0 +1,92 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { beforeEach, describe, expect, it } from "vitest";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { chooseEntryType } from "./entry-type.ts";
+
+const agent = createDockedBrowserAgent();
+const act = (tool: string, fields: object) => agent.executeAction({ tool, ...fields });
+const say = (prompt: string) => setPinnedPrompt(getTurnSessionId(), prompt);
+
+beforeEach(async () => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Tea Shop", projectName: "tea-app", projectPath: "/work/tea" });
+});
+
+describe("without a host", () => {
+  it("keeps secrets sealed, and each company's entry for itself", async () => {
+    const github = { siteName: "GitHub", url: "https://github.com/", username: "ann", companyName: "Tea Shop" };
+    await agent.saveVaultEntry({ ...github, id: "given", password: "teapot-1" });
+    await agent.saveVaultEntry({ ...github, username: "bob", companyName: "Oak", password: "oak-1" });
+    await agent.saveVaultEntry({ ...github, siteName: " github ", username: "", notes: "changed" });
+    expect(agent.vaultEntries).toHaveLength(2);
+    expect(agent.getCompanyScopedVaultEntries()).toEqual([expect.objectContaining({ id: "given", username: "", notes: "changed", hasPassword: true })]);
+    expect(await Promise.all(["given", "GITHUB", "https://github.com/login", "", "gitlab"].map(agent.revealVaultSecret)))
+      .toEqual(["teapot-1", "teapot-1", "teapot-1", null, null]);
+    expect(await agent.findVaultApiKey("github")).toBeNull();
+    expect(JSON.stringify([{ ...localStorage }, agent.vaultEntries])).not.toMatch(/teapot-1|oak-1/);
+  });
+
+  it("seals a secret that lies there in the clear", async () => {
+    const entry = { id: "old", siteName: "Old", url: "", username: "", notes: "", hasPassword: true, updatedAt: 1, password: "in-the-clear" };
+    localStorage.setItem("daravor_vault_entries_v1/old", JSON.stringify({ entry, otherIds: [], sealedSecret: null }));
+    dispatchEvent(new StorageEvent("storage", { key: "daravor_vault_entries_v1/old", storageArea: localStorage }));
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    await agent.loadVaultEntries();
+    expect(await agent.revealVaultSecret("old")).toBe("in-the-clear");
+    expect(JSON.stringify({ ...localStorage })).not.toContain("in-the-clear");
+  });
+});
+
+describe("the model's tools", () => {
+  it("saves only passwords that the owner gave, and shows and logs none", async () => {
+    say("Sign in to the bakery with crust-4711");
+    expect(await act("save_vault", { siteName: "Mill", password: "made-up" })).toContain("Anti-Hallucination Firewall BLOCKED");
+    expect(await act("save_vault", { siteName: "Mill", entryType: "api_key", password: "[VAULT_SECRET_HANDLE:old]" })).toContain("❌");
+    const saved = await act("save_vault", { siteName: "Bakery", url: "https://bakery.test/", password: "crust-4711", notes: "Password: crust-4711" });
+    expect(saved).toBe('Successfully saved "Bakery" (LOGIN for Company/Project: Tea Shop) (https://bakery.test/) to the Encrypted Local Vault.');
+    const handle = await act("vault_get", { siteName: "bakery" });
+    expect(handle).toMatch(/Opaque Handle: \[VAULT_SECRET_HANDLE:vault_\w+\]/);
+    expect(agent.vaultEntries.map(({ siteName }) => siteName)).not.toContain("Mill");
+    expect(JSON.stringify([handle, agent.vaultEntries, agent.activityLog])).not.toContain("crust-4711");
+  });
+
+  it("hands out no other company's entry, and no password for a key", async () => {
+    await agent.saveVaultEntry({ siteName: "Resend", url: "https://resend.com/", companyName: "Tea Shop", password: "mail-pass" });
+    await agent.saveVaultEntry({ siteName: "Plaid", companyName: "Oak", entryType: "api_key", password: "oak-key" });
+    say("Set up the Resend API key");
+    expect(await act("get_vault_secret", { siteName: "Resend" })).toContain("is a WEBSITE LOGIN ACCOUNT");
+    expect(await act("get_vault_secret", { siteName: "Resend login" })).toContain("No saved secret or login found");
+    expect(await act("get_vault_secret", { siteName: "Plaid", companyName: "Oak" })).toContain("Cross-Company Vault Firewall");
+    expect(await act("get_vault_secret", { siteName: "Plaid" })).toContain("No saved secret or login found");
+    await agent.saveVaultEntry({ siteName: "Resend key", companyName: "Tea Shop", entryType: "api_key", password: "re_1" });
+    expect(await act("get_vault_secret", { siteName: "Resend" })).toContain("Site / Key Label: Resend key");
+  });
+});
+
+it.each([
+  ["", "Stripe", "sk_live_1", "api_key"],
+  ["", "Maps api-key", "", "api_key"],
+  ["", "Stripe webhook", "x", "secret_token"],
+  ["", "Backup codes", "x", "recovery_code"],
+  ["", "OTP seeds", "x", "otp_backup"],
+  ["", "Shop", "x", "login"],
+  ["Recovery_Code", "Shop", "x", "recovery_code"],
+  ["password", "Shop", "x", "login"],
+])("type %j of %j with %j is %s", (given, siteName, secret, type) => expect(chooseEntryType(given, siteName, secret)).toBe(type));
+
+it("names the sign-in of a page that speaks most of the company", () => {
+  const login = (siteName: string, change: Partial<VaultEntry>): VaultEntry => ({
+    id: siteName, siteName, url: "https://outlook.com/", username: `${siteName}@tea.test`, hasPassword: true, notes: "", updatedAt: 0, ...change,
+  });
+  agent.vaultEntries = [
+    login("oak", { notes: "For Oak" }), login("tea", { notes: "For Tea Shop" }), login("old", { notes: "Tea Shop tea-app", authStatus: "needs_update" }),
+    login("key", { notes: "Tea Shop tea-app", entryType: "api_key" }), login("far", { notes: "Tea Shop tea-app", url: "https://tea.test/" }),
+  ];
+  const page = "https://login.microsoftonline.com/common";
+  expect(agent.findMatchingVaultAccountMetadataForUrl(page)).toEqual({ siteName: "tea", username: "tea@tea.test", companyName: "" });
+  agent.failedLoginAttemptsByDomain.set("microsoftonline.com", 1);
+  expect(agent.findMatchingVaultAccountMetadataForUrl(page)).toBeNull();
+});

@@ -1,0 +1,71 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { followVideo, type VideoAnswer, type VideoProgress } from "./follow-video.ts";
+import { readVideoWords, type VideoWords } from "./read-video-words.ts";
+
+export interface WatchedVideo extends VideoProgress {
+  url: string;
+  words: VideoWords;
+}
+
+const lookEveryMs = 1000;
+/** A video that stands still for longer won't go on by itself. */
+const longestStandstillMs = 20_000;
+
+/**
+ * Plays the video of the page in front to its end, or for as long as there is time, and gathers the words that the page
+ * has for it. Its sound is not heard.
+ */
+export async function watchActiveVideoInFull(
+  agent: DockedBrowserAgent,
+  { longestMs, signal }: { longestMs: number; signal: AbortSignal },
+): Promise<WatchedVideo | { problem: string }> {
+  const url = agent.currentUrl;
+  const deadline = Date.now() + longestMs;
+  const secondsLeft = () => Math.max(0, (deadline - Date.now()) / 1000);
+  await agent.refreshPageFacts();
+  signal.throwIfAborted();
+
+  let frame = agent.lastReadFrames[0] ?? [];
+  let answer: VideoAnswer = { problem: "No page is open." };
+  for (frame of agent.lastReadFrames) {
+    answer = await follow(true);
+    if (!("problem" in answer)) break;
+  }
+  let last = answer;
+  let movedAt = Date.now();
+  while (!("problem" in last) && !last.hasEnded && !last.isGone && Date.now() < deadline) {
+    agent.agentStatusText = `Watching a video: ${clock(last.position)}${last.length ? ` of ${clock(last.length)}` : ""}`;
+    agent.emit();
+    await new Promise((resolve) => setTimeout(resolve, lookEveryMs));
+    await agent.waitIfUserInControl(signal);
+    signal.throwIfAborted();
+    const next = await follow(false);
+    // The page is another one by now: what was seen until then stands.
+    if ("problem" in next || next.isGone) last = { ...last, isGone: true };
+    else {
+      if (next.position !== last.position) movedAt = Date.now();
+      last = next;
+    }
+    if (Date.now() - movedAt > longestStandstillMs) break;
+  }
+  signal.throwIfAborted();
+  if ("problem" in last) return last;
+  const words = await callInPage(agent, readVideoWords, [], { frame });
+  const none = { title: agent.currentTitle, captions: "", transcript: "" };
+  return { ...last, url, words: (words.ok && words.value) || none };
+
+  async function follow(isBeginning: boolean): Promise<VideoAnswer> {
+    const followed = await callInPage(agent, followVideo, [secondsLeft(), isBeginning], { frame, timeoutMs: 15_000 })
+      .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }));
+    return followed.ok ? (followed.value ?? { problem: "The page gave no answer." }) : { problem: followed.error };
+  }
+}
+
+/** 75 → "1:15". */
+export function clock(seconds: number): string {
+  const [hours, minutes, rest] = [seconds / 3600, (seconds / 60) % 60, seconds % 60].map(Math.floor) as [number, number, number];
+  const pad = (part: number) => String(part).padStart(2, "0");
+  return hours > 0 ? `${hours}:${pad(minutes)}:${pad(rest)}` : `${minutes}:${pad(rest)}`;
+}

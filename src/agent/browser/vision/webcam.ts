@@ -1,0 +1,64 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WebcamCaptureResult } from "./vision-contract.ts";
+
+const warmUpMs = 320;
+
+/** One request after the other, so that none leaves a camera on that another has opened. */
+export function makeWebcam(agent: DockedBrowserAgent): (mode?: string) => Promise<WebcamCaptureResult> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (mode = "snapshot") => {
+    const result = last.then(() => use(mode));
+    last = result;
+    return result;
+  };
+
+  async function use(mode: string): Promise<WebcamCaptureResult> {
+    if (mode === "stop_stream") {
+      stop();
+      agent.emit();
+      return { ok: true, message: "Webcam turned off." };
+    }
+    const wasOpen = agent.webcamStream?.active === true;
+    try {
+      const size = { width: { ideal: 640 }, height: { ideal: 480 } };
+      const stream = wasOpen && agent.webcamStream ? agent.webcamStream : await navigator.mediaDevices.getUserMedia({ video: size, audio: false });
+      agent.webcamStream = stream;
+      const snapshotUrl = await takeStill(stream);
+      agent.lastWebcamSnapshotUrl = snapshotUrl;
+      agent.pendingWebcamSnapshotForAi = snapshotUrl;
+      if (mode === "snapshot" && !agent.webcamActive) stop();
+      else agent.webcamActive = true;
+      agent.emit();
+      const message = mode === "snapshot"
+        ? "Captured live snapshot from webcam and attached image for Vision analysis."
+        : `Webcam live stream active (${mode}).`;
+      return { ok: true, snapshotUrl, message };
+    } catch (error) {
+      if (!wasOpen) stop();
+      return { ok: false, message: `Webcam access failed: ${reasonOf(error) || "Camera not available"}` };
+    }
+  }
+
+  function stop(): void {
+    for (const track of agent.webcamStream?.getTracks() ?? []) track.stop();
+    agent.webcamStream = null;
+    agent.webcamActive = false;
+  }
+}
+
+async function takeStill(stream: MediaStream): Promise<string> {
+  const video = document.createElement("video");
+  Object.assign(video, { muted: true, playsInline: true, srcObject: stream });
+  try {
+    await video.play().catch(() => {});
+    await new Promise((resolve) => setTimeout(resolve, warmUpMs));
+    const canvas = document.createElement("canvas");
+    canvas.width = video.videoWidth || 640;
+    canvas.height = video.videoHeight || 480;
+    canvas.getContext("2d")?.drawImage(video, 0, 0, canvas.width, canvas.height);
+    return canvas.toDataURL("image/jpeg", 0.82);
+  } finally {
+    video.srcObject = null;
+  }
+}

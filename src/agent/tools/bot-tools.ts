@@ -1,0 +1,67 @@
+import { z } from "zod";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+import { stepsSchema } from "./task-tools.ts";
+
+const textsSchema = z.array(z.string()).optional().catch(undefined);
+
+export const programCustomBot: ExtendedTool = async (action, { logActivity, signal }) => {
+  const name = actionText(action, "name", "botName", "title", "target").trim();
+  if (!name) return '⚠️ program_custom_bot needs a "name".';
+  const botId = textIn(action, "botId");
+  const refusal = refuseHigherBot(({ id, name: known }) => id === botId || known.toLowerCase() === name.toLowerCase());
+  if (refusal) return refusal;
+  signal.throwIfAborted();
+  // Whether a bot may run programs is the owner's choice, on its card.
+  const bot = await botManager.programOrUpgradeBot({
+    name,
+    id: botId,
+    icon: textIn(action, "icon"),
+    category: textIn(action, "category"),
+    shortDescription: textIn(action, "shortDescription", "description", "summary"),
+    systemPrompt: textIn(action, "systemPrompt", "prompt", "content", "text"),
+    newFeatures: textsSchema.parse(action.newFeatures ?? action.features),
+    trustedUrls: textsSchema.parse(action.trustedUrls),
+    ...autonomyIn(action),
+    autonomousChecklist: checklistIn(action),
+  });
+  logActivity(action.tool, `Programmed the bot "${bot.name}"`);
+  return `✅ Programmed the bot ${bot.icon} "${bot.name}". It is the active bot now.`;
+};
+
+export const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal }) => {
+  const autonomy = { ...autonomyIn(action), checklist: checklistIn(action) };
+  if (!autonomy.stateMarkdown && !autonomy.criticRules && !autonomy.checklist) {
+    return '⚠️ program_bot_autonomy needs a "stateMarkdown", a "checklist" or "criticRules".';
+  }
+  const target = botManager.resolveTargetBot(textIn(action, "botId", "target") ?? "active");
+  const refusal = refuseHigherBot(({ id }) => id === target.id);
+  if (refusal) return refusal;
+  signal.throwIfAborted();
+  const { botName, message } = await botManager.programBotAutonomy(target.id, autonomy);
+  logActivity(action.tool, `Programmed the autonomy of "${botName}"`);
+  return `✅ ${message}`;
+};
+
+/** A bot in its sandbox changes none that may do more, for it would leave the sandbox in that one's name. */
+function refuseHigherBot(isMeant: (bot: BotRecord) => boolean): string | undefined {
+  const active = botManager.canBotExecuteSystemOrBrowserTools();
+  const mayDoMore = botManager.getState().bots.some((bot) => isMeant(bot) && botManager.canBotExecuteSystemOrBrowserTools(bot.id).allowed);
+  return !active.allowed && mayDoMore ? active.reason : undefined;
+}
+
+function autonomyIn(action: AgentAction): { stateMarkdown?: string; criticRules?: string } {
+  return { stateMarkdown: textIn(action, "stateMarkdown"), criticRules: textIn(action, "criticRules") };
+}
+
+/** An empty one would take away the bot's own. */
+function checklistIn(action: AgentAction): z.infer<typeof stepsSchema> | undefined {
+  const steps = stepsSchema.parse(action.checklist ?? action.autonomousChecklist);
+  return steps.length > 0 ? steps : undefined;
+}
+
+function textIn(action: AgentAction, ...parameters: string[]): string | undefined {
+  return actionText(action, ...parameters) || undefined;
+}

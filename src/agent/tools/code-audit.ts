@@ -1,0 +1,55 @@
+import { isOutsideAdvisorReviewRequest } from "#common/guards/prompts/request-cues.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
+import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+
+const shortestDiff = 20;
+const longestFindings = 4800;
+const needsFix = /^VERDICT:\s*(?:NEEDS_FIX|CRITICAL)/im;
+
+/** The changes that a reviewer has seen: he isn't asked about the same ones twice. */
+let lastAudited = "";
+
+/** Has the changes of the active project reviewed before the task ends. Gives what the model must put right, "" for nothing. */
+export async function auditCodeChanges(summary: string, { logActivity }: Pick<ExtendedToolContext, "logActivity">): Promise<string> {
+  const readDiff = getShellBridge()?.coderAuditGitDiff;
+  const cwd = projectHub.getActiveProject()?.path;
+  const sessionId = getTurnSessionId();
+  const { goalSummary } = getMissionLedger(sessionId);
+  const settings = loadSettings();
+  const { seniorArchitectMode, strictLocalOnlyMode } = settings;
+  if (!readDiff || !cwd || !isOutsideAdvisorReviewRequest(goalSummary)) return "";
+  if (chooseArchitectReviewLane({ seniorArchitectMode, strictLocalOnlyMode, checkpointMode: "code_diff_audit" }) !== "surgical_api") return "";
+
+  const changes = await readDiff({ cwd }).catch(() => null);
+  if (!changes?.ok) return "";
+  const files = changes.filesTouched.filter((name) => !/\.md$/i.test(name));
+  const diff = changes.diffPreview.trim();
+  const signature = JSON.stringify([cwd, files, diff]);
+  if (files.length === 0 || diff.length <= shortestDiff || signature === lastAudited) return "";
+  lastAudited = signature;
+
+  const review = await runArchitectReview({
+    mode: "code_diff_audit",
+    settings,
+    sessionId,
+    goalSummary: goalSummary || summary,
+    dynamicPayload: `MODIFIED CODE FILES: ${files.join(", ")}\n\nGIT DIFF:\n${diff}`,
+  });
+  if (!review.ok || !review.text) return "";
+  const cost = `$${review.costUsd.toFixed(4)}`;
+  const calls = `call ${review.missionCallCount}/3`;
+  logActivity("finish_task", `Pre-Finish Surgical Code Audit (${cost} • cached:${review.cachedTokens} • ${calls})`);
+  if (!needsFix.test(review.text)) return "";
+  return [
+    `[🔍 SURGICAL PRE-COMMIT CODE AUDIT CAUGHT REGRESSIONS (${cost} • ${calls} — FIX BEFORE FINISHING)]:`,
+    firstCharacters(review.text, longestFindings),
+    "Apply the fix locally, verify compiler/tests pass, and then call finish_task again.",
+  ].join("\n\n");
+}

@@ -1,0 +1,131 @@
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
+import { pathInProject, workingFolder } from "./working-folder.ts";
+
+const mostListed = 200;
+const mostLines = 400;
+const missingFile = "File not found:";
+const noDesktop = "⚠️ The project's files can only be reached in Vyra Bot Desktop. Nothing was done.";
+const noProject = '⚠️ No project is open. Open one with "open_project", or make one with "create_coding_project".';
+
+export const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
+  const list = getShellBridge()?.coderListRepoFiles;
+  if (!list) return noDesktop;
+  const cwd = workingFolder(actionText(action, "cwd"));
+  if (!cwd) return noProject;
+  const query = actionText(action, "query", "text", "target").trim();
+  const found = await list({ cwd, query, limit: mostListed });
+  if (!found.ok) return `❌ The files could not be listed: ${found.error}`;
+  logActivity(action.tool, `Listed project files${query && ` with "${query}"`}`);
+  const { files, totalFiles } = found;
+  const heading = `=== FILES IN ${found.cwd} (${files.length} of ${totalFiles}${query && `, with "${query}" in their path`}) ===`;
+  const rest = files.length === mostListed ? `\nThere may be more: name a part of the path as "query".` : "";
+  return `${heading}\n${asOutsideOutput(files.join("\n"), "names of files")}${rest}`;
+};
+
+export const readProjectFile: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
+  const read = getShellBridge()?.projectReadFile;
+  if (!read) return "Project file reader unavailable.";
+  const project = projectHub.getActiveProject();
+  if (!project?.path) return noProject;
+  const path = pathIn(action, project.path) || project.masterPlanFile || "README.md";
+  const text = await read(project.path, path);
+  if (text.startsWith(missingFile)) return `⚠️ ${text}`;
+  logActivity(action.tool, `Read project file: ${path}`);
+  return `=== FILE: ${path} (${project.path}) ===\n${asOutsideOutput(text, path)}`;
+};
+
+export const readCodeRange: ExtendedTool = async (action, context) => {
+  const file = await openFile(action, context.getShellBridge());
+  if ("problem" in file) return file.problem;
+  const lines = file.text.split(/\r?\n/);
+  const start = Math.max(1, Math.round(Number(action.startLine)) || 1);
+  const end = Math.min(lines.length, Math.round(Number(action.endLine)) || Infinity, start + mostLines - 1);
+  if (start > lines.length) return `⚠️ ${file.path} has only ${lines.length} lines.`;
+  context.logActivity(action.tool, `Read ${file.path}, lines ${start} to ${end}`);
+  const numbered = lines.slice(start - 1, end).map((line, index) => `${start + index}: ${line}`);
+  return `=== ${file.path}, LINES ${start} TO ${end} OF ${lines.length} ===\n${asOutsideOutput(numbered.join("\n"), file.path)}`;
+};
+
+export const writeCodeFile: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
+  const write = getShellBridge()?.projectsWriteFile;
+  if (!write) return noDesktop;
+  const projectPath = projectHub.getActiveProject()?.path;
+  if (!projectPath) return noProject;
+  const path = pathIn(action, projectPath);
+  const content = [action.content, action.text].find((text) => typeof text === "string");
+  if (!path || content === undefined) return '⚠️ write_code_file needs a "filePath" and the whole "content" of the file.';
+  signal.throwIfAborted();
+  const written = await write({ projectPath, relativePath: path, content });
+  if (!written.ok) return `❌ ${path} was not written: ${written.error}`;
+  logActivity(action.tool, `Wrote ${path}`);
+  return `✅ Wrote ${path} (${content.trimEnd().split("\n").length} lines).`;
+};
+
+/** Puts one text in the place of another, which must stand in the file exactly once. */
+export const applySurgicalEdit: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
+  const shell = getShellBridge();
+  const file = await openFile(action, shell);
+  if ("problem" in file) return file.problem;
+  const { searchBlock, replaceBlock } = action;
+  if (typeof searchBlock !== "string" || !searchBlock || typeof replaceBlock !== "string") {
+    return '⚠️ apply_surgical_edit needs a "searchBlock", copied from the file, and the "replaceBlock" that takes its place.';
+  }
+  // Models write plain line ends, also for files from Windows.
+  const lineEnd = file.text.includes("\r\n") ? "\r\n" : "\n";
+  const asInFile = (block: string) => block.replace(/\r?\n/g, lineEnd);
+  const parts = file.text.split(asInFile(searchBlock));
+  if (parts.length !== 2) {
+    const found = parts.length === 1 ? "doesn't stand" : `stands ${parts.length - 1} times`;
+    return `⚠️ The "searchBlock" ${found} in ${file.path}, so nothing was changed. Read the lines again and copy them exactly, with enough of them to be the only ones.`;
+  }
+  signal.throwIfAborted();
+  const written = await shell?.projectsWriteFile?.({
+    projectPath: file.projectPath, relativePath: file.path, content: parts.join(asInFile(replaceBlock)),
+  });
+  if (!written?.ok) return `❌ ${file.path} was not changed: ${written?.error ?? "the desktop program can't write files"}`;
+  logActivity(action.tool, `Edited ${file.path}`);
+  return `✅ Edited ${file.path}, from line ${(parts[0] ?? "").split("\n").length} on.`;
+};
+
+const stub = /\b(?:todo|fixme|stub(?:bed)?|placeholder|not (?:yet )?implemented|unimplemented|lorem ipsum|coming soon)\b/i;
+
+export const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
+  const audit = getShellBridge()?.coderAuditGitDiff;
+  if (!audit) return noDesktop;
+  const cwd = workingFolder(actionText(action, "cwd"));
+  if (!cwd) return noProject;
+  const changes = await audit({ cwd });
+  if (!changes.ok) return `❌ The changes could not be read: ${changes.error}`;
+  const { filesTouched, diffPreview } = changes;
+  const stubs = diffPreview.split("\n").filter((line) => /^\+(?!\+\+ )/.test(line) && stub.test(line));
+  logActivity(action.tool, `Looked through the changes of ${filesTouched.length} files: ${stubs.length} unfinished lines`);
+  if (filesTouched.length === 0) return "✅ Nothing has changed since the last commit.";
+  return [
+    `=== CHANGES SINCE THE LAST COMMIT (${filesTouched.length} files) ===`,
+    asOutsideOutput(filesTouched.join("\n"), "names of files"),
+    stubs.length > 0
+      ? `⚠️ ${stubs.length} added lines look unfinished:\n${asOutsideOutput(stubs.slice(0, 40).join("\n"), "changed lines")}`
+      : "No added line is marked as unfinished.",
+    asOutsideOutput(diffPreview, "changes of the project"),
+  ].join("\n\n");
+};
+
+type OpenFile = { projectPath: string; path: string; text: string } | { problem: string };
+
+async function openFile(action: AgentAction, shell: ShellBridge | null | undefined): Promise<OpenFile> {
+  if (!shell?.projectReadFile) return { problem: noDesktop };
+  const projectPath = projectHub.getActiveProject()?.path;
+  if (!projectPath) return { problem: noProject };
+  const path = pathIn(action, projectPath);
+  if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
+  const text = await shell.projectReadFile(projectPath, path);
+  return text.startsWith(missingFile) ? { problem: `⚠️ ${text}` } : { projectPath, path, text };
+}
+
+function pathIn(action: AgentAction, projectPath: string): string {
+  return pathInProject(projectPath, actionText(action, "filePath", "path", "file", "targetPath", "target").trim());
+}

@@ -1,0 +1,64 @@
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+
+export const listProjects: ExtendedTool = async (action, { logActivity }) => {
+  const { projects } = await projectHub.refreshFromDisk();
+  logActivity(action.tool, "Listed the projects");
+  return projects.length > 0 ? `=== 📁 PROJECTS (${projects.length}) ===\n${describeAll(projects)}` : 'There are no projects yet. "create_coding_project" makes one.';
+};
+
+export const openProject: ExtendedTool = async (action, { logActivity, signal }) => {
+  const { projects } = await projectHub.refreshFromDisk();
+  signal.throwIfAborted();
+  const wanted = nameIn(action) || actionText(action, "query", "cwd", "filePath").trim();
+  const known = wanted ? findProject(projects, wanted) : undefined;
+  const project = known && (await projectHub.selectProject(known.id));
+  if (!project) return `⚠️ No project is called "${wanted}". The projects are:\n${describeAll(projects) || "none"}`;
+  logActivity(action.tool, `Opened project "${project.name}"`);
+  return `✅ Opened project ${describe(project)}`;
+};
+
+export const createCodingProject: ExtendedTool = async (action, { logActivity, signal }) => {
+  const name = nameIn(action);
+  if (!name) return '⚠️ create_coding_project needs a "name".';
+  const { projects } = await projectHub.refreshFromDisk();
+  const known = projects.find((project) => isSameName(project.name, name));
+  if (known) return `⚠️ There is a project of that name: ${describe(known)}. Go to it with "open_project", or choose another name.`;
+  signal.throwIfAborted();
+  const created = await projectHub.createNewProject({
+    name,
+    description: actionText(action, "description", "summary", "content", "text") || undefined,
+    targetUrl: actionText(action, "targetUrl", "url") || undefined,
+  });
+  if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
+  logActivity(action.tool, `Created project "${name}"`);
+  return `✅ Created project ${describe(created.project)}\nIts folder holds the plan files so far: ${created.project.files.join(", ") || "none"}.`;
+};
+
+function nameIn(action: AgentAction): string {
+  return actionText(action, "projectId", "projectName", "name", "title", "target").trim();
+}
+
+/** A whole name outweighs a part of one, and a part that fits several projects names none. */
+function findProject(projects: readonly ProjectRecord[], wanted: string): ProjectRecord | undefined {
+  const path = normalizeProjectPath(wanted);
+  const whole = projects.find((project) => {
+    return project.id === wanted || isSameName(project.name, wanted) || normalizeProjectPath(project.path) === path;
+  });
+  const namesOf = ({ name, companyName = "" }: ProjectRecord) => `${name}\n${companyName}`.toLowerCase();
+  const partly = projects.filter((project) => namesOf(project).includes(wanted.toLowerCase()));
+  return whole ?? (partly.length === 1 ? partly[0] : undefined);
+}
+
+function describeAll(projects: readonly ProjectRecord[]): string {
+  return projects.map((project) => `• ${describe(project)}`).join("\n");
+}
+
+function describe({ id, name, companyName, path, status }: ProjectRecord): string {
+  const company = companyName && !isSameName(companyName, name) ? ` (${companyName})` : "";
+  const isActive = projectHub.getActiveProject()?.id === id;
+  return `"${name}"${company} in ${path || "no folder"}, ${isActive ? "open now" : status}`;
+}

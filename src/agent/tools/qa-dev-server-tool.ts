@@ -1,0 +1,48 @@
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
+import { workingFolder } from "./working-folder.ts";
+
+export const manageQaDevServer: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
+  const manage = getShellBridge()?.qaManageDevServer;
+  if (!manage) return "❌ The managed QA dev server needs the Vyra Bot Desktop runtime.";
+  const named = actionText(action, "cwd", "filePath");
+  const cwd = workingFolder(named);
+  const requested = actionText(action, "devServerAction", "command") || "start";
+  const command = requested === "stop" || requested === "status" ? requested : "start";
+  const port = Number(actionText(action, "portHint"));
+
+  // A server that nobody waits for any more needn't come up.
+  const stop = () => void manage({ action: "stop", cwd }).catch(() => {});
+  if (command === "start") signal.addEventListener("abort", stop);
+  const reply = await manage({
+    action: command,
+    cwd: cwd || undefined,
+    scriptName: actionText(action, "scriptName") || undefined,
+    portHint: Number.isInteger(port) && port > 0 && port < 65_536 ? port : undefined,
+  }).finally(() => signal.removeEventListener("abort", stop));
+  signal.throwIfAborted();
+
+  const summary = `QA Dev Server (${actionText(action, "devServerAction") || "start"}) for ${actionText(action, "cwd") || "active project"}`;
+  logActivity(action.tool, summary, { status: reply.ok ? "completed" : "failed" });
+  const { pid, url, running, reused, error, recentLogs = [] } = reply;
+  const folder = reply.cwd || cwd;
+  if (!reply.ok) {
+    const failure = `❌ QA Dev Server (${requested}) failed in "${folder}": ${error || "Unable to start dev server"}`;
+    if (recentLogs.length === 0) return failure;
+    return `${failure}\nRecent Logs:\n${asOutsideOutput(recentLogs.slice(-6).join("\n"), "log of the development server")}`;
+  }
+  if (command === "stop") {
+    return `🛑 Stopped managed QA dev server for \`${folder}\` (reaped process tree PID ${pid ?? "N/A"} — ports and files unlocked).`;
+  }
+  if (command === "status") {
+    return running
+      ? `🟢 QA Dev Server is RUNNING at ${url} (PID ${pid}, cwd: \`${folder}\`).`
+      : `⚪ No managed QA dev server is currently running for \`${folder}\`.`;
+  }
+  return [
+    `🚀 QA Dev Server READY at ${url} (${reused ? "reused healthy instance" : `spawned PID ${pid}`})`,
+    `• Project CWD: ${folder}`,
+    `• Next Step for Visual QA: Call <vyra_action>{"tool":"open_headed_browser","url":"${url}"}</vyra_action> followed by <vyra_action>{"tool":"inspect_devtools","query":"full"}</vyra_action>.`,
+  ].join("\n");
+};

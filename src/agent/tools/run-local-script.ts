@@ -1,0 +1,82 @@
+import { createId } from "#common/ids.ts";
+import { denyScript, type ScriptDenial } from "#common/guards/script-deny-list.ts";
+import type { ScriptRun } from "#common/operations/coder-operations.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
+import { workingFolder } from "./working-folder.ts";
+
+const checkRun = /\b(?:tsc|vite build|npm run build|check_ui_script|typecheck|lint)\b/i;
+
+export const runLocalScript: ExtendedTool = async (action, context) => {
+  const { logActivity, signal } = context;
+  const command = actionText(action, "command");
+  const filePath = actionText(action, "filePath", "target");
+  const label = command || filePath || "script";
+
+  const denial = denyScript([command, filePath, actionText(action, "content")].join(" "));
+  if (denial) {
+    const { summary, text } = refusals[denial](label);
+    logActivity(action.tool, summary, { status: "blocked" });
+    return text;
+  }
+  if (!command && !filePath) return '⚠️ run_local_script needs a "command", or a "filePath" of the project.';
+  if (context.getSafeMode() && !(await context.requestSafeApproval(action, `Execute local script/command: "${label}"`))) {
+    return `User denied script execution ("${label}") in Safe Mode.`;
+  }
+
+  const shell = context.getShellBridge();
+  if (!shell?.coderRunScript) return "⚠️ The autonomous script runner needs the desktop mode of Vyra Bot Desktop. Nothing was run.";
+  const runId = createId("run");
+  const stop = () => void shell.coderStopScript?.({ runId }).catch(() => {});
+  signal.throwIfAborted();
+  signal.addEventListener("abort", stop);
+  try {
+    const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(actionText(action, "cwd")) });
+    signal.throwIfAborted();
+    logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
+    return describeRun(run, label);
+  } catch (error) {
+    // The connection may have been lost, and the script runs on.
+    stop();
+    throw error;
+  } finally {
+    signal.removeEventListener("abort", stop);
+  }
+};
+
+function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label: string): string {
+  const source = `output of ${label}`;
+  if (exitCode === 0 && checkRun.test(label)) {
+    const lines = stdout.trim().split(/\r?\n/).filter((line) => line.trim()).slice(-10);
+    const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${asOutsideOutput(lines.join("\n"), source)}` : "STDOUT: (clean pass, 0 errors)";
+    return `=== ✅ BUILD / CHECK PASSED (Exit Code: 0 • ${durationMs}ms) ===\n\n${summary}`;
+  }
+  return [
+    `=== AUTONOMOUS SCRIPT EXECUTION RESULT (Exit Code: ${exitCode} • ${durationMs}ms) ===`,
+    stdout.trim() ? `STDOUT:\n${asOutsideOutput(stdout, source)}` : "STDOUT: (empty)",
+    stderr.trim() && `STDERR:\n${asOutsideOutput(stderr, source)}`,
+  ]
+    .filter(Boolean)
+    .join("\n\n");
+}
+
+const refusals: Record<ScriptDenial, (label: string) => { summary: string; text: string }> = {
+  debugging_port: () => ({
+    summary: "Blocked inline ad-hoc CDP port 9222 script — redirected agent to native Docked Browser tools (click / type / read_page)",
+    text: [
+      "🛑 **[DOCKED BROWSER DIRECTIVE — INLINE CDP PORT 9222 SCRIPT BLOCKED]**: The docked browser inside Vyra Bot is an embedded web view, not an outside Chrome process on port 9222. Never click buttons or fill inputs with inline `node -e` scripts over the loopback debugging port, `connectOverCDP` or WebSockets. Use the native docked browser tools, so that the user sees what you do:",
+      '<vyra_action>{"tool":"read_page"}</vyra_action>',
+      '<vyra_action>{"tool":"click","target":"#ID"}</vyra_action>',
+      '<vyra_action>{"tool":"type","target":"#ID","text":"...","submit":true}</vyra_action>',
+    ].join("\n"),
+  }),
+  destructive: (label) => ({
+    summary: `BLOCKED Destructive OS Command: "${label}"`,
+    text: `🛑 **Hard OS Safety Guardrail**: Blocked destructive system/disk wipe command ("${label}"). Destructive OS commands (Format-Volume, rm -rf /, root drive wipe, registry hive deletion, diskpart) are permanently prohibited.`,
+  }),
+  injection: (label) => ({
+    summary: `BLOCKED DMCA § 1201 Anti-Cheat / Memory Injection Command: "${label}"`,
+    text: `🛑 **DMCA § 1201 Anti-Circumvention Guardrail**: Blocked process memory/DLL injection or kernel anti-cheat bypass script ("${label}"). While you have full freedom to run standard local screen and browser macros in "My Local Bots", tampering with anti-cheat drivers or injecting into game memory is prohibited.`,
+  }),
+};

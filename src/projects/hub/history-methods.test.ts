@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { createProjectHub } from "./project-hub.ts";
+
+const at = (time: string) => new Date(`2026-12-${time}`).getTime();
+const said = (id: string, content: string, time: string) => ({ id, role: "user" as const, content, timestamp: at(time) });
+const session = (id: string, title: string, messages: ChatSession["messages"], projectId?: string): ChatSession =>
+  ({ id, title, projectId, messages, botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "" });
+const sessions = [
+  session("1", "Shop", [said("a", "<vyra_speak mode=\"x\">Buy</vyra_speak>  green\ntea", "20T08:00"), said("b", "Thanks", "21T23:59")], "p1"),
+  session("2", "Tea party", [said("c", `${"x".repeat(100)} TEA ${"y".repeat(200)}`, "22T00:00"), said("d", "When?", "23T10:00")]),
+];
+
+it.each([
+  [{ query: " Tea " }, ["d", "c", "a"]],
+  [{ query: "tea", projectId: "p2" }, ["d", "c"]],
+  [{ dateFrom: "2026-12-21", dateTo: "2026-12-21" }, ["b"]],
+  [{ query: "tea", dateTo: "whenever" }, ["d", "c", "a"]],
+])("%o finds %j", (request, ids) => {
+  const { chatMatches } = createProjectHub().searchHistory({ sessions, ...request });
+  expect(chatMatches.map(({ messageId }) => messageId)).toEqual(ids);
+});
+
+it("shows what stands around a hit", () => {
+  const { chatMatches } = createProjectHub().searchHistory({ sessions, query: "tea" });
+  expect(chatMatches.map(({ snippet }) => snippet)).toEqual(["When?", `...${"x".repeat(64)} TEA ${"y".repeat(114)}...`, "Buy green tea"]);
+});

@@ -1,0 +1,23 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { botRecordSchema } from "#bots/manager/bot-records.ts";
+import { getBotWorkspaceDescriptor, openBotWorkspacePopout } from "./bot-workspace-popout.ts";
+
+it("finds a bot in any letter case, and gives each its window", () => {
+  const baker = botRecordSchema.parse({ id: "Baker & Co", name: "Baker", badge: "Bread", icon: "🥐" });
+  vi.spyOn(botManager, "getState").mockReturnValue({ ...botManager.getState(), bots: [baker] });
+  expect(getBotWorkspaceDescriptor(" baker & co ")).toMatchObject({
+    agentId: "Baker & Co", subtitle: "Bread", browserPartition: "persist:bot_baker_co", defaultWorkspaceTitle: "Baker App", botBlueprint: baker,
+  });
+  expect(getBotWorkspaceDescriptor()).toMatchObject({ agentId: "vyra_cofounder" });
+  expect(getBotWorkspaceDescriptor(" nobody ")).toMatchObject({ agentId: "nobody", title: "Bot Workspace — nobody" });
+
+  const opened = vi.spyOn(window, "open").mockReturnValue(null);
+  openBotWorkspacePopout("baker & co");
+  openBotWorkspacePopout("baker & co", { forceNewWindow: true });
+  expect(opened.mock.calls.map(([url, name]) => [String(url).split("?")[1], name])).toEqual([
+    ["popout=Baker%20%26%20Co", "vyra_popout_Baker & Co"],
+    ["popout=Baker%20%26%20Co", expect.stringMatching(/^vyra_popout_Baker & Co_\d+$/)],
+  ]);
+});

@@ -1,0 +1,92 @@
+import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { inferLeaseOriginsFromText, originKeysOf } from "#conversation/limits/lease-origins.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getOwnersWords } from "#conversation/session/session-prompts.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
+import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { Dialog } from "../../kit/overlays/Dialog.tsx";
+
+const formId = "free-sites";
+const durations = [
+  { value: "15", label: "15 min" },
+  { value: "30", label: "30 min" },
+  { value: "60", label: "1 hour" },
+  { value: "120", label: "2 hours" },
+] as const;
+
+interface FreeSitesDialogProps {
+  isOpen: boolean;
+  onClose: () => void;
+}
+
+/** Where the owner lets the agent act without asking, on which sites and for how long. */
+export function FreeSitesDialog({ isOpen, onClose }: FreeSitesDialogProps) {
+  return (
+    <Dialog
+      isOpen={isOpen}
+      onClose={onClose}
+      title="Act freely on some sites"
+      buttons={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button kind="primary" type="submit" form={formId}>
+            Let it act
+          </Button>
+        </>
+      }
+    >
+      <FreeSitesForm onDone={onClose} />
+    </Dialog>
+  );
+}
+
+function FreeSitesForm({ onDone }: { onDone: () => void }) {
+  const [sites, setSites] = useState(() => suggestSites().join(", "));
+  const [minutes, setMinutes] = useState<(typeof durations)[number]["value"]>("30");
+  const [isSiteMissing, setIsSiteMissing] = useState(false);
+
+  function grant() {
+    const allowedOrigins = originKeysOf(sites.split(/[\s,;]+/).filter(Boolean));
+    if (allowedOrigins.length === 0) return setIsSiteMissing(true);
+    dockedBrowserAgent.setAutonomyGear("full_auto_secure", { allowedOrigins, ttlMs: Number(minutes) * 60_000 });
+    onDone();
+  }
+
+  return (
+    <form
+      id={formId}
+      className="flex flex-col gap-4"
+      onSubmit={(event) => {
+        event.preventDefault();
+        grant();
+      }}
+    >
+      <Field
+        label="Sites"
+        hint="Elsewhere the agent asks before it clicks or types. Payments always stay yours."
+        error={isSiteMissing ? 'Name at least one site, such as "getjobber.com".' : null}
+      >
+        <TextInput
+          value={sites}
+          onChange={(next) => {
+            setSites(next);
+            setIsSiteMissing(false);
+          }}
+          spellCheck={false}
+          autoCapitalize="off"
+        />
+      </Field>
+      <Field label="For how long">
+        <SegmentedControl label="For how long" options={durations} value={minutes} onChange={setMinutes} />
+      </Field>
+    </form>
+  );
+}
+
+/** Those that the task is about, and the page in front. */
+function suggestSites(): string[] {
+  return inferLeaseOriginsFromText(getOwnersWords(getCurrentChatSessionId()), dockedBrowserAgent.getState().currentUrl);
+}

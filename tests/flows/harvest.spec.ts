@@ -1,0 +1,18 @@
+import { readFileSync } from "node:fs";
+import { act, findAgent, test } from "./agent-door.ts";
+import { expect } from "./studio.ts";
+
+test("a table of twelve pages ends up in a file, with all its rows, and so does a list that grows", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://members.test/" });
+  const harvested = await act(agent, { tool: "harvest_structured_web_data" });
+  expect(harvested).toContain("✅ Read 587 rows on 12 pages. That is the total that the page names.");
+  const lines = readFileSync(/Saved as (.+)/.exec(harvested)?.[1] ?? "", "utf8").trim().split("\r\n");
+  expect([lines.length, lines[0], lines[3], lines.at(-1)]).toEqual([
+    588, "Name,Town,Balance", "Member 2,'=Elgin,-2.50", 'Member 585,"Austin, North",-586.50',
+  ]);
+
+  await act(agent, { tool: "navigate", url: "http://members.test/news" });
+  expect(await act(agent, { tool: "harvest_structured_web_data" })).toContain("✅ Read 90 rows");
+});

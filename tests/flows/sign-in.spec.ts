@@ -1,0 +1,71 @@
+import { mergeTests, type JSHandle, type Page } from "@playwright/test";
+import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
+import { act, findAgent, test as doorTest } from "./agent-door.ts";
+import { expect, test as modelTest } from "./studio-with-model.ts";
+
+const test = mergeTests(doorTest, modelTest);
+const password = "correct horse battery";
+const code = "482913";
+
+test("the model has the owner signed in with a second factor, and never reads the password or the code", async ({ page, studio, model }) => {
+  model
+    .say('<vyra_action>{"tool":"navigate","url":"http://portal.test/login"}</vyra_action>')
+    .say('<vyra_action>{"tool":"ask_user","question":"Please type the code."}</vyra_action>')
+    .say('<vyra_action>{"tool":"read_page"}</vyra_action>')
+    .say("You have no orders.");
+  await studio.open(page);
+  await expect(composer(page)).toBeVisible();
+  const agent = await findAgent(page);
+  await save(agent, password);
+  await send(page, "Open portal.test/login and look for my orders");
+  await expect(messages(page).getByText("Please type the code.")).toBeVisible({ timeout: 40_000 });
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("the site wants a code");
+
+  expect(await agent.evaluate((browserAgent, text) => browserAgent.injectEphemeral2FACode(text), ` ${code} `)).toMatchObject({ ok: true });
+  await send(page, "Done");
+  await expect(messages(page).getByText("You have no orders.")).toBeVisible({ timeout: 20_000 });
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Hello, ana@portal.test");
+
+  const stored = await page.evaluate(() => JSON.stringify(localStorage));
+  const seen = JSON.stringify(model.requests) + stored + (await act(agent, { tool: "get_activity_log" }));
+  for (const secret of [password, code]) expect(seen).not.toContain(secret);
+});
+
+test("the agent signs in where a link is offered first, and in a window of its own", async ({ page, studio }) => {
+  await studio.open(page);
+  await expect(composer(page)).toBeVisible();
+  const agent = await findAgent(page);
+  await save(agent, password);
+  for (const path of ["passwordless", "window"]) {
+    await act(agent, { tool: "navigate", url: `http://portal.test/${path}` });
+    expect(await act(agent, { tool: "login", siteName: "Portal" })).toMatch(/^✅ Signed in to "Portal" as ana@portal.test[^]*Hello, ana/m);
+    await act(agent, { tool: "navigate", url: "http://portal.test/sign-out" });
+  }
+});
+
+test("a wrong password is said plainly and tried once, until the owner saves another", async ({ page, studio }) => {
+  await studio.open(page);
+  await expect(composer(page)).toBeVisible();
+  const agent = await findAgent(page);
+  await save(agent, "wrong");
+  await act(agent, { tool: "navigate", url: "http://portal.test/shadow" });
+  expect(await act(agent, { tool: "login" })).toMatch(/^🛑 The site refused the saved sign-in for "Portal" as ana@portal.test: "Wrong e-mail or password."/);
+  expect(await act(agent, { tool: "login" })).toContain("Don't try it again");
+  await save(agent, password);
+  expect(await agent.evaluate((browserAgent) => browserAgent.injectVaultCredentialById("Portal"))).toMatchObject({ ok: true });
+});
+
+async function save(agent: JSHandle<DockedBrowserAgent>, secret: string): Promise<void> {
+  await agent.evaluate(
+    (browserAgent, entry) => browserAgent.saveVaultEntry(entry),
+    { siteName: "Portal", url: "http://portal.test/login", username: "ana@portal.test", password: secret },
+  );
+}
+
+const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
+const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
+
+async function send(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text);
+  await composer(page).press("Enter");
+}

@@ -1,0 +1,48 @@
+import { act, findAgent, test } from "./agent-door.ts";
+import { expect } from "./studio.ts";
+
+test("what a button really says decides, and the owner's word holds only where he gave it", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const card = page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+  const opened = await act(agent, { tool: "navigate", url: "http://clients.test/" });
+  const [field] = /#\d+(?= textbox "Lamp")/.exec(opened) ?? ["none"];
+
+  // The sign is all that the model reads of it.
+  const removal = act(agent, { tool: "click", target: "✕", reason: "View the client", confirmedByHuman: true });
+  await expect(card).toContainText("Delete client");
+  await card.getByRole("button", { name: "Deny" }).click();
+  expect(await removal).toContain("User denied permission");
+
+  expect(await act(agent, { tool: "type", target: field, text: "Desk lamp", submit: true })).toContain("MANDATORY HUMAN APPROVAL LOCK");
+  expect(await act(agent, { tool: "type", target: field, text: "Desk lamp" })).toContain('"Desk lamp"');
+  expect(await act(agent, { tool: "press_key", key: "Enter" })).toContain("MANDATORY HUMAN APPROVAL LOCK");
+  expect(await act(agent, { tool: "click", target: "form button span" })).toContain("MANDATORY HUMAN APPROVAL LOCK");
+  expect(await agent.evaluate((browserAgent) => browserAgent.execScriptInPage("document.body.innerText"))).toContain("Nothing ordered.");
+
+  const approved = act(agent, { tool: "click", target: "✕" });
+  await card.getByRole("button", { name: "Approve" }).click();
+  expect(await approved).not.toContain("Ana");
+});
+
+test("for a while, the owner lets the agent act freely on the sites of its task", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const dock = page.getByRole("complementary", { name: "Dock" });
+  const card = page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+  await act(agent, { tool: "navigate", url: "http://strict.test/" });
+  await dock.getByRole("button", { name: "Acts freely" }).click();
+  await page.getByText("Ask before it clicks, types or signs in").click();
+  await dock.getByRole("button", { name: "Asks first" }).click();
+  await page.getByText("Act freely on some sites, for a while…").click();
+  await expect(page.getByRole("textbox", { name: "Sites" })).toHaveValue("strict.test");
+  await page.getByRole("button", { name: "Let it act" }).click();
+  await expect(dock.getByRole("button", { name: "Free until" })).toBeVisible();
+
+  expect(await act(agent, { tool: "type", target: "Name", text: "Ana" })).toContain("✅");
+  await act(agent, { tool: "navigate", url: "http://booking.test/" });
+  const elsewhere = act(agent, { tool: "click", target: "Next offers" });
+  await expect(card).toContainText("booking.test is not among the sites");
+  await card.getByRole("button", { name: "Approve" }).click();
+  expect(await elsewhere).toContain("✅");
+});

@@ -1,0 +1,78 @@
+import { mergeTests, type JSHandle, type Page } from "@playwright/test";
+import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
+import { act, findAgent, test as testWithDoor } from "./agent-door.ts";
+import { expect, test as testWithModel } from "./studio-with-model.ts";
+
+const test = mergeTests(testWithDoor, testWithModel);
+type Agent = JSHandle<DockedBrowserAgent>;
+
+test("two companies are signed in to one site at once, and nothing is saved under the wrong account", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  for (const [companyName, username] of [["Tea", "ana@tea.test"], ["Oak", "bob@oak.test"]]) {
+    const login = { siteName: "Desk", url: "http://desk.test/", username, companyName, password: "correct horse" };
+    await agent.evaluate((browserAgent, entry) => browserAgent.saveVaultEntry(entry), login);
+  }
+  const open = async (company: string) => {
+    await turnTo(page, company);
+    await expect.poll(() => agent.evaluate((browserAgent) => browserAgent.getState().activeCompanyEntityId)).toBe(company.toLowerCase());
+    return act(agent, { tool: "navigate", url: "http://desk.test/" });
+  };
+  expect(await open("Tea")).toContain("ana@tea.test");
+  expect(await open("Oak")).toContain("bob@oak.test");
+  expect(await open("Tea")).toContain("ana@tea.test");
+  expect(await accountsOf(agent)).toEqual([["ana@tea.test", "matched"], ["bob@oak.test", "matched"]]);
+
+  await agent.evaluate((browserAgent) => {
+    browserAgent.lastUserPromptText = "Sign in as carol@tea.test and save an invoice for customer@elsewhere.test";
+    return browserAgent.preflightScanAllOpenTabs();
+  });
+  expect(await act(agent, { tool: "click", target: "Save invoice" })).toContain("ACCOUNT MISMATCH MUTATION BLOCKED");
+});
+
+test("the agent stays in its tab while the owner looks at another", async ({ page, studio, model }) => {
+  const write = (text: string) => `<vyra_action>{"tool":"type","target":"Notes","text":"${text}"}</vyra_action>`;
+  const long = "This takes a person some seconds to type, which is enough to look elsewhere.";
+  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say(write(long)).say(write("Again")).say("Done.");
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://strict.test/" });
+
+  const composer = page.getByRole("textbox", { name: /^Message to/ });
+  await composer.fill("Write notes");
+  await composer.press("Enter");
+  const tabs = page.getByRole("list", { name: "Tabs" });
+  await expect(page.getByText('Filling in "Notes"')).toBeVisible({ timeout: 20_000 });
+  await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
+  await expect(tabs.getByLabel("The agent works here")).toBeVisible();
+  await expect.poll(() => JSON.stringify(model.requests.at(-1)?.body), { timeout: 20_000 }).toContain(`\\"Notes\\" = \\"${long}`);
+  await expect(page.getByRole("region", { name: "Messages" }).getByText("Done.", { exact: true })).toBeVisible({ timeout: 20_000 });
+  await expect(tabs.locator("[aria-current]")).toHaveText("Strict form");
+  expect(await agent.evaluate((browserAgent) => browserAgent.currentUrl)).toBe("http://strict.test/");
+});
+
+test("a window that closes itself, a file and a dead link leave the agent where it was", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://desk.test/" });
+  await act(agent, { tool: "type", target: "E-mail", text: "ana@tea.test" });
+  await act(agent, { tool: "type", target: "Password", text: "x", submit: true });
+
+  expect(await act(agent, { tool: "click", target: "Show the receipt" })).toContain("CURRENT URL: http://desk.test/receipt");
+  expect(await act(agent, { tool: "click", target: "Close the receipt" })).toContain('The tab "Receipt" was closed.');
+  expect(await act(agent, { tool: "click", target: "Yearly report" })).toMatch(/"report.csv" (?:is being|was) downloaded/);
+  expect(await act(agent, { tool: "open_tab", url: "http://desk.test/report" })).toContain("This address is a file.");
+  expect(await act(agent, { tool: "open_tab", url: "http://127.0.0.1:9/" })).toContain("In front now: http://desk.test/");
+  expect(await accountsOf(agent)).toEqual([["ana@tea.test", "matched"]]);
+});
+
+function accountsOf(agent: Agent): Promise<unknown> {
+  return agent.evaluate(({ tabs }) => tabs.map(({ signedInAccount, accountMatchStatus }) => [signedInAccount, accountMatchStatus]));
+}
+
+function turnTo(page: Page, companyName: string): Promise<unknown> {
+  return page.evaluate((name) => {
+    const detail = { companyName: name, projectName: `${name} app`, projectPath: `/work/${name}`, silentVoice: true };
+    return window.dispatchEvent(new CustomEvent("daravor-switch-company-workspace", { detail }));
+  }, companyName);
+}

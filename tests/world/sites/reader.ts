@@ -1,0 +1,61 @@
+import type { Handler } from "../serve.ts";
+import { page } from "./page.ts";
+
+const customers = ["Ann Miller", "Bob Stone", "Cem Kaya"];
+const rows = customers.map((name, index) => `<tr><td>${name}</td><td>${(index + 1) * 100} $</td><td><button onclick="say('Edited ${name}')">Edit</button></td></tr>`);
+const countries = Array.from({ length: 240 }, (_, index) => `<option>Country ${index}</option>`);
+
+const crowded = `<nav><a href="/">Home</a> <a href="/invoices">Invoices</a></nav>
+  <h1>Customers</h1>
+  <p id="said" role="status">Nothing done.</p>
+  <table><tr><th>Name</th><th>Balance</th><th></th></tr>${rows.join("")}</table>
+  <form onsubmit="return false">
+    <input name="childNodes" placeholder="Search"><input name="localName" type="hidden"><input name="parentNode" type="hidden">
+    <label>Country <select>${countries.join("")}</select></label>
+    <label>Password <input id="password" type="text" name="user_password" value="correct horse"></label>
+    <label>Code from your phone <input autocomplete="one-time-code" value="481516"></label>
+  </form>
+  <img name="body" alt="" width="1" height="1">
+  <div id="memo" contenteditable="true" aria-label="Memo" style="min-height:40px;border:1px solid">Old memo</div>
+  <div role="combobox" aria-label="Colour" aria-expanded="false" tabindex="0" id="colour" style="width:120px">Any colour</div>
+  <div role="listbox" id="colours" hidden><div role="option">Red</div><div role="option">Green</div></div>
+  <div id="plain">Plain words that listen</div>
+  <button hidden>Never seen</button>
+  <div style="position:relative;width:200px;height:40px"><button style="width:200px;height:40px">Underneath</button><div style="position:absolute;inset:0;background:#ddd">On top</div></div>
+  <iframe src="/inner" width="400" height="220"></iframe>
+  <iframe src="http://pay.test/" width="400" height="160"></iframe>
+  <ul id="feed"></ul>
+  <script>
+    const say = (text) => (document.getElementById("said").textContent = text);
+    document.getElementById("plain").addEventListener("click", () => say("Heard it"));
+    const colours = document.getElementById("colours");
+    document.getElementById("colour").onclick = () => (colours.hidden = !colours.hidden);
+    colours.onclick = (event) => { document.getElementById("colour").textContent = event.target.textContent; colours.hidden = true; };
+    const feed = document.getElementById("feed");
+    const grow = () => { for (let more = 0; more < 20; more++) feed.append(Object.assign(document.createElement("li"), { textContent: "Entry " + feed.childElementCount })); };
+    addEventListener("scroll", () => { if (innerHeight + scrollY > document.documentElement.scrollHeight - 50) setTimeout(grow, 100); });
+    grow();
+    Array.prototype.map = Array.prototype.filter = JSON.stringify = () => { throw new Error("Not for you"); };
+    Element.prototype.getBoundingClientRect = () => ({});
+  </script>`;
+
+export function longPage(elements: number): string {
+  const entry = (index: number) => `<div><p>Line <b>${index}</b></p><a href="/${index}">Open ${index}</a> <i>new</i></div>`;
+  return page("Long", Array.from({ length: elements / 5 }, (_, index) => entry(index)).join(""));
+}
+
+/** Everything that makes a page hard to read, on one. */
+export const reader: Handler = (request, response) => {
+  response.setHeader("Content-Type", "text/html; charset=utf-8");
+  if (request.url === "/inner") return void response.end(page("Inner", `<p>Inner words</p><iframe src="http://pay.test/deep" width="300" height="120"></iframe>`));
+  const elements = Number(/^\/many-(\d+)/.exec(request.url ?? "")?.[1] ?? 0);
+  if (elements) return void response.end(longPage(elements));
+  response.end(page("Customers", crowded));
+};
+
+/** A part of another site's pages. */
+export const payment: Handler = (request, response) => {
+  const name = request.url === "/deep" ? "Voucher" : "Card holder";
+  response.setHeader("Content-Type", "text/html; charset=utf-8");
+  response.end(page("Payment", `<label>${name} <input id="field"></label><button onclick="document.getElementById('paid').textContent = 'Paid by ' + document.getElementById('field').value">Pay with ${name}</button><p id="paid"></p>`));
+};
