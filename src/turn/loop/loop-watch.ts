@@ -6,6 +6,7 @@ import type { DoneStep } from "./workflow-recorder.ts";
 
 /** Where the page begins in a step's result. */
 const snapshotStart = /^\[🛡️ ACTIVE (?:PROJECT|WORKSPACE)/mu;
+const textStart = "--- VISIBLE PAGE TEXT ---";
 /** What differs from reading to reading of a page that stands still. */
 const passingMarks = /untrusted_external_data_\w+|nonce=\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
 
@@ -41,7 +42,8 @@ export class LoopWatch {
 
   #isNews({ action, result }: DoneStep): boolean {
     const page = result.slice(Math.max(0, result.search(snapshotStart))).replace(passingMarks, "");
-    const findings = [page];
+    // A text that the model has already stands as one line.
+    const findings = page.split(textStart).filter((part) => !part.includes("[VISIBLE PAGE TEXT UNCHANGED"));
     // Some editors show nothing of what is typed to whoever reads the page.
     if (writingTools.has(action.tool)) findings.push(JSON.stringify(action));
     const news = findings.filter((finding) => !this.#known.has(finding));

@@ -52,7 +52,8 @@ export function equipPage(): void {
     const shown = hasValue ? "" : (innerText ?? element.textContent);
     const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title");
     const names = [
-      kindOf(element) === "button" && localName === "input" ? value : shown,
+      // "›" says less than what the page calls it for those who can't see it.
+      kindOf(element) === "button" && localName === "input" ? value : /[\p{L}\p{N}]/u.test(shown ?? "") ? shown : "",
       ...wordsOfLabels(element),
       ...["placeholder", "aria-placeholder", "data-placeholder", "name", "title", "alt"].map((name) => element.getAttribute(name)),
       inner?.getAttribute("aria-label"), inner?.getAttribute("alt"), inner?.textContent,
