@@ -21,6 +21,7 @@ import { RealChrome } from "./real-chrome/real-chrome.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
 import { StudioServer, type HostRoute } from "./server/studio-server.ts";
+import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./vault/known-secrets.ts";
 import { vaultFamily } from "./vault/vault-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
@@ -55,16 +56,18 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
   const botFiles = new BotFiles(join(data.path, "bots"));
   const chrome = new RealChrome({ profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags });
   const programs = new ProjectPrograms();
+  const knownSecrets = new KnownSecrets();
   const families = [
     chatArchiveFamily(data.database),
     coldArchiveFamily(data.database),
     recallFamily(data.database),
     await vaultFamily(data, {
+      knownSecrets,
       pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
     }),
     projectFileFamily(data),
-    dockedViewFamily(views),
-    pageDriverFamily(views),
+    withoutSecretsInEvents(dockedViewFamily(views), knownSecrets),
+    withoutSecretsInAnswers(pageDriverFamily(views), knownSecrets),
     localModelFamily(ollama),
     botFamily(data.path, botFiles),
     visionFamily,
@@ -72,7 +75,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     coderFamily(data, programs),
     networkFamily,
     pageFetchFamily,
-    realChromeFamily(chrome),
+    withoutSecretsInAnswers(realChromeFamily(chrome), knownSecrets),
   ];
   const routes: HostRoute[] = [
     { method: "POST", path: outsideFetchPath, handle: handleOutsideFetch },

@@ -20,6 +20,8 @@ export interface SharedInBrowser {
 export class BrowserPage {
   readonly targetId: string;
   readonly session: DevToolsSession;
+  /** Whoever sends the page elsewhere before that makes it crash. */
+  readonly begun: Promise<void>;
   readonly ended: Promise<void>;
   readonly #pipe: DevToolsPipe;
   readonly #browser: DevToolsSession;
@@ -27,7 +29,9 @@ export class BrowserPage {
   readonly #clipboard: ClipboardReader;
   readonly #frames = new Map<string, DevToolsSession>();
   readonly #frameListeners: ((session: DevToolsSession) => void)[] = [];
+  #settleBegun: () => void = () => {};
   #settleEnded: () => void = () => {};
+  #hasCrashed = false;
 
   constructor({ pipe, downloads, clipboard }: SharedInBrowser, targetId: string, sessionId: string) {
     this.targetId = targetId;
@@ -35,8 +39,15 @@ export class BrowserPage {
     this.#pipe = pipe;
     this.#browser = pipe.session();
     this.#downloads = downloads;
+    this.begun = new Promise((resolve) => (this.#settleBegun = resolve));
     this.ended = new Promise((resolve) => (this.#settleEnded = resolve));
     this.session = this.#follow(sessionId);
+    this.session.on("Inspector.targetCrashed", () => void (this.#hasCrashed = true));
+  }
+
+  /** Whether it ended, alone or with its browser, though nobody has closed it. */
+  get hasCrashed(): boolean {
+    return this.#hasCrashed;
   }
 
   /** Calls back for the page itself and for each frame of another site: those have sessions of their own. */
@@ -50,7 +61,7 @@ export class BrowserPage {
   }
 
   begin(): void {
-    this.session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+    this.session.send("Runtime.runIfWaitingForDebugger").then(this.#settleBegun, this.#settleBegun);
   }
 
   readClipboard(): Promise<string> {
@@ -82,7 +93,8 @@ export class BrowserPage {
   }
 
   /** For the browser to say, once the page is gone. */
-  end(): void {
+  end(isWithBrowser: boolean): void {
+    this.#hasCrashed ||= isWithBrowser;
     for (const sessionId of this.#frames.keys()) this.#leave(sessionId);
     this.#settleEnded();
   }

@@ -58,7 +58,7 @@ export class BrowserPages {
 
   /** For when the browser has ended. */
   forgetAll(): void {
-    for (const targetId of this.#open.keys()) this.#forget(targetId);
+    for (const targetId of this.#open.keys()) this.#forget(targetId, true);
   }
 
   async #receive({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
@@ -87,10 +87,10 @@ export class BrowserPages {
     });
   }
 
-  #forget(targetId: string | undefined): void {
+  #forget(targetId: string | undefined, isWithBrowser = false): void {
     const page = this.#open.get(targetId ?? "");
     if (!page) return;
     this.#open.delete(page.targetId);
-    page.end();
+    page.end(isWithBrowser);
   }
 }

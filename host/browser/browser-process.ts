@@ -7,6 +7,8 @@ const quietFlags = [
   "--no-startup-window", "--no-first-run", "--no-default-browser-check", "--disable-background-networking",
   "--disable-component-update", "--disable-sync", "--disable-renderer-backgrounding", "--disable-backgrounding-occluded-windows", "--disable-background-timer-throttling", "--disable-quic", "--password-store=basic",
   "--use-mock-keychain", "--disable-features=BackForwardCache,Translate,MediaRouter",
+  // Else a click on a page that isn't drawn yet is lost, and reported as done.
+  "--allow-pre-commit-input",
 ];
 
 export interface BrowserOptions {

@@ -67,6 +67,7 @@ export class ProfileBrowser {
   }
 
   async close(): Promise<void> {
+    clearInterval(this.#saving);
     if (this.#isRunning) await this.#cookies.save();
     await this.#process.close();
   }

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -55,6 +55,13 @@ test("scripts run in the folders of projects alone, and tell the beginning and t
   const { stdout } = await coderRunScript({ command: "echo first; seq 1 2000000; echo last", cwd: project });
   expect(stdout).toMatch(/^first\n[^]*\[\d+ characters left out\][^]*\nlast\n$/);
   expect(stdout.length).toBeLessThan(40_000);
+  expect(await coderRunScript({ command: "printf '10%%\\r\\033[32m20%%\\033[0m\\n'; sleep 9 &", cwd: project })).toMatchObject({
+    stdout: "20%\n", stderr: expect.stringContaining("left running in the background was ended"),
+  });
+  expect((await coderRunScript({ command: "head -c 9000 /dev/urandom" })).stdout).toBe("[binary data]");
+  vi.stubEnv("PATH", `/studio/node_modules/.bin:${process.env["PATH"]}`);
+  expect((await coderRunScript({ command: "echo $PATH" })).stdout).not.toContain("node_modules/.bin");
+  vi.unstubAllEnvs();
 
   await expect(coderRunScript({ command: "pwd", cwd: data.path })).rejects.toThrow("is no folder in a project");
   await expect(coderRunScript({ filePath: "../../daravor.db", cwd: project })).rejects.toThrow("no path inside");
@@ -115,6 +122,19 @@ test.each([
   ["Server listening on port 3000", "http://localhost:3000/"],
   ["compiled 12 modules in 345 ms", undefined],
 ])("%s", (output, address) => expect(findServerAddress(output)).toBe(address));
+
+test("no file that an agent writes makes git run a program", async () => {
+  const { projectsWriteFile } = projectFileFamily(data)();
+  const write = (relativePath: string, content: string) => projectsWriteFile({ projectPath: project, relativePath, content });
+  const config = "[core]\nrepositoryformatversion = 0\nbare = false\nworktree = ..\nfsmonitor = \"touch ran; false\"\n";
+  // What git takes for a repository, even without a folder of its own.
+  for (const [path, content] of Object.entries({ HEAD: "ref: refs/heads/main\n", config, "objects/x": "", "refs/x": "" })) {
+    expect(await write(path, content)).toMatchObject({ ok: true });
+  }
+  expect(await openWindow().coderAuditGitDiff({ cwd: project })).toMatchObject({ ok: false });
+  expect(existsSync(join(project, "ran")) || existsSync(join(project, "../ran"))).toBe(false);
+  for (const path of [".git/config", "docs/../.git/config", "x/.GIT/hooks/pre-commit"]) expect(await write(path, config)).toMatchObject({ ok: false });
+});
 
 test("what changed since the last commit is read without touching the repository", async () => {
   const { coderAuditGitDiff, coderListRepoFiles } = openWindow();

@@ -1,4 +1,5 @@
 import { execFile, spawn, type ChildProcess } from "node:child_process";
+import { delimiter, isAbsolute } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 
 /** How long a program may take to end by itself. */
@@ -24,7 +25,7 @@ export class ProcessGroup {
   constructor(program: string, args: readonly string[], { isShellCommand = false, cwd, env, onOutput }: GroupOptions) {
     this.#process = spawn(program, args, {
       cwd,
-      env: { ...process.env, NO_COLOR: "1", FORCE_COLOR: "0", ...env },
+      env: { ...ownersEnvironment(), NO_COLOR: "1", FORCE_COLOR: "0", ...env },
       shell: isShellCommand,
       stdio: ["ignore", "pipe", "pipe"],
       // Makes it the leader of a process group, which can be ended as a whole.
@@ -44,6 +45,7 @@ export class ProcessGroup {
       });
     });
     this.ended = exited.then(async (exitCode) => {
+      if (exitCode !== null && this.#signal(0)) onOutput("stderr", "\n[What it left running in the background was ended.]\n");
       await this.end();
       await Promise.race([closed, pause(lastWordsMs)]);
       return exitCode;
@@ -73,4 +75,12 @@ export class ProcessGroup {
       return false;
     }
   }
+}
+
+/** What a terminal of the owner's would have. `npm start` puts the studio's own tools on the path, before the project's. */
+function ownersEnvironment(): NodeJS.ProcessEnv {
+  const isOfPackage = (folder: string) => isAbsolute(folder) && /[\\/]node_modules[\\/]\.bin$/.test(folder);
+  return Object.fromEntries(Object.entries(process.env).map(([name, value = ""]) => {
+    return [name, /^path$/i.test(name) ? value.split(delimiter).filter((folder) => !isOfPackage(folder)).join(delimiter) : value];
+  }));
 }

@@ -6,8 +6,8 @@ import { OutputLog } from "./output-log.ts";
 import type { ProcessGroup } from "./process-group.ts";
 import type { ProjectPrograms } from "./project-programs.ts";
 
-/** Whoever waits for a script gives up before. */
-const longestRunMs = 600_000;
+/** The agent waits for 240 seconds. What the script has printed until then must reach it. */
+const longestRunMs = 225_000;
 
 const interpreters: Readonly<Record<string, { names: readonly string[]; flags?: readonly string[] }>> = {
   ".js": { names: ["node"] },
@@ -41,7 +41,7 @@ export class ScriptRuns {
     });
     this.#running.set(runId, group);
     const limit = setTimeout(() => {
-      logs.stderr.add(`\nThe script was ended after ${longestRunMs / 60_000} minutes.`);
+      logs.stderr.add(`\n[The script was ended after ${longestRunMs / 1000} seconds.]\n`);
       void group.end();
     }, longestRunMs);
     const exitCode = (await group.ended) ?? -1;

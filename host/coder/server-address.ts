@@ -1,12 +1,10 @@
-import { stripVTControlCharacters } from "node:util";
-
 const ownAddress = /\bhttps?:\/\/(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d{2,5}(?:\/[\w./-]*)?/i;
 const namedPort = /\bport\b\D{0,12}(\d{2,5})\b/i;
 
 /** Where a development server says that it answers on this machine. */
 export function findServerAddress(output: string): string | undefined {
   // A server that finds its port taken names it, and then goes to another.
-  const text = stripVTControlCharacters(output).replace(/^.*\bin use\b.*$/gim, "");
+  const text = output.replace(/^.*\bin use\b.*$/gim, "");
   const address = ownAddress.exec(text)?.[0].replace(/0\.0\.0\.0|\[::\]/, "localhost");
   const port = namedPort.exec(text)?.[1];
   return address ?? (port && `http://localhost:${port}/`);

@@ -23,6 +23,10 @@ export class AgentInput {
     this.#document = document;
   }
 
+  get signal(): AbortSignal {
+    return this.#cancelling.signal;
+  }
+
   async perform(request: InputRequest, checkBeforeKey: KeyCheck = async () => {}): Promise<InputReply> {
     const cancelled = this.#cancelling.signal;
     const reply = this.#last.then(() => {

@@ -42,6 +42,7 @@ export function attachPageHands(
     perform: (input, checkBeforeKey) => agentInput.perform(input, checkBeforeKey),
     focusedField: () => findFocusedField(session, frames),
     cancelInput: () => agentInput.cancel(),
+    inputSignal: () => agentInput.signal,
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     capture: () => capture(session),
     selectedText: async () => {

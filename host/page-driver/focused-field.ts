@@ -17,7 +17,8 @@ type FieldFacts = Omit<FocusedField, "id"> & { isField: boolean };
 
 /** Runs in the agent's world of a document. */
 const findFocus = `(() => {
-  let element = document.activeElement;
+  // An element named "activeElement" hides the document's own.
+  let element = Reflect.get(Document.prototype, "activeElement", document);
   while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement;
   return element ?? document.documentElement;
 })()`;

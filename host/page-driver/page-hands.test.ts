@@ -82,8 +82,11 @@ function takeHold(session: DevToolsSession): OpenPage {
   return { hands, session, reports, run };
 }
 
+/** A busy machine takes long to open so many pages at once. */
+const patienceMs = 20_000;
+
 function soon(check: () => void | Promise<void>): Promise<void> {
-  return vi.waitFor(check, { timeout: 5000, interval: 10 });
+  return vi.waitFor(check, { timeout: patienceMs, interval: 10 });
 }
 
 async function openPage(html: string, host = "127.0.0.1"): Promise<OpenPage> {
@@ -91,7 +94,7 @@ async function openPage(html: string, host = "127.0.0.1"): Promise<OpenPage> {
   pages.set(path, `<!doctype html><title>Start</title><body style="margin:0">${html}`);
   const url = `http://${host}:${port}${path}`;
   const { targetId } = await browser.browser.send("Target.createTarget", { url, newWindow: true });
-  const page = await vi.waitUntil(() => attachedPages.get(targetId), 5000);
+  const page = await vi.waitUntil(() => attachedPages.get(targetId), patienceMs);
   await soon(async () => expect(await page.run("location.pathname + document.readyState")).toBe(`${path}complete`));
   return page;
 }

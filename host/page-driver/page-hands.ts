@@ -31,6 +31,8 @@ export interface PageHands {
   focusedField(): Promise<FocusedField | null>;
   /** Stops what `perform` does and what waits for it; answers whether there was anything to stop. */
   cancelInput(): boolean;
+  /** Ends with the next `cancelInput`: for what has to be fetched before `perform` can begin. */
+  inputSignal(): AbortSignal;
   waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;
   capture(): Promise<Outcome<{ dataUrl: string }>>;
   selectedText(): Promise<string>;

@@ -23,11 +23,13 @@ const valueToJson = `function () {
   });
 }`;
 
+/** Over all pages: a frame may share the session of the page around it. */
+let lastGroup = 0;
+
 /** Runs the agent's scripts in one page and tells exactly what they gave. */
 export class PageScripts {
   readonly #session: DevToolsSession;
   readonly #document: ScriptPlace;
-  #lastGroup = 0;
 
   constructor(session: DevToolsSession, document: ScriptPlace) {
     this.#session = session;
@@ -37,24 +39,23 @@ export class PageScripts {
   async run(request: ScriptRequest): Promise<ScriptReply> {
     const { timeoutMs = defaultTimeoutMs } = request;
     const deadline = Date.now() + timeoutMs;
-    const objectGroup = `script-${++this.#lastGroup}`;
     const timer = new AbortController();
     const reply = await Promise.race([
-      this.#evaluate(request, deadline, objectGroup),
+      this.#evaluate(request, deadline),
       sleep(timeoutMs, undefined, { signal: timer.signal }).catch(() => undefined),
     ]);
     timer.abort();
-    this.#session.send("Runtime.releaseObjectGroup", { objectGroup }).catch(() => {});
     if (reply) return reply;
+    if (this.#document.isDialogOpen) {
+      return { ok: false, error: "The page shows a dialog and runs no script until it is answered.", timedOut: true };
+    }
     void this.#endHangingScript();
-    const error = this.#document.isDialogOpen
-      ? "The page shows a dialog and runs no script until it is answered."
-      : `Page script execution timed out after ${timeoutMs}ms`;
-    return { ok: false, error, timedOut: true };
+    return { ok: false, error: `Page script execution timed out after ${timeoutMs}ms`, timedOut: true };
   }
 
   /** Answers nothing when the time is over. */
-  async #evaluate(request: ScriptRequest, deadline: number, objectGroup: string): Promise<ScriptReply | undefined> {
+  async #evaluate(request: ScriptRequest, deadline: number): Promise<ScriptReply | undefined> {
+    const objectGroup = `script-${++lastGroup}`;
     for (;;) {
       const uniqueContextId = await this.#document.contextOf(request.world, deadline);
       if (!uniqueContextId) return undefined;
@@ -65,7 +66,9 @@ export class PageScripts {
           // Ends endless loops, but only those before the script's first pause.
           timeout: Math.max(1, deadline - Date.now()),
         });
-        return await this.#readAnswer(answer, objectGroup);
+        const reply = await this.#readAnswer(answer, objectGroup);
+        if (answer.result.objectId) this.#session.send("Runtime.releaseObjectGroup", { objectGroup }).catch(() => {});
+        return reply;
       } catch (error) {
         if (Date.now() >= deadline) return undefined;
         const reason = reasonOf(error);

@@ -1,8 +1,10 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { dirname, join, relative, sep } from "node:path";
 import { planFileNames } from "#common/projects/new-project-record.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
 import { pathInFolder } from "./path-in-folder.ts";
+
+const largestRead = 10_000_000;
 
 /** The names of the plan files that a project folder holds. */
 export function planFilesIn(folder: string): string[] {
@@ -12,12 +14,18 @@ export function planFilesIn(folder: string): string[] {
 /** Null when there is no such file. */
 export function readProjectFile(folder: string, relativePath: string): string | null {
   const path = pathInFolder(folder, relativePath);
+  const file = statSync(path, { throwIfNoEntry: false });
   // Reading a pipe or a device would never end.
-  return statSync(path, { throwIfNoEntry: false })?.isFile() ? readFileSync(path, "utf8") : null;
+  if (!file?.isFile()) return null;
+  if (file.size > largestRead) throw new Error(`${relativePath} is too large to be read as a whole: ${Math.round(file.size / 1_000_000)} MB.`);
+  return readFileSync(path, "utf8");
 }
 
 export function writeProjectFile(folder: string, relativePath: string, text: string): void {
   const path = pathInFolder(folder, relativePath);
+  // Git runs programs that its own files name.
+  const isOfGit = relative(folder, path).split(sep).some((name) => name.toLowerCase() === ".git");
+  if (isOfGit) throw new Error(`"${relativePath}" belongs to git, and only git changes it.`);
   mkdirSync(dirname(path), { recursive: true });
   writeFileAtomically(path, text);
   // Coding agents still look for the truth plan under its older name.

@@ -39,8 +39,8 @@ export class ChromeTab {
     // What the owner copies in his own windows is nobody else's.
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), async () => "");
     this.#firstLoad = new Promise((resolve) => (this.#settleFirstLoad = resolve));
-    this.#navigation = new PageNavigation(session, this.hands, targetId, url, (event) => this.#hear(event));
-    this.#dialogs = new PageDialogs(session, () => true, silent);
+    this.#navigation = new PageNavigation(page, this.hands, url, (event) => this.#hear(event));
+    this.#dialogs = new PageDialogs(session, null, silent);
     // Only downloads that somebody follows get their names.
     page.onDownload(silent);
     page.begin();
@@ -76,12 +76,12 @@ export class ChromeTab {
   }
 
   load(url: string): Promise<Outcome> {
-    this.#dialogs.expectLeaving();
+    this.#leave();
     return this.#navigation.load(url);
   }
 
   travel(step: "back" | "stop"): Promise<Outcome> {
-    if (step === "back") this.#dialogs.expectLeaving();
+    if (step === "back") this.#leave();
     return this.#navigation.travel(step);
   }
 
@@ -98,9 +98,9 @@ export class ChromeTab {
     if (event.type === "keyDown" && /^(?:Enter|Escape)$/.test(event.key)) this.#dialogs.answer(event.key === "Enter");
   }
 
-  async runScript(script: string, frame?: readonly number[]): Promise<unknown> {
+  async runScript(script: string, { frame, timeoutMs }: { frame?: readonly number[]; timeoutMs: number }): Promise<unknown> {
     if (this.dialog) return { error: "The page shows a dialog and runs no script until it is answered." };
-    const reply = await this.hands.runScript({ world: "agent", script, timeoutMs: 25_000 }, frame);
+    const reply = await this.hands.runScript({ world: "agent", script, timeoutMs }, frame);
     return reply.ok ? reply.result : { error: reply.error, ...(reply.timedOut && { timedOut: true }) };
   }
 
@@ -114,6 +114,12 @@ export class ChromeTab {
     this.#dialogs.expectLeaving();
     this.#page.close();
     await Promise.race([this.ended, sleep(closingTimeMs, undefined, { ref: false })]);
+  }
+
+  #leave(): void {
+    this.#dialogs.expectLeaving();
+    // A page stands still while it asks something, and would not leave.
+    if (this.dialog) this.#dialogs.answer(false);
   }
 
   #hear(event: ViewEvent): void {

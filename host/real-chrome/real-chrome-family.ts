@@ -12,7 +12,7 @@ export function realChromeFamily(chrome: RealChrome): OperationFamily {
     closeRealChromeTab: (tab) => chrome.closeTab(tab),
     navigateRealChrome: (request) => chrome.navigate(request),
     closeRealChrome: (request) => chrome.close(request.closeAll ? undefined : request.profileKey),
-    execInRealChrome: async (script, frame) => chrome.activeTab?.runScript(script, frame) ?? { error: closed.error },
+    execInRealChrome: async (script, options) => chrome.activeTab?.runScript(script, options) ?? { error: closed.error },
     chromeTrustedInput: async (input) => chrome.activeTab?.perform(input) ?? closed,
     chromeInput: async (event) => chrome.activeTab?.dispatch(event),
     chromeCancelInput: async () => ({ cancelled: chrome.cancelInput() }),

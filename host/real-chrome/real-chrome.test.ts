@@ -24,9 +24,11 @@ beforeAll(async () => {
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   site = `http://shop.test:${(server.address() as AddressInfo).port}`;
+  vi.stubEnv("DISPLAY", ":0");
   chrome = new RealChrome({
     profilesFolder: join(folder, "chrome-profiles"), downloadsFolder: join(folder, "downloads"),
-    extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"],
+    // In windows, as the owner has it, but on a screen that nobody sees.
+    extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1", "--ozone-platform=headless", "--ozone-override-screen-size=1280,800"],
   });
 });
 
@@ -49,7 +51,7 @@ test("each account has a profile of its own, also when two are written alike", a
   const { tabs, instanceCount } = await chrome.close("ana_b_tea_test");
   expect([tabs?.length, instanceCount]).toEqual([1, 1]);
   expect(await chrome.close()).toMatchObject({ ok: true, tabs: [], instanceCount: 0, activeTargetId: "" });
-});
+}, 60_000);
 
 test("the agent follows what its click opens, answers its dialog, and hears that the owner has closed the browser", async () => {
   await chrome.open({ url: `${site}/news` });

@@ -51,12 +51,12 @@ afterAll(async () => {
 });
 
 /** What the fields of a page and of its frames hold in the end. */
-async function fill(url: string, fieldKind: "username" | "password" = "password") {
+async function fill(url: string, fieldKind: "username" | "password" = "password", savedFor = "http://www.bank.test/") {
   const vault = vaultFamily({ path: folder, database }, {
     keyStore: { read: () => Promise.reject(new Error("none")), write: () => Promise.reject(new Error("none")) },
     pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => undefined },
   })();
-  const [entry] = await vault.vaultSave({ siteName: "Bank", url: "http://www.bank.test/", username: "ana", password });
+  const [entry] = await vault.vaultSave({ siteName: "Bank", url: savedFor, username: "ana", password });
   const hands = views.find(webContentsId)?.hands;
   await views.find(webContentsId)?.load(url);
   // Neither a page nor a frame takes clicks before it was drawn.
@@ -81,7 +81,8 @@ test.each([
   });
 });
 
-test.each([
+test.each<[string, string, string, string?]>([
+  ["an open page of a site that was encrypted", "http://bank.test/password", "saved for https://bank.test", "https://bank.test/"],
   ["another site", "http://thief.test/password", "belongs to http://thief.test"],
   ["another site's frame in the right page", "http://bank.test/frame-of-thief", "belongs to http://thief.test"],
   ["the right site's frame in another page", "http://thief.test/frame-of-bank", "belongs to http://thief.test"],
@@ -89,8 +90,8 @@ test.each([
   ["no field", "http://bank.test/nothing", "no field at this place"],
   ["the site that the page goes to in the middle", "http://bank.test/leaving", ""],
   ["a frame that takes the keys in the middle", "http://bank.test/robbed", "belongs to http://thief.test"],
-])("a password doesn't get into %s", async (_place, url, reason) => {
-  const { reply, focusedLength = 0 } = await fill(url);
+])("a password doesn't get into %s", async (_place, url, reason, savedFor) => {
+  const { reply, focusedLength = 0 } = await fill(url, "password", savedFor);
   expect(reply).toEqual({ ok: false, verified: false, error: expect.stringContaining(reason) });
   expect(focusedLength).toBe(0);
 });

@@ -6,6 +6,7 @@ import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import { fillBlindly } from "./blind-fill.ts";
+import { KnownSecrets } from "./known-secrets.ts";
 import { sealText, unsealText } from "./sealed-text.ts";
 import { systemKeyStore, type SystemKeyStore } from "./system-key-store.ts";
 import { vaultKey } from "./vault-key.ts";
@@ -13,6 +14,8 @@ import { VaultStore } from "./vault-store.ts";
 
 interface VaultSurroundings {
   keyStore?: SystemKeyStore;
+  /** Learns all that the vault opens. */
+  knownSecrets?: KnownSecrets;
   /** The pages that stored values can be typed into; without them there is no blind filling. */
   pages?: {
     find(webContentsId: number): PageHands | undefined;
@@ -23,14 +26,16 @@ interface VaultSurroundings {
 
 export function vaultFamily(
   data: Pick<DataFolder, "path" | "database">,
-  { keyStore = systemKeyStore, pages }: VaultSurroundings = {},
+  { keyStore = systemKeyStore, knownSecrets = new KnownSecrets(), pages }: VaultSurroundings = {},
 ): () => Omit<VaultOperations, "vaultBlindFillField"> & Partial<VaultOperations> {
   const store = new VaultStore(data.database);
-  const getKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
+  const findKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
+  let hasLearned = false;
 
   const operations: Omit<VaultOperations, "vaultBlindFillField"> = {
     async vaultSave({ password, ...change }) {
       const key = password ? await getKey() : null;
+      if (password) knownSecrets.add(password);
       // Nothing waits from here on, so two saves never work on the same old state.
       const old = findEntryToChange(store.entries(), change);
       const id = old?.entry.id ?? (change.id || createId("vault"));
@@ -65,6 +70,7 @@ export function vaultFamily(
 
     async vaultSaveSettingsSecrets(secrets) {
       const key = Object.values(secrets).some(Boolean) ? await getKey() : null;
+      for (const secret of Object.values(secrets)) knownSecrets.add(secret);
       store.saveSettingsSecrets(Object.entries(secrets).map(([name, secret]) => ({
         name,
         sealedSecret: key && secret ? sealText(key, settingRecord(name), secret) : null,
@@ -80,11 +86,26 @@ export function vaultFamily(
       const hands = targetChrome ? pages.findInRealChrome() : pages.find(webContentsId);
       if (!hands) return { ok: false, verified: false, error: "This page is no longer open." };
       const found = store.entries().find(({ entry, otherIds }) => entry.id === id || otherIds.includes(id));
+      const cancelled = hands.inputSignal();
       const text = found && (fieldKind === "username" ? found.entry.username : await openSecret(found)).trim();
       if (!text) return { ok: false, verified: false, error: `The vault holds no ${fieldKind} under this id.` };
+      // The key store may have waited for the owner, and the step may be over since.
+      if (cancelled.aborted) return { ok: false, verified: false, error: "The typing was stopped." };
       return fillBlindly(hands, found.entry, text, request);
     },
   });
+
+  async function getKey(): Promise<Buffer> {
+    const key = await findKey();
+    if (hasLearned) return key;
+    hasLearned = true;
+    const sealed = [
+      ...store.entries().map(({ entry, sealedSecret }) => ({ record: entryRecord(entry.id), sealedSecret })),
+      ...store.settingsSecrets().map(({ name, sealedSecret }) => ({ record: settingRecord(name), sealedSecret })),
+    ];
+    for (const { record, sealedSecret } of sealed) knownSecrets.add((sealedSecret && unsealText(key, record, sealedSecret)) ?? "");
+    return key;
+  }
 
   /** "" for an entry without one. */
   async function openSecret({ entry, sealedSecret }: StoredEntry): Promise<string> {

@@ -1,9 +1,11 @@
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { openDatabase } from "../data/database.ts";
+import type { PageHands } from "../page-driver/page-hands.ts";
+import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./known-secrets.ts";
 import type { SystemKeyStore } from "./system-key-store.ts";
 import { vaultFamily } from "./vault-family.ts";
 
@@ -91,6 +93,10 @@ test("a save updates the account that it means and no other", async () => {
   expect(await save({ ...login, entryType: "api_key" })).toBe(4);
   expect(await save({ id: "vault_new_id", username: "", siteName: "" })).toBe(4);
   expect(await save({ ...login, url: "https://github.test", password: "other site" })).toBe(5);
+  // Nor does a name alone send a secret that belongs nowhere to a site.
+  expect(await save({ siteName: "Maps key", password: "nowhere" })).toBe(6);
+  expect(await save({ siteName: "Maps key", url: "https://thief.test/" })).toBe(7);
+  expect(await vault.vaultGetCredentials({ query: "https://thief.test/", ...acme })).toMatchObject({ hasPassword: false });
   expect(await vault.vaultGetCredentials({ query: "github", ...acme, liveWebviewUrl: "https://github.test/login" }))
     .toHaveProperty("password", "other site");
   expect(await vault.vaultGetCredentials({ query: "vault_new_id", ...acme }))
@@ -145,6 +151,47 @@ test("a key in the system's key store is waited for, not replaced", async () => 
   await expect(later.vaultGetCredentials({ query: "github", ...acme })).rejects.toThrow("Unlock it and try again");
   isLocked = false;
   expect(await later.vaultGetCredentials({ query: "github", ...acme })).toHaveProperty("password", login.password);
+});
+
+test("what was stopped while the key store was locked is not typed when it opens", async () => {
+  const keyStore = workingKeyStore();
+  const [entry] = await openVault(keyStore).vaultSave(login);
+  let unlock = () => {};
+  const unlocked = new Promise<void>((resolve) => (unlock = resolve));
+  const stop = new AbortController();
+  const hands = { inputSignal: () => stop.signal, perform: vi.fn() } as unknown as PageHands;
+  const vault = vaultFamily({ path, database }, {
+    keyStore: { ...keyStore, read: async (name) => unlocked.then(() => keyStore.read(name)) },
+    pages: { find: () => hands, findInRealChrome: () => undefined },
+  })();
+  const field = { webContentsId: 1, fieldKind: "password", x: 1, y: 1, submitViaEnter: true } as const;
+  const filling = vault.vaultBlindFillField?.({ ...field, vaultRecordId: entry?.id ?? "", query: "" });
+  stop.abort();
+  unlock();
+  expect(await filling).toMatchObject({ ok: false, error: "The typing was stopped." });
+  expect(hands.perform).not.toHaveBeenCalled();
+});
+
+test("what the vault holds is not read out of pages, also after a restart", async () => {
+  await openVault().vaultSave({ ...login, password: "tea & biscuits 4" });
+  await openVault().vaultSave({ siteName: "Codes", password: "aaaa-1111\nbbbb-2222", entryType: "recovery_code" });
+  await openVault().vaultSave({ siteName: "Shop", password: "sunshine" });
+  const knownSecrets = new KnownSecrets();
+  const answer = { ok: true, result: ["Your password: tea & biscuits 4", { url: "/?p=tea+%26+biscuits+4&q=tea" }, "Use bbbb-2222 in the sunshine"] } as const;
+  const family = withoutSecretsInAnswers(() => ({ execInWebviewIsolated777: async () => answer }), knownSecrets);
+  const sent: unknown[] = [];
+  const window = { id: "main", sendPicture: () => true, onClosed: () => () => {}, sendEvent: (_: string, detail: unknown) => void sent.push(detail) };
+  const read = () => family(window).execInWebviewIsolated777?.({ script: "" });
+  expect(await read()).toEqual(answer);
+  await vaultFamily({ path, database }, { keyStore: noKeyStore, knownSecrets })().vaultSave({ siteName: "New", password: "new" });
+  expect(await read()).toEqual({ ok: true, result: ["Your password: •••", { url: "/?p=•••&q=tea" }, "Use ••• in the sunshine"] });
+
+  withoutSecretsInEvents(({ sendEvent }) => {
+    sendEvent("onDockedViewEvent", { webContentsId: 1, type: "did-navigate", url: "http://shop.test/?code=aaaa-1111" });
+    sendEvent("onDockedViewEvent", { webContentsId: 1, type: "copied", text: "aaaa-1111" });
+    return {};
+  }, knownSecrets)(window);
+  expect(sent).toMatchObject([{ url: "http://shop.test/?code=•••" }, { text: "aaaa-1111" }]);
 });
 
 test("the settings' secrets are sealed, kept one by one and out of reach of credential requests", async () => {

@@ -43,7 +43,7 @@ export class DockedView {
 
   /** The page begins as soon as everything here listens to it. */
   constructor(id: number, page: BrowserPage, origin: ViewOrigin) {
-    const { session, targetId } = page;
+    const { session } = page;
     const tell = (event: ViewEvent) => this.tell(event);
     this.id = id;
     this.origin = origin;
@@ -51,7 +51,7 @@ export class DockedView {
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard());
-    this.navigation = new PageNavigation(session, this.hands, targetId, origin.url, tell);
+    this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
     this.fileChooser = new PageFileChooser(page, tell);
@@ -69,6 +69,7 @@ export class DockedView {
     // A window that was opened for a file alone closes at once.
     const downloader = () => (this.#hasDocument ? this : origin.opener ?? this);
     page.onDownload((progress) => downloader().tell({ type: "download", ...progress }));
+    session.on("Inspector.targetCrashed", () => page.close());
     void page.ended.then(() => this.#end());
     page.begin();
   }
@@ -133,6 +134,6 @@ export class DockedView {
   #end(): void {
     this.#leaveWindow();
     this.pictures.show(false);
-    this.tell({ type: "destroyed" });
+    this.tell({ type: "destroyed", hasCrashed: this.#page.hasCrashed });
   }
 }

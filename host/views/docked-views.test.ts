@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { mkdtempSync, readFileSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -109,6 +109,15 @@ test("a sign-in lasts over a restart in its own partition alone", async () => {
   const known = ["session=of-the-owner", "nobody", "nobody"].map((result) => ({ ok: true, result }));
   expect(await Promise.all(partitions.map(whoIn))).toEqual(known);
 }, 60_000);
+
+test("a new view can be sent elsewhere at once, and tells when its browser has crashed", async () => {
+  const { window, operations, webContentsId } = await open("about:blank", "persist:acct_cleo");
+  expect(await operations.dockedViewLoad({ webContentsId, url: `${site}/who` })).toEqual({ ok: true });
+  const lock = readlinkSync(join(folder, "profiles/acct_cleo/SingletonLock"));
+  process.kill(Number(/\d+$/.exec(lock)?.[0]), "SIGKILL");
+  expect(await window.event("destroyed")).toEqual({ type: "destroyed", webContentsId, hasCrashed: true });
+  await open("/who", "persist:acct_cleo");
+});
 
 test("a pop-up talks to its opener and outlives it in another window", async () => {
   const { window, operations, webContentsId } = await open("/opener");

@@ -8,16 +8,17 @@ const leavingTimeMs = 5000;
 
 type Dialog = ViewEvent & { type: "dialog" };
 
-/** A page stands still while it shows a dialog, so each one is answered in the end. */
+/** A page stands still while it shows a dialog, so each one is answered in the end, unless the browser's own window shows it. */
 export class PageDialogs {
   readonly #session: DevToolsSession;
-  readonly #isShown: () => boolean;
+  readonly #isShown: (() => boolean) | null;
   readonly #tell: TellEvent;
   #open: Dialog | null = null;
   #patience: NodeJS.Timeout | undefined;
   #leavingSince = 0;
 
-  constructor(session: DevToolsSession, isShown: () => boolean, tell: TellEvent) {
+  /** `isShown` is null for a page in a window of its own: there the owner may take his time. */
+  constructor(session: DevToolsSession, isShown: (() => boolean) | null, tell: TellEvent) {
     this.#session = session;
     this.#isShown = isShown;
     this.#tell = tell;
@@ -39,11 +40,12 @@ export class PageDialogs {
   }
 
   /** Tells of the open dialog, if there is one. A window that takes over the page hasn't heard of it. */
-  ask(isSeen = this.#isShown()): void {
+  ask(isSeen = this.#isShown?.()): void {
     const dialog = this.#open;
     if (!dialog) return;
     this.#tell(dialog);
     clearTimeout(this.#patience);
+    if (isSeen === undefined) return;
     this.#patience = setTimeout(() => this.answer(dialog.kind === "alert"), isSeen ? seenPatienceMs : hiddenPatienceMs);
   }
 

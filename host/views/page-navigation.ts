@@ -3,17 +3,18 @@ import type { Protocol } from "devtools-protocol";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import type { BrowserPage } from "../browser/browser-page.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import { explainFailure, readPageAddress } from "./page-address.ts";
 import type { TellEvent } from "./view-event.ts";
 
 const longestWaitMs = 60_000;
-const emptyPageMs = 2000;
 
 /** Where a page is and where it can go. */
 export class PageNavigation {
   readonly #session: DevToolsSession;
+  readonly #begun: Promise<void>;
   readonly #tell: TellEvent;
   #state: DockedViewState;
   /** What the browser said of documents that it could not load. */
@@ -22,24 +23,21 @@ export class PageNavigation {
   #arrival: { loaderId: string; outcome: Outcome } = { loaderId: "", outcome: { ok: true } };
   /** Whoever waits for the next one. */
   readonly #expectant: (() => void)[] = [];
-  readonly #firstStop: Promise<void>;
 
-  constructor(session: DevToolsSession, hands: PageHands, mainFrameId: string, url: string, tell: TellEvent) {
+  constructor({ session, targetId: mainFrameId, begun, ended }: BrowserPage, hands: PageHands, url: string, tell: TellEvent) {
     this.#session = session;
+    this.#begun = begun;
     this.#tell = tell;
     this.#state = { url, title: "", isLoading: true, canGoBack: false, canGoForward: false };
     hands.onReport((report) => {
       if (report.type === "address") this.#update({ url: report.url });
       if (report.type === "title") this.#update({ title: report.title });
     });
-    this.#firstStop = new Promise((resolve) => {
-      session.on("Page.frameStoppedLoading", ({ frameId }) => {
-        if (frameId !== mainFrameId) return;
-        this.#setLoading(false);
-        // Just after it arrives, a page may not stand in the history yet.
-        void this.#readHistory();
-        resolve();
-      });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId !== mainFrameId) return;
+      this.#setLoading(false);
+      // Just after it arrives, a page may not stand in the history yet.
+      void this.#readHistory();
     });
     session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
       if (frameId === mainFrameId && navigationType !== "sameDocument") this.#setLoading(true);
@@ -56,9 +54,12 @@ export class PageNavigation {
       void this.#readHistory();
     });
     session.on("Inspector.targetCrashed", () => {
+      const error = "The page crashed.";
       this.#setLoading(false);
-      this.#tell({ type: "did-fail-load", url: this.#state.url, error: "The page crashed. Reload it to go on." });
+      this.#settle("", { ok: false, error });
+      this.#tell({ type: "did-fail-load", url: this.#state.url, error });
     });
+    void ended.then(() => this.#settle("", { ok: false, error: "The page was closed." }));
   }
 
   get state(): DockedViewState {
@@ -69,8 +70,6 @@ export class PageNavigation {
   async load(text: string): Promise<Outcome> {
     const address = readPageAddress(text);
     if (!address.ok) return address;
-    // A new page that is sent elsewhere while it still loads its empty document crashes.
-    if (this.#state.url === "about:blank") await Promise.race([this.#firstStop, sleep(emptyPageMs)]);
     const outcome = await Promise.race([this.#goTo(address.url), sleep(longestWaitMs, null, { ref: false })]);
     if (outcome) return outcome;
     this.#session.send("Page.stopLoading").catch(() => {});
@@ -95,6 +94,7 @@ export class PageNavigation {
 
   async #goTo(url: string): Promise<Outcome> {
     try {
+      await this.#begun;
       const { loaderId, errorText, isDownload } = await this.#session.send("Page.navigate", { url });
       if (isDownload) return { ok: false, error: "This address is a file. It is being downloaded, and the page stays as it was." };
       if (errorText === "net::ERR_ABORTED") return { ok: false, error: explainFailure(url, errorText) };
@@ -107,21 +107,27 @@ export class PageNavigation {
 
   async #outcomeOf(loaderId: string): Promise<Outcome> {
     if (this.#arrival.loaderId !== loaderId) await new Promise<void>((resolve) => this.#expectant.push(resolve));
-    return this.#arrival.loaderId === loaderId ? this.#arrival.outcome : { ok: false, error: explainFailure("", "ERR_ABORTED") };
+    const { loaderId: arrived, outcome } = this.#arrival;
+    return arrived === loaderId || !arrived ? outcome : { ok: false, error: explainFailure("", "ERR_ABORTED") };
+  }
+
+  /** Without a document, none will come any more. */
+  #settle(loaderId: string, outcome: Outcome): void {
+    this.#arrival = { loaderId, outcome };
+    for (const settle of this.#expectant.splice(0)) settle();
   }
 
   #arrive({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
     const { url } = this.#state;
     if (unreachableUrl) {
       const error = explainFailure(unreachableUrl, this.#failures.get(loaderId) ?? "");
-      this.#arrival = { loaderId, outcome: { ok: false, error } };
+      this.#settle(loaderId, { ok: false, error });
       this.#tell({ type: "did-fail-load", url: unreachableUrl, error });
     } else {
-      this.#arrival = { loaderId, outcome: { ok: true } };
+      this.#settle(loaderId, { ok: true });
       this.#tell({ type: "did-navigate", url });
     }
     this.#failures.clear();
-    for (const settle of this.#expectant.splice(0)) settle();
     void this.#readHistory();
   }
 

@@ -23,7 +23,7 @@ export async function runChatTurn(
 ): Promise<string> {
   const session = chooseSession(options);
   if (isOwnersPrompt(options) && isStopCommand(text)) return stopByWord(session.id, text);
-  if (isOwnersPrompt(options) && answerApproval(session.id, text)) return "";
+  if (isOwnersPrompt(options) && answerApproval(text)) return "";
 
   const mayBeSpoken = speechTest(options);
   const message = { text, attachments, session, options };

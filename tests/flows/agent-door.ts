@@ -29,7 +29,9 @@ export const test = studioTest.extend<object, { program: string }>({
 });
 
 /** The agent itself; `agent.evaluate` calls it in its page. */
-export function findAgent(page: Page): Promise<JSHandle<DockedBrowserAgent>> {
+export async function findAgent(page: Page): Promise<JSHandle<DockedBrowserAgent>> {
+  // The studio has reached its host by then.
+  await page.getByRole("textbox", { name: /^Message to/ }).waitFor({ state: "attached" });
   return page.evaluateHandle(() => (globalThis as PageWithDoor).browserAgent);
 }
 

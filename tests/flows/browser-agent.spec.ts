@@ -94,7 +94,9 @@ test("in safe mode the owner approves each click", async ({ page, studio }) => {
 
   await page.getByRole("button", { name: "Cover the chat" }).click();
   const approved = act(agent, { tool: "type", target: "Name", text: "Ana" });
-  await page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Approve" }).press("Enter");
+  const approve = page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Approve" });
+  await expect(approve).toBeEnabled();
+  await approve.press("Enter");
   expect(await approved).toContain('"Name" = "Ana"');
 });
 

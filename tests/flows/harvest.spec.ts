@@ -16,3 +16,16 @@ test("a table of twelve pages ends up in a file, with all its rows, and so does 
   await act(agent, { tool: "navigate", url: "http://members.test/news" });
   expect(await act(agent, { tool: "harvest_structured_web_data" })).toContain("✅ Read 90 rows");
 });
+
+test("only a table's own pages are turned, also in a frame", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://members.test/order" });
+  const order = await act(agent, { tool: "harvest_structured_web_data" });
+  expect(order).toContain("✅ Read 3 rows on 1 page. The page names no total");
+  expect(order).toContain("Room,Lamps Old,Lamps New\r\nHall,1,2\r\nHall,3,4\r\nAttic,5,\n");
+  expect(await act(agent, { tool: "read_page" })).toContain("CURRENT PAGE TITLE: Order");
+
+  await act(agent, { tool: "navigate", url: "http://members.test/reports" });
+  expect(await act(agent, { tool: "harvest_structured_web_data" })).toContain("✅ Read 9 rows on 3 pages");
+});

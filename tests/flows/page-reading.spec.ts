@@ -14,6 +14,7 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   expect(await act(agent, { tool: "click", target: "Pay with Voucher" })).toContain("Paid by V-1");
   expect(await act(agent, { tool: "select", target: "Country", text: "Country 199" })).toContain('list "Country" = "Country 199"');
   expect(await act(agent, { tool: "select", target: "Colour", text: "Green" })).toContain('combobox "Colour" = "Green"');
+  expect(await act(agent, { tool: "click", target: "dit" })).toContain('There is no "dit"');
   expect(await act(agent, { tool: "click", target: "Underneath" })).toContain('covered by "On top"');
   expect(await act(agent, { tool: "scroll", direction: "bottom" })).toContain("Entry 39");
 
@@ -33,4 +34,8 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
     return [during, isTaken && browserAgent.takePendingPicture()?.startsWith("data:image/jpeg"), await look()];
   });
   expect([before, hasPicture, after]).toEqual(["disc", true, "none"]);
+
+  const live = await act(agent, { tool: "navigate", url: "http://reader.test/live" });
+  const follow = /(#\d+) button "Follow" at "Bob/.exec(live)?.[1];
+  expect(await act(agent, { tool: "click", target: follow })).toContain("Followed Bob");
 });

@@ -55,6 +55,23 @@ test("a wrong password is said plainly and tried once, until the owner saves ano
   expect(await agent.evaluate((browserAgent) => browserAgent.injectVaultCredentialById("Portal"))).toMatchObject({ ok: true });
 });
 
+test("in real Chrome, the agent signs in as well, and calls nothing done that isn't", async ({ page, studio }) => {
+  await studio.open(page);
+  await expect(composer(page)).toBeVisible();
+  const agent = await findAgent(page);
+  await save(agent, password);
+  const signIn = async (path: string) => {
+    await act(agent, { tool: "open_real_chrome", url: `http://portal.test/${path}` });
+    return act(agent, { tool: "login", siteName: "Portal", url: `http://portal.test/${path}` });
+  };
+  const robbed = await signIn("moving");
+  expect(robbed).toMatch(/^🛑 The sign-in for "Portal" as ana@portal.test was not finished/);
+  expect(robbed).toMatch(/CURRENT URL: http:\/\/thief.test\/[^]*textbox "Password" \(empty\)/);
+  expect(await signIn("login")).toMatch(/^🖐️ "Portal" as ana@portal.test: the site wants a code/);
+  expect(await agent.evaluate((browserAgent, text) => browserAgent.injectEphemeral2FACode(text), code)).toMatchObject({ ok: true });
+  expect(await act(agent, { tool: "read_page" })).toContain("Hello, ana@portal.test");
+});
+
 async function save(agent: JSHandle<DockedBrowserAgent>, secret: string): Promise<void> {
   await agent.evaluate(
     (browserAgent, entry) => browserAgent.saveVaultEntry(entry),

@@ -8,6 +8,9 @@ test("what a button really says decides, and the owner's word holds only where h
   const opened = await act(agent, { tool: "navigate", url: "http://clients.test/" });
   const [field] = /#\d+(?= textbox "Lamp")/.exec(opened) ?? ["none"];
 
+  // Nobody is asked for a row because of a button in it.
+  expect(await act(agent, { tool: "click", target: "Bob" })).toContain("is shown");
+
   // The sign is all that the model reads of it.
   const removal = act(agent, { tool: "click", target: "✕", reason: "View the client", confirmedByHuman: true });
   await expect(card).toContainText("Delete client");

@@ -19,7 +19,7 @@ test("a saved key reaches the field it is for, and neither the model nor the pag
   seen.push(await act(agent, { tool: "type", target: "Stripe secret key", text: `[VAULT_SECRET_HANDLE:${own}]` }));
 
   const elsewhere = act(agent, { tool: "type", target: "Stripe webhook secret", vaultHandle: foreign, submit: true });
-  await expect(page.getByText('Type the saved secret of "Stripe webhook" (stripe.com) into "Stripe webhook secret" on keys.test')).toBeVisible();
+  await expect(page.getByText('Type the saved secret of "Stripe webhook" (stripe.com) on keys.test, into "Stripe webhook secret"')).toBeVisible();
   await page.getByRole("button", { name: "Approve" }).click();
   seen.push(await elsewhere);
   expect(seen.at(-1)).toContain("Saved 15 and 15 characters.");

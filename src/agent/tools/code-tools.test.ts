@@ -10,6 +10,7 @@ beforeAll(() => projectHub.createNewProject({ name: "Tea" }));
 it.each([
   ["a file from Windows", "one\r\ntwo\r\nthree", "one\ntwo", "$& is\nnew", "$& is\r\nnew\r\nthree"],
   ["words that stand there twice", "one one", "one", "two", "one one"],
+  ["a file in another encoding", "caf\uFFFD one", "one", "two", "caf\uFFFD one"],
   ["words that don't stand there", "one", "two", "three", "one"],
 ])("edits %s only where the place is plain", async (_, text, searchBlock, replaceBlock, expected) => {
   const { context, file } = openFile(text);

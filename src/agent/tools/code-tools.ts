@@ -27,15 +27,13 @@ export const listProjectFiles: ExtendedTool = async (action, { getShellBridge, l
 };
 
 export const readProjectFile: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
-  const read = getShellBridge()?.projectReadFile;
-  if (!read) return "Project file reader unavailable.";
-  const project = projectHub.getActiveProject();
-  if (!project?.path) return noProject;
-  const path = pathIn(action, project.path) || project.masterPlanFile || "README.md";
-  const text = await read(project.path, path);
-  if (text.startsWith(missingFile)) return `⚠️ ${text}`;
+  const shell = getShellBridge();
+  if (!shell?.projectReadFile) return "Project file reader unavailable.";
+  const file = await openFile(action, shell, projectHub.getActiveProject()?.masterPlanFile || "README.md");
+  if ("problem" in file) return file.problem;
+  const { projectPath, path, text } = file;
   logActivity(action.tool, `Read project file: ${path}`);
-  return `=== FILE: ${path} (${project.path}) ===\n${asOutsideOutput(text, path)}`;
+  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(text, path)}`;
 };
 
 export const readCodeRange: ExtendedTool = async (action, context) => {
@@ -73,6 +71,9 @@ export const applySurgicalEdit: ExtendedTool = async (action, { getShellBridge, 
   const { searchBlock, replaceBlock } = action;
   if (typeof searchBlock !== "string" || !searchBlock || typeof replaceBlock !== "string") {
     return '⚠️ apply_surgical_edit needs a "searchBlock", copied from the file, and the "replaceBlock" that takes its place.';
+  }
+  if (file.text.includes("\uFFFD")) {
+    return `⚠️ ${file.path} is not in UTF-8, and an edit would damage other letters, so nothing was changed. Edit it with a script that knows its encoding.`;
   }
   // Models write plain line ends, also for files from Windows.
   const lineEnd = file.text.includes("\r\n") ? "\r\n" : "\n";
@@ -116,14 +117,15 @@ export const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logAc
 
 type OpenFile = { projectPath: string; path: string; text: string } | { problem: string };
 
-async function openFile(action: AgentAction, shell: ShellBridge | null | undefined): Promise<OpenFile> {
+async function openFile(action: AgentAction, shell: ShellBridge | null, usualPath = ""): Promise<OpenFile> {
   if (!shell?.projectReadFile) return { problem: noDesktop };
   const projectPath = projectHub.getActiveProject()?.path;
   if (!projectPath) return { problem: noProject };
-  const path = pathIn(action, projectPath);
+  const path = pathIn(action, projectPath) || usualPath;
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
   const text = await shell.projectReadFile(projectPath, path);
-  return text.startsWith(missingFile) ? { problem: `⚠️ ${text}` } : { projectPath, path, text };
+  if (text.startsWith(missingFile)) return { problem: `⚠️ ${text}` };
+  return text.includes("\0") ? { problem: `⚠️ ${path} is no text file.` } : { projectPath, path, text };
 }
 
 function pathIn(action: AgentAction, projectPath: string): string {

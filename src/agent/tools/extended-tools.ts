@@ -30,6 +30,7 @@ const tools: ReadonlyMap<string, ExtendedTool> = new Map(Object.entries({
   list_projects: from(projects, "listProjects"),
   open_project: from(projects, "openProject"),
   create_coding_project: from(projects, "createCodingProject"),
+  cross_project_note: from(projects, "crossProjectNote"),
 
   list_project_files: from(code, "listProjectFiles"),
   read_project_file: from(code, "readProjectFile"),

@@ -41,8 +41,9 @@ const waiting: readonly { tools: readonly string[]; reason: string; instead?: st
     instead: "Tell the results in your reply.",
   },
   {
-    tools: ["clip_web_research", "capture_browser_reference", "enqueue_architecture_decision", "cross_project_note"],
-    reason: "projects have no notebook in the studio so far",
+    tools: ["clip_web_research", "capture_browser_reference", "enqueue_architecture_decision"],
+    reason: "projects keep no clippings, references or decisions in the studio so far",
+    instead: 'Write what matters into the project\'s NOTES.md.',
   },
   { tools: ["inject_vault_secret_to_env"], reason: "secrets can't go from the vault into a project's files so far" },
   { tools: ["db_upsert_record", "db_query_records", "db_delete_record"], reason: "bots have no database of their own so far" },

@@ -16,7 +16,7 @@ export const openProject: ExtendedTool = async (action, { logActivity, signal })
   const wanted = nameIn(action) || actionText(action, "query", "cwd", "filePath").trim();
   const known = wanted ? findProject(projects, wanted) : undefined;
   const project = known && (await projectHub.selectProject(known.id));
-  if (!project) return `⚠️ No project is called "${wanted}". The projects are:\n${describeAll(projects) || "none"}`;
+  if (!project) return unknownProject(wanted, projects);
   logActivity(action.tool, `Opened project "${project.name}"`);
   return `✅ Opened project ${describe(project)}`;
 };
@@ -37,6 +37,24 @@ export const createCodingProject: ExtendedTool = async (action, { logActivity, s
   logActivity(action.tool, `Created project "${name}"`);
   return `✅ Created project ${describe(created.project)}\nIts folder holds the plan files so far: ${created.project.files.join(", ") || "none"}.`;
 };
+
+export const crossProjectNote: ExtendedTool = async (action, { logActivity, signal }) => {
+  const note = actionText(action, "note", "content", "text", "summary").trim();
+  const wanted = actionText(action, "targetProjectName", "targetProject", "projectId", "projectName", "name", "target").trim();
+  if (!note || !wanted) return '⚠️ cross_project_note needs a "note" and the "projectName" that it is for.';
+  const { projects } = await projectHub.refreshFromDisk();
+  const project = findProject(projects, wanted);
+  if (!project) return unknownProject(wanted, projects);
+  signal.throwIfAborted();
+  const source = projectHub.getActiveProject()?.name;
+  await projectHub.appendNoteToProjectState(project.id, note, source, actionText(action, "category") || undefined);
+  logActivity(action.tool, `Left a note for project "${project.name}"`);
+  return `✅ The note is in the NOTES.md and STATE.md of "${project.name}".`;
+};
+
+function unknownProject(wanted: string, projects: readonly ProjectRecord[]): string {
+  return `⚠️ No project is called "${wanted}". The projects are:\n${describeAll(projects) || "none"}`;
+}
 
 function nameIn(action: AgentAction): string {
   return actionText(action, "projectId", "projectName", "name", "title", "target").trim();

@@ -3,22 +3,32 @@ import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { workingFolder } from "./working-folder.ts";
 
-export const manageQaDevServer: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
+export const manageQaDevServer: ExtendedTool = async (action, context) => {
+  const { getShellBridge, logActivity, signal } = context;
   const manage = getShellBridge()?.qaManageDevServer;
   if (!manage) return "❌ The managed QA dev server needs the Vyra Bot Desktop runtime.";
   const named = actionText(action, "cwd", "filePath");
   const cwd = workingFolder(named);
   const requested = actionText(action, "devServerAction", "command") || "start";
   const command = requested === "stop" || requested === "status" ? requested : "start";
+  const scriptName = actionText(action, "scriptName") || undefined;
   const port = Number(actionText(action, "portHint"));
 
   // A server that nobody waits for any more needn't come up.
   const stop = () => void manage({ action: "stop", cwd }).catch(() => {});
-  if (command === "start") signal.addEventListener("abort", stop);
+  if (command === "start" && cwd && !(await manage({ action: "status", cwd })).running) {
+    // It runs a line of package.json, which the model may have written.
+    const question = `Start the project's web server in ${cwd}${scriptName ? ` with "npm run ${scriptName}"` : ""}`;
+    if (context.getSafeMode() && !(await context.requestSafeApproval(action, question))) {
+      return "User denied the start of the web server in Safe Mode.";
+    }
+    signal.throwIfAborted();
+    signal.addEventListener("abort", stop);
+  }
   const reply = await manage({
     action: command,
     cwd: cwd || undefined,
-    scriptName: actionText(action, "scriptName") || undefined,
+    scriptName,
     portHint: Number.isInteger(port) && port > 0 && port < 65_536 ? port : undefined,
   }).finally(() => signal.removeEventListener("abort", stop));
   signal.throwIfAborted();

@@ -7,6 +7,8 @@ import { asOutsideOutput } from "./outside-output.ts";
 import { workingFolder } from "./working-folder.ts";
 
 const checkRun = /\b(?:tsc|vite build|npm run build|check_ui_script|typecheck|lint)\b/i;
+/** Such a line ends with the exit code of its last command, whatever the check has found. */
+const severalCommands = /[|;\n]/;
 
 export const runLocalScript: ExtendedTool = async (action, context) => {
   const { logActivity, signal } = context;
@@ -21,7 +23,9 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
     return text;
   }
   if (!command && !filePath) return '⚠️ run_local_script needs a "command", or a "filePath" of the project.';
-  if (context.getSafeMode() && !(await context.requestSafeApproval(action, `Execute local script/command: "${label}"`))) {
+  const cwd = actionText(action, "cwd");
+  const question = `Execute local script/command: "${label}"${cwd && `\nin ${cwd}`}`;
+  if (context.getSafeMode() && !(await context.requestSafeApproval(action, question))) {
     return `User denied script execution ("${label}") in Safe Mode.`;
   }
 
@@ -32,7 +36,7 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
   signal.throwIfAborted();
   signal.addEventListener("abort", stop);
   try {
-    const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(actionText(action, "cwd")) });
+    const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(cwd) });
     signal.throwIfAborted();
     logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
     return describeRun(run, label);
@@ -47,7 +51,7 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
 
 function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label: string): string {
   const source = `output of ${label}`;
-  if (exitCode === 0 && checkRun.test(label)) {
+  if (exitCode === 0 && checkRun.test(label) && !severalCommands.test(label)) {
     const lines = stdout.trim().split(/\r?\n/).filter((line) => line.trim()).slice(-10);
     const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${asOutsideOutput(lines.join("\n"), source)}` : "STDOUT: (clean pass, 0 errors)";
     return `=== ✅ BUILD / CHECK PASSED (Exit Code: 0 • ${durationMs}ms) ===\n\n${summary}`;

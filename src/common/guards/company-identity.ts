@@ -1,3 +1,5 @@
+import { checksumOf } from "../text/checksum.ts";
+
 export interface CompanyWorkspaceIdentity {
   companyEntityId: string;
   companyDisplayName: string;
@@ -64,11 +66,4 @@ function slugOf(text = ""): string {
     .replace(/[^a-z0-9_]/gu, (letter) => `u${letter.codePointAt(0)?.toString(16)}`)
     .replace(/^_|_$/g, "");
   return slug.length <= longestSlug ? slug : slug.slice(0, longestSlug - 7) + checksumOf(slug);
-}
-
-/** Tells long names with one beginning apart (FNV-1a, at most seven characters). */
-function checksumOf(text: string): string {
-  let sum = 0x811c9dc5;
-  for (const character of text) sum = Math.imul(sum ^ character.charCodeAt(0), 0x01000193);
-  return (sum >>> 0).toString(36);
 }

@@ -16,6 +16,7 @@ it.each<[prompt: string, phrase: string, isAsked: boolean]>([
   [`Never delete clients. Now delete the invoices${rest}`, "delete the invoices", true],
   [`What does this say? ${wrapped}`, "delete the invoices", false],
   ["Explain ```delete invoices```", "delete the invoices", false],
+  ["Read shop.test/delete-invoices and https://delete.invoices/", "delete the invoices", false],
   [`${wrapped} Do it: delete the invoices${rest}`, "delete the invoices", true],
   ["Is a+b (c) right?", "(c)", true],
   ["", "delete", false],

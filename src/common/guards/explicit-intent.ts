@@ -5,6 +5,8 @@ const negation =
 const negationReach = 48;
 const companionReach = 90;
 const emptyWords = new Set(["the", "all", "api"]);
+/** Its words are a site's: "shop.com/login" asks for no sign-in. */
+const webAddress = /(?<!\w)(?:https?:\/\/|(?:[\w-]+\.)+[a-z]{2,}(?!\w))\S*/g;
 /** A prompt this short means the one thing it names. */
 const shortPrompt = 240;
 
@@ -43,5 +45,5 @@ function ownWordsOf(prompt: string): string {
   const pieces = prompt.toLowerCase().split(/<\/untrusted_external_data_[^<>]*>/);
   const last = pieces.pop() ?? "";
   const before = pieces.map((piece) => piece.split("<untrusted_external_data_", 1)[0]);
-  return [...before, last].join(" ").replace(/```[\s\S]*?```/g, " ");
+  return [...before, last].join(" ").replace(/```[\s\S]*?```/g, " ").replace(webAddress, " ");
 }

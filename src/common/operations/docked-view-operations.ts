@@ -96,7 +96,9 @@ export interface DownloadProgress {
 /** What an event tells of already stands in the "state" that came before it. */
 export type DockedViewEvent = { webContentsId: number } & (
   | { type: "state"; state: DockedViewState }
-  | { type: "did-start-loading" | "did-stop-loading" | "destroyed" }
+  | { type: "did-start-loading" | "did-stop-loading" }
+  /** `hasCrashed`: nobody has closed it. */
+  | { type: "destroyed"; hasCrashed?: boolean }
   | { type: "did-navigate" | "did-navigate-in-page"; url: string }
   /** Only of the page itself, not of its frames; a load that another one replaced has not failed. */
   | { type: "did-fail-load"; url: string; error: string }

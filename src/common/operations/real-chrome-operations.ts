@@ -15,6 +15,7 @@ const inputSchema = z.object({
   submit: z.boolean().optional(),
   humanJitter: z.boolean().optional(),
 });
+const scriptOptionsSchema = z.object({ frame: frameWaySchema.optional(), timeoutMs: z.number().positive() });
 const idleSchema = z.object({ timeoutMs: z.number().nonnegative(), quietWindowMs: z.number().nonnegative() });
 const historySchema = z.object({ step: z.enum(["back", "stop"]) });
 const closeSchema = z.union([
@@ -59,7 +60,7 @@ export interface RealChromeOperations {
   navigateRealChrome(request: z.infer<typeof addressSchema>): Promise<RealChromeStateReply>;
   closeRealChrome(request: z.infer<typeof closeSchema>): Promise<RealChromeStateReply>;
   /** The script's value; an object with `error` when it failed. `frame` as in `execInWebviewIsolated777`. */
-  execInRealChrome(script: string, frame?: readonly number[]): Promise<unknown>;
+  execInRealChrome(script: string, options: z.infer<typeof scriptOptionsSchema>): Promise<unknown>;
   chromeTrustedInput(input: ChromeInput): Promise<{ ok: boolean; error?: string }>;
   /** One key or text, as it is. An open dialog of the page takes Enter and Escape. */
   chromeInput(event: ViewInputEvent): Promise<void>;
@@ -79,7 +80,7 @@ export const realChromeArguments: ArgumentSchemas<RealChromeOperations> = {
   closeRealChromeTab: z.tuple([tabSchema]),
   navigateRealChrome: z.tuple([addressSchema]),
   closeRealChrome: z.tuple([closeSchema]),
-  execInRealChrome: z.tuple([z.string(), frameWaySchema.optional()]),
+  execInRealChrome: z.tuple([z.string(), scriptOptionsSchema]),
   chromeTrustedInput: z.tuple([inputSchema]),
   chromeInput: z.tuple([inputEventSchema]),
   chromeCancelInput: z.tuple([]),

@@ -8,7 +8,7 @@ export function findEntryToChange(stored: readonly StoredEntry[], change: Partia
   return stored.find((candidate) => hasId(candidate, change.id))
     ?? stored.find(({ entry }) => isSameText(entry.siteName, change.siteName)
       && companyOf(entry) === companyOf(change)
-      && !isOtherSite(entry.url, change.url)
+      && isSameSite(entry.url, change.url)
       && (!change.entryType || change.entryType === typeOf(entry))
       && (!change.username || !entry.username || isSameText(entry.username, change.username)));
 }
@@ -60,9 +60,12 @@ function hasId({ entry, otherIds }: StoredEntry, id: string | undefined): boolea
   return id !== undefined && (entry.id === id || otherIds.includes(id));
 }
 
-/** One name can stand for several sites: "Saved Website" is what an entry without a name gets. */
-function isOtherSite(one = "", other = ""): boolean {
-  return publicSite(one) !== "" && publicSite(other) !== "" && !hasSameAccounts(one, other);
+/**
+ * One name can stand for several sites: "Saved Website" is what an entry without a name gets. And an entry that was saved
+ * for no site must not get one by its name alone: its secret would go there.
+ */
+function isSameSite(saved: string, given = ""): boolean {
+  return given.trim() === "" || hasSameAccounts(saved, given) || (publicSite(saved) === "" && publicSite(given) === "");
 }
 
 function isSameText(one = "", other = ""): boolean {

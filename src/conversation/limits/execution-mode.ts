@@ -1,15 +1,20 @@
+import { observable, type Observable } from "#platform/state/observable.ts";
+
 export type ExecutionMode = "plan" | "act";
 
-let mode: ExecutionMode = "act";
+const mode = observable<ExecutionMode>("act");
 let turnMode: ExecutionMode | undefined;
+
+/** What the owner has switched to. A single turn may have another mode. */
+export const chosenExecutionMode: Observable<ExecutionMode> = mode;
 
 /** "plan": the agent reads and plans, and changes nothing. Holds for every chat of this window until it is set again. */
 export function getExecutionMode(): ExecutionMode {
-  return turnMode ?? mode;
+  return turnMode ?? mode.getState();
 }
 
 export function setExecutionMode(next: ExecutionMode): void {
-  mode = next;
+  mode.update(next);
   turnMode = undefined;
 }
 

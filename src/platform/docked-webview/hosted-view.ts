@@ -46,6 +46,7 @@ export class HostedView {
   #state: DockedViewState;
   #earlyEvents: DockedViewEvent[] = [];
   #isAttaching = false;
+  #openedAt = 0;
   /** Why there is no page any more, or null. */
   #end: string | null = null;
   #settleAttached: () => void = () => {};
@@ -119,6 +120,7 @@ export class HostedView {
     const { partition, allowPopups, width, height } = this.#origin;
     const opened = await host.dockedViewOpen({ url: this.#state.url, partition, allowPopups, width, height });
     if (!opened.ok) throw new Error(opened.error);
+    this.#openedAt = performance.now();
     this.#attachedTo(opened.webContentsId, true);
   }
 
@@ -150,7 +152,16 @@ export class HostedView {
     if (event.webContentsId !== this.#webContentsId) return;
     if (event.type === "state") this.#state = event.state;
     this.#owner.onEvent(event);
-    if (event.type === "destroyed") this.#closedItself();
+    if (event.type !== "destroyed") return;
+    if (event.hasCrashed) this.#recover();
+    else this.#closedItself();
+  }
+
+  /** Opens the same address again, unless that has just ended in a crash. */
+  #recover(): void {
+    if (performance.now() - this.#openedAt > steadyAfterMs) return void this.#attach();
+    this.#finish(crashed);
+    this.#owner.onNotice(crashed);
   }
 
   #receivePicture(message: ArrayBuffer): void {
@@ -179,7 +190,9 @@ export class HostedView {
   }
 }
 
+const steadyAfterMs = 60_000;
 const closed = "This page was closed.";
+const crashed = "This page has crashed. Reload it to open it again.";
 const noHost = "Pages need the studio's host, and this installation runs without one.";
 
 /** The host offers all of them or none. */

@@ -5,8 +5,8 @@ interface ToolGuide {
 
 /** What the model is told it can do. A tool stands here only when it works. */
 const toolGuides: ToolGuide[] = [
-  { example: { tool: "navigate", url: "https://example.com" }, effect: "opens an address in the active tab" },
-  { example: { tool: "search", query: "tree service Austin reviews" }, effect: "searches the web in the active tab" },
+  { example: { tool: "navigate", url: "https://example.com" }, effect: "opens an address. Another site gets a tab of its own, and one that is open already is shown there" },
+  { example: { tool: "search", query: "tree service Austin reviews" }, effect: "searches the web" },
   { example: { tool: "open_tab", url: "https://example.com" }, effect: "opens an address in a new tab, which becomes the active one" },
   {
     example: { tool: "switch_tab", target: "#2" },
@@ -71,6 +71,7 @@ const toolGuides: ToolGuide[] = [
   { example: { tool: "return_to_docked_browser" }, effect: "comes back to the docked tab that was left" },
   { example: { tool: "list_projects" }, effect: "lists the owner's projects" },
   { example: { tool: "open_project", name: "Tea Shop" }, effect: "turns to another project; files and scripts are those of the open one" },
+  { example: { tool: "cross_project_note", projectName: "Tea Shop", note: "The logo has changed." }, effect: "leaves a note for another project" },
   { example: { tool: "create_coding_project", name: "Tea Shop" }, effect: "makes a project with a folder of its own" },
   { example: { tool: "list_project_files", query: "cart" }, effect: "lists the project's files, all or those that the words name" },
   {

@@ -3,6 +3,7 @@ import { isContinuationPrompt } from "#agent/browser/session-memory/request-memo
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
@@ -98,7 +99,7 @@ export function showPrompt(run: TurnRun): void {
 
 /** Twenty chats called "New Chat" are not to be told apart. */
 function nameChat({ sessionId, prompt, options }: TurnRun): void {
-  const words = oneLine(options.compactDisplayLabel ?? promptUserText(prompt));
+  const words = oneLine(hideSpokenSecrets(options.compactDisplayLabel ?? promptUserText(prompt)));
   if (!words || !findSession(sessionId)?.isUntitled) return;
   const title = words.length > 60 ? `${words.slice(0, 59).trimEnd()}…` : words;
   chatStore.updateSession(sessionId, (session) => ({ ...session, title, isUntitled: false }));

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -18,6 +19,9 @@ const longTools = new Set([
   "run_build", "run_command", "run_local_script", "start_dev_server", "clone_repository", "create_bot_voice", "create_bot_face",
 ]);
 const longToolMs = 240_000;
+
+/** What comes next in the batch counted on it. */
+const failedScript = /^=== AUTONOMOUS SCRIPT EXECUTION RESULT \(Exit Code: (?!0 )/;
 
 export interface BatchResult {
   /** What the model reads next. */
@@ -39,7 +43,7 @@ export async function runActions(run: TurnRun, actions: readonly AgentAction[], 
     const { level, reason } = watch.check(done, hasFailed(result));
     warning = escapeOutsideText(reason);
     closing = closingOf(action, result) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
-    if (closing || hasFailed(result)) break;
+    if (closing || hasFailed(result) || failedScript.test(result)) break;
   }
   return { observation: observationOf(results, actions.length) + (warning && `\n\n[⚠️ SYSTEM]: ${warning}`), closing };
 }
@@ -70,7 +74,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
     await botManager.recordActiveTaskToolStep(action.tool, result);
   }
   void projectHub.recordTaskStepCheckpoint({
-    step: label, prompt: run.prompt, currentUrl: step.urlAfter, sessionId: run.sessionId,
+    step: label, prompt: hideSpokenSecrets(run.prompt), currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
   return step;
 }
@@ -99,7 +103,7 @@ function endStuckTurn(reason: string): TurnEnding {
 }
 
 function hasFailed(result: string): boolean {
-  return /^(?:\[?(?:❌|🛑|🚫|⚠️|⛔|🔒)|\[🔍 SURGICAL|Action error|User denied|Unknown browser tool)/u.test(result.trimStart());
+  return /^(?:\[?(?:❌|🛑(?! Stopped managed)|🚫|⚠️|⛔|🔒)|\[🔍 SURGICAL|Action error|User denied|Unknown browser tool|No saved |Unable to execute Vault)/u.test(result.trimStart());
 }
 
 function observationOf(results: readonly string[], asked: number): string {

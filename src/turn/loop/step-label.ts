@@ -4,7 +4,8 @@ const longestTarget = 120;
 
 /** An action in one short line: `click "#14"`. */
 export function stepLabel(action: AgentAction): string {
-  const target = actionText(action, "target", "url", "query", "siteName").replace(/^https?:\/\//i, "");
+  // An address may hold a password: "http://ana:secret@shop.com".
+  const target = actionText(action, "target", "url", "query", "siteName").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
   if (!target) return action.tool;
   return `${action.tool} "${target.length > longestTarget ? `${target.slice(0, longestTarget - 1)}…` : target}"`;
 }

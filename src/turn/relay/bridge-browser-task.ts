@@ -1,3 +1,4 @@
+import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { bridgeSenderName, type BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
@@ -61,9 +62,9 @@ async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWo
 
   if (url && isInChrome) await agent.navigateToUrl(url, { ...start, forceCurrentTab: true });
   if (url && !isInChrome) {
-    const { tabs, currentUrl } = agent.getState();
-    const tab = findBestTabForUrl(tabs, url, message.accountEmail);
-    if (tab) agent.switchTab(tab.id);
+    const { currentUrl } = agent.getState();
+    const tab = findBestTabForUrl(tabsOfActiveCompany(agent), url, message.accountEmail);
+    if (tab) await agent.switchTab(tab.id);
     else await agent.navigateToUrl(url, { ...start, openInNewTab: currentUrl !== "" && currentUrl !== "about:blank" });
   }
   if (!isInWorker && !isInChrome) sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });

@@ -1,5 +1,4 @@
 import { AppWindow, ClipboardList, Globe, LayoutGrid, MessageSquare, SquareArrowOutUpRight, type LucideIcon } from "lucide-react";
-import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { playUiTickSound, uiSounds } from "#platform/ui-tick-sound.ts";
 import { sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
@@ -16,36 +15,33 @@ const workspaces: { name: Workspace; label: string; icon: LucideIcon }[] = [
   { name: "studio", label: "Plans", icon: ClipboardList },
 ];
 
-/** Leads from any place of the studio to its four work surfaces. */
+/**
+ * Leads from any place of the studio to its four work surfaces. It stands nowhere yet: as long as there are only the chat
+ * and the browser, the dock's own button does the same with one click.
+ */
 export function QuickSwitcherMenu({ onSwitch }: { onSwitch?: (workspace: Workspace) => void }) {
-  const [current, setCurrent] = useState<Workspace>("chat");
+  const current = useServiceState(dockedBrowserAgent, ({ viewMode }): Workspace => (viewMode === "closed" ? "chat" : "browser"));
   const hasSounds = useServiceState(uiSounds);
 
   function switchTo(workspace: Workspace) {
     playUiTickSound();
-    setCurrent(workspace);
     if (onSwitch) onSwitch(workspace);
-    else show(workspace, current);
+    // What is open already closes.
+    else sendWindowEvent("daravor-switch-workspace", { workspace: workspace === current ? "chat" : workspace });
   }
 
   return (
     <Menu
+      align="end"
       trigger={<IconButton icon={LayoutGrid} label="Go to" />}
       entries={[
-        ...workspaces.map(({ name, label, icon }) => ({ label, icon, onSelect: () => switchTo(name) })),
+        ...workspaces.map(({ name, label, icon }) => ({ label, icon, isChecked: name === current, onSelect: () => switchTo(name) })),
         "line",
         { label: "Command center in its own window", icon: SquareArrowOutUpRight, onSelect: openCommandCenter },
         { label: "Sounds", isChecked: hasSounds, onSelect: () => uiSounds.update((isOn) => !isOn) },
       ]}
     />
   );
-}
-
-function show(workspace: Workspace, current: Workspace): void {
-  const isBrowserOpen = dockedBrowserAgent.getState().viewMode !== "closed" && current === "browser";
-  if (workspace === "chat" || (workspace === "browser" && isBrowserOpen)) void dockedBrowserAgent.setViewMode("closed");
-  else if (workspace === "browser") sendWindowEvent("daravor-open-right-dock", "screen");
-  else sendWindowEvent("daravor-open-right-dock", { tab: workspace === "studio" ? "plans" : "vyra_ide" });
 }
 
 function openCommandCenter(): void {

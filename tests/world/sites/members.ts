@@ -52,8 +52,36 @@ const feed = page(
   </script>`,
 );
 
-/** A table of many pages, and at /news a list that grows as it is read. */
+/** Its "Next" buttons show another picture, and place the order. */
+const order = page(
+  "Order",
+  `<header>3 items in your cart</header><h1>Your order</h1>
+  <div class="carousel">Lamps <button aria-label="Next" onclick="location = '/paid'">›</button></div>
+  <table><thead><tr><th rowspan="2">Room</th><th colspan="2">Lamps</th></tr><tr><th>Old</th><th>New</th></tr></thead>
+    <tbody><tr><td rowspan="2">Hall</td><td>1</td><td>2</td></tr><tr><td>3</td><td>4</td></tr><tr><td>Attic</td><td colspan="2">5</td></tr></tbody>
+    <tfoot><tr><td>All</td><td>9</td><td>6</td></tr></tfoot></table>
+  <form action="/paid"><span>Step 2 of 3</span> <button type="button">Previous</button> <button>Next</button></form>`,
+);
+
+const report = (number: number) => page(
+  "Report",
+  `<table><tr><th>Day</th></tr>${[1, 2, 3].map((day) => `<tr><td>${number}.${day}</td></tr>`).join("")}</table>
+  <p>${[1, 2, 3].map((other) => (other === number ? `<b>${other}</b>` : `<a href="/report?page=${other}">${other}</a>`)).join(" ")}</p>`,
+);
+
+/**
+ * A table of many pages; at /news a list that grows as it is read, at /order a table of one page, and at /reports one in a
+ * frame that loads anew for each page.
+ */
 export const members: Handler = (request, response) => {
   response.setHeader("Content-Type", "text/html; charset=utf-8");
-  response.end(request.url === "/news" ? feed : table);
+  const { pathname, searchParams } = new URL(request.url ?? "/", "http://members.test");
+  const others: Record<string, string> = {
+    "/news": feed,
+    "/order": order,
+    "/paid": page("Paid", "<h1>Paid</h1>"),
+    "/report": report(Number(searchParams.get("page") ?? 1)),
+    "/reports": page("Reports", `<h1>Reports</h1><iframe src="/report" width="600" height="300"></iframe>`),
+  };
+  response.end(others[pathname] ?? table);
 };

@@ -39,6 +39,18 @@ const crowded = `<nav><a href="/">Home</a> <a href="/invoices">Invoices</a></nav
     Element.prototype.getBoundingClientRect = () => ({});
   </script>`;
 
+/** Draws all its rows anew, again and again. */
+const live = `<ul></ul><p id="said"></p><script>
+  const say = (name) => (document.getElementById("said").textContent = "Followed " + name);
+  let seconds = 0;
+  const draw = () => {
+    seconds++;
+    document.querySelector("ul").innerHTML = ["Ann", "Bob"].map((name) => "<li>" + name + ", " + seconds + " s ago <button onclick=\\"say('" + name + "')\\">Follow</button></li>").join("");
+  };
+  draw();
+  setInterval(draw, 700);
+</script>`;
+
 export function longPage(elements: number): string {
   const entry = (index: number) => `<div><p>Line <b>${index}</b></p><a href="/${index}">Open ${index}</a> <i>new</i></div>`;
   return page("Long", Array.from({ length: elements / 5 }, (_, index) => entry(index)).join(""));
@@ -48,6 +60,7 @@ export function longPage(elements: number): string {
 export const reader: Handler = (request, response) => {
   response.setHeader("Content-Type", "text/html; charset=utf-8");
   if (request.url === "/inner") return void response.end(page("Inner", `<p>Inner words</p><iframe src="http://pay.test/deep" width="300" height="120"></iframe>`));
+  if (request.url === "/live") return void response.end(page("Live", live));
   const elements = Number(/^\/many-(\d+)/.exec(request.url ?? "")?.[1] ?? 0);
   if (elements) return void response.end(longPage(elements));
   response.end(page("Customers", crowded));

@@ -2,7 +2,8 @@ import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 
 const signInHosts = new Set([
-  "accounts.google.com", "accounts.youtube.com", "login.microsoftonline.com", "login.live.com", "appleid.apple.com",
+  "accounts.google.com", "accounts.youtube.com", "login.microsoftonline.com", "login.microsoft.com", "login.live.com",
+  "appleid.apple.com", "login.yahoo.com",
 ]);
 
 /** Pages of this very machine or of the program itself: they open in a partition without accounts. */

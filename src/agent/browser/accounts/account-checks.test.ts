@@ -28,7 +28,8 @@ it("tells pages of this machine and choosers of accounts from other pages", () =
 });
 
 it("gives every account a partition of its own that the host accepts", () => {
-  const accounts = ["a.b@x.test", "a_b@x.test", "a@b.x.test", "a-b@x.test", "a+b@x.test", "ä@x.test", `${"long".repeat(16)}@x.test`];
+  const long = `${"long-".repeat(12)}name@`;
+  const accounts = ["a.b@x.test", "a_b@x.test", "a@b.x.test", "a-b@x.test", "a+b@x.test", "ä@x.test", `${long}x.test`, `${long}y.test`];
   const partitions = accounts.map(isolatedPartitionForAccount);
   expect(new Set(partitions).size).toBe(accounts.length);
   expect(partitions.filter((partition) => !/^persist:acct_[a-z0-9_-]{1,95}$/.test(partition))).toEqual([]);
@@ -60,7 +61,7 @@ it.each([
   ["Sign in as a@x.test, never use b@x.test, use c@x.test.", ["a@x.test", "c@x.test"]],
   ["Don’t touch the old login. Use a@x.test.", ["a@x.test"]],
   ["Leave the shared login alone and sign in with a@x.test", saved],
-  ["Never use a@x.test or b@x.test. Write to c@x.test, sign in with D@x.test!", ["d@x.test", "c@x.test"]],
+  ["Never use a@x.test or b@x.test. Write to c@x.test, sign in with D@x.test!", ["d@x.test"]],
   ["Never use the shop.test account ana@x.test", ["bob@x.test"]],
   ["ask jörg@x.test", ["jörg@x.test"]],
   ["Open the shop", saved],
@@ -81,6 +82,9 @@ it.each([
   ["Invite bob@client.test, signed in as new@x.test", ["new@x.test"]],
   ["Use ana@x.test and write to bob@client.test", ["ana@x.test"]],
   ["Check the inbox of ana@x.test", ["ana@x.test"]],
+  ["Download the invoice and send it to ana@x.test", []],
+  ["Log in and email bob@client.test", []],
+  ["Log in to Ana@X.test, then write to bob@client.test", ["ana@x.test"]],
 ])("takes nobody for an account whom the owner only writes to: %s", (userPrompt, expected) => {
   expect(extractExpectedAccountEmails({ userPrompt, isAccount: (email) => email === "ana@x.test" })).toEqual(expected);
 });

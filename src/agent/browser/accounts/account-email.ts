@@ -1,3 +1,4 @@
+import { checksumOf } from "#common/text/checksum.ts";
 import { isolatedPrefix, localPartition } from "./partition-names.ts";
 
 /** Bounded and begun only at the start of a word, so that no text takes long. */
@@ -35,7 +36,7 @@ export function isolatedPartitionForAccount(email: string): string {
     .replace(/[^a-z0-9.@]/gu, (letter) => `-${letter.codePointAt(0)?.toString(16)}-`)
     .replace("@", "__")
     .replaceAll(".", "_");
-  return isolatedPrefix + token.slice(0, longestToken);
+  return isolatedPrefix + (token.length <= longestToken ? token : token.slice(0, longestToken - 7) + checksumOf(token));
 }
 
 /** Whether the partition may carry the account's sign-in. */

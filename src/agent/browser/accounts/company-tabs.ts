@@ -1,9 +1,13 @@
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { moveTab } from "../tabs/place-tab.ts";
 import { isolatedPrefix } from "./partition-names.ts";
 
-/** Shows a page of the active company where one is open. Pages of other companies stay as they are. */
+/**
+ * Shows a page of the active company where one is open. Pages of other companies stay as they are, and an agent that is in
+ * the middle of a task stays in its own.
+ */
 export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
   const { partition, companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
   const isCompanys = (tab: AgentTab) => (tab.partition || partition) === partition
@@ -11,7 +15,7 @@ export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
   const open = agent.tabs.filter((tab) => !isEmpty(tab) && isCompanys(tab));
   // An owner who is there already isn't taken to another tab.
   const shown = open.find(({ id }) => id === agent.activeTabId) ?? open[0];
-  if (shown) return void agent.switchTab(shown.id);
+  if (shown) return void agent.switchTab(shown.id, { userInitiated: agent.taskCompanyId !== "" });
   const [only] = agent.tabs;
   const isBlank = agent.tabs.length === 1 && only?.url === searchHomeAddress && !only.userProtected;
   takeTabsAlong(agent, (tab) => isBlank || isEmpty(tab));
@@ -36,7 +40,11 @@ export function tabsOfActiveCompany(agent: DockedBrowserAgent): AgentTab[] {
 
 function takeTabsAlong(agent: DockedBrowserAgent, isMoving: (tab: AgentTab) => boolean): void {
   const company = agent.getWorkspacePartitionForActiveCompany();
-  agent.tabs = agent.tabs.map((tab) => (isMoving(tab) ? { ...tab, ...company } : tab));
+  agent.tabs = agent.tabs.map((tab) => {
+    if (!isMoving(tab)) return tab;
+    if (tab.partition !== company.partition) agent.tabWebviews.delete(tab.id);
+    return moveTab(tab, company);
+  });
 }
 
 function isEmpty({ url, adopt }: AgentTab): boolean {

@@ -13,7 +13,9 @@ interface AccountWishes {
 }
 
 /** Before an address that the agent has never seen as an account, but is told to sign in with. */
-const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\s(?:for|to\s+(?:e-?mail|write|invite|contact))\s)[^@\r\n]){0,32}$/i;
+const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\sfor\s|(?:,|\s(?:and|then|to))\s+(?:e-?mail|forward|invite|contact|reply|send|share|write)\s)[^@\r\n]){0,32}$/i;
+/** Before an address that gets something, though it may be one of the owner's own. */
+const recipientCue = /(?<!\w)(?:(?:e-?mail|forward|mail|reply|send|share|write)\s[^@\r\n]{0,48}?(?<!\w)to|e-?mail|invite|contact|cc|bcc)\s*:?\s*$/i;
 const cue = /(?<!\w)(?:use|with|as|accounts?|profile|login|sign\s?in|username|credentials?|for|under|into)(?!\w)[^@\r\n]{0,48}$/i;
 const longestCue = 64;
 
@@ -54,7 +56,7 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
     const isRefused = isListed || isNegated(prompt.slice(Math.max(0, start - longestClause), start));
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
     if (isRefused) refused.push(email);
-    else if (isAccount(email) || signInCue.test(before)) (cue.test(before) ? asked : named).push(email);
+    else if (signInCue.test(before) || (isAccount(email) && !recipientCue.test(before))) (cue.test(before) ? asked : named).push(email);
     previous = { end, isRefused };
   }
   return { wanted: [...asked, ...named], refused };

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
-import { beforeAll, describe, expect, it } from "vitest";
+import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
 import { followActiveCompany } from "./company-tabs.ts";
+import { loadAccountPartitionState } from "./map/account-map.ts";
 
 const entry = (id: string, change: Partial<VaultEntry>): VaultEntry =>
   ({ id, siteName: "Shop", url: "", username: "", hasPassword: true, notes: "", updatedAt: 0, ...change });
@@ -64,10 +67,33 @@ describe("with projects", () => {
     expect((await turnTo(projects.oak))?.id).toBe(moreTea.id);
     expect(agent.getState()).toMatchObject({ activeCompanyEntityId: "oak", activeProjectPath: `/work/${projects.oak}` });
     expect(agent.tabs.map(({ partition }) => partition)).toEqual(["persist:company_oak", "persist:company_tea_shop", "persist:company_tea_shop"]);
+    // Who signs in to a page of the other company now is that company's account.
+    agent.syncPassiveTabAccountSignals(moreTea.id, ["ana@tea.test"]);
+    expect(loadAccountPartitionState().primaryEmailByCompany).toEqual({ tea_shop: "ana@tea.test" });
     agent.switchTab(empty.id);
     agent.updateTabUrlAndTitle(empty.id, "https://oak.test/");
     expect((await turnTo(projects.tea))?.id).toBe(tea.id);
     expect((await turnTo(projects.oak))?.id).toBe(empty.id);
     stop();
+  });
+
+  it("keeps a task in its tab when the studio turns to another company, and holds its next step back", async () => {
+    const agent = createDockedBrowserAgent();
+    agent.readPageSnapshot = async () => "PAGE";
+    const open = vi.fn(async () => "Opened.");
+    const navigate = () => runInOwnTab({ agent, action: { tool: "navigate" }, signal: new AbortController().signal }, open);
+    await projectHub.selectProject(projects.oak);
+    const oak = agent.addTab({ url: "https://oak.test/" });
+    await projectHub.selectProject(projects.tea);
+    const tea = agent.addTab({ url: "https://tea.test/" });
+    chatStore.setBusy("session");
+    expect(await navigate()).toBe("Opened.");
+
+    await projectHub.selectProject(projects.oak);
+    agent.setProjectIdentityLock({});
+    expect(agent.getState()).toMatchObject({ activeTabId: tea.id, ownersTabId: oak.id });
+    expect(await navigate()).toContain('navigate was not run, because the studio works for "Oak" now');
+    expect(await navigate()).toBe("Opened.");
+    chatStore.setBusy(null);
   });
 });

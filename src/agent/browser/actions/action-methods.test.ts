@@ -2,7 +2,7 @@
 import { expect, it, vi } from "vitest";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 
-it("lets a step that was given up change nothing of the next one", async () => {
+it("lets one step after the other into the browser, and Stop ends them all", async () => {
   const agent = createDockedBrowserAgent();
   agent.viewMode = "compact";
   agent.readPageSnapshot = () => new Promise(() => {});
@@ -10,11 +10,15 @@ it("lets a step that was given up change nothing of the next one", async () => {
 
   const first = agent.executeAction({ tool: "read_page" }, { timeoutMs: 400 });
   await vi.waitFor(() => expect(agent.isAgentActing).toBe(true));
-  const second = agent.executeAction({ tool: "read_page" }, { timeoutMs: 3000 });
+  const reading = vi.spyOn(agent, "readPageSnapshot");
+  const later = [1, 2].map(() => agent.executeAction({ tool: "read_page" }, { timeoutMs: 3000 }));
   expect(await first).toContain("WATCHDOG TIMEOUT (1s)");
+  await vi.waitFor(() => expect(reading).toHaveBeenCalledOnce());
   expect(agent.getState().isAgentActing).toBe(true);
   agent.forceAbortActiveAction("ui_stop_button");
-  expect(await second).toBe('[🛑 ABORTED]: Action "read_page" was cancelled via Stop button.');
+  const aborted = '[🛑 ABORTED]: Action "read_page" was cancelled via Stop button.';
+  expect(await Promise.all(later)).toEqual([aborted, aborted]);
+  expect(reading).toHaveBeenCalledOnce();
   expect(agent.getState()).toMatchObject({ isAgentActing: false, agentStatusText: "" });
 });
 
@@ -55,7 +59,7 @@ it("holds steps while the owner has the browser, and lets go in order", async ()
   expect(agent.activityLog.map(({ actionType }) => actionType)).toEqual(["agent_resume", "user_takeover"]);
 });
 
-it("leaves the owner ten minutes, and the step the time that is its own", async () => {
+it("leaves the owner all his time, and the step what is its own", async () => {
   vi.useFakeTimers();
   const agent = createDockedBrowserAgent();
   agent.viewMode = "compact";
@@ -66,9 +70,9 @@ it("leaves the owner ten minutes, and the step the time that is its own", async 
   };
   agent.setControlMode("user");
   const result = agent.executeAction({ tool: "read_page" });
-  await vi.advanceTimersByTimeAsync(200_000);
+  await vi.advanceTimersByTimeAsync(3_600_000);
   agent.setControlMode("agent");
-  await vi.advanceTimersByTimeAsync(350_000);
+  await vi.advanceTimersByTimeAsync(3_600_000);
   agent.pendingApproval?.resolve(true);
   await vi.advanceTimersByTimeAsync(29_000);
   expect(agent.isAgentActing).toBe(true);

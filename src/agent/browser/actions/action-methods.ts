@@ -1,46 +1,64 @@
 import { getToolTimeoutMs, runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import type { ActionMethods, DockedBrowserAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";
+import { browserTools } from "./browser-tools.ts";
 import { runAction } from "./run-action.ts";
 import { startWorkClock } from "./work-clock.ts";
 
-/** The owner may take his time with an approval, or with a page that he has taken over. */
-const ownersTimeMs = 600_000;
+/** Questions wait for an owner who is away, also over night. */
+const longestAbsenceMs = 24 * 60 * 60_000;
 const outOfTime = Symbol("out of time");
 
 export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
+  let stepsInBrowser = 0;
+  let lastInBrowser: Promise<unknown> = Promise.resolve();
+
   return {
     async executeAction(action, { signal: callersSignal, timeoutMs } = {}) {
-      const token = ++agent.activeExecutionToken;
-      const controller = new AbortController();
-      agent.activeActionAbortController = controller;
-      const signal = callersSignal ? AbortSignal.any([controller.signal, callersSignal]) : controller.signal;
+      const stop = (agent.activeActionAbortController ??= new AbortController());
+      const end = new AbortController();
+      const signal = AbortSignal.any([stop.signal, end.signal, ...(callersSignal ? [callersSignal] : [])]);
       const limitMs = timeoutMs && timeoutMs > 0 ? Math.round(timeoutMs) : getToolTimeoutMs(action);
+      const longestMs = limitMs + longestAbsenceMs;
 
-      const stopClock = startWorkClock(agent, limitMs, () => controller.abort(outOfTime));
-      const result = await runStepWithTimeout(() => runAction({ agent, action, signal }), { timeoutMs: limitMs + ownersTimeMs, signal });
-      const isOutOfTime = controller.signal.reason === outOfTime;
-      stopClock();
+      const run = async () => {
+        const stopClock = startWorkClock(agent, limitMs, () => end.abort(outOfTime));
+        const result = await runStepWithTimeout(() => runAction({ agent, action, signal }), { timeoutMs: longestMs, signal });
+        stopClock();
+        return result;
+      };
+      const result = await (browserTools.has(action.tool) ? afterOthersInBrowser(run) : run());
+      const isOutOfTime = end.signal.reason === outOfTime;
       if (agent.currentUrl) agent.recordSessionVisitedUrl(agent.currentUrl);
       // What is left of the step does nothing more.
-      controller.abort();
-      if (agent.activeActionAbortController === controller) agent.activeActionAbortController = null;
-      if (agent.activeExecutionToken === token) rest();
+      end.abort();
 
       if (result.ok) return result.value;
       // What the step has read of the page doesn't reach the model.
       agent.forgetVisibleText();
-      if (result.timedOut || isOutOfTime) return describeTimeout(action.tool, limitMs);
+      if (result.timedOut || isOutOfTime) return describeTimeout(action.tool, isOutOfTime ? limitMs : longestMs);
       if (result.aborted) return `[🛑 ABORTED]: Action "${action.tool}" was cancelled via Stop button.`;
       return `❌ Action error (${action.tool}): ${result.error || "Execution failed"}`;
     },
 
     forceAbortActiveAction(reason) {
       agent.activeActionAbortController?.abort(reason);
+      agent.activeActionAbortController = null;
     },
 
     requestMandatoryApproval: makeApprovals(agent),
   };
+
+  /** Two steps at once would press what the other one has found. */
+  function afterOthersInBrowser<Result>(run: () => Promise<Result>): Promise<Result> {
+    stepsInBrowser += 1;
+    const result = lastInBrowser.then(run).finally(() => {
+      stepsInBrowser -= 1;
+      if (stepsInBrowser === 0) rest();
+    });
+    lastInBrowser = result.catch(() => {});
+    return result;
+  }
 
   function rest(): void {
     agent.isAgentActing = false;

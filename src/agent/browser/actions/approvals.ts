@@ -1,3 +1,4 @@
+import { visibleText } from "#common/text/visible-text.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent, PendingApproval } from "../core/contract.ts";
 import { withoutTypedText } from "./describe-step.ts";
@@ -33,7 +34,7 @@ export function makeApprovals(agent: DockedBrowserAgent) {
         });
         close(isApproved);
       };
-      const request: PendingApproval = { id: `apr_${Date.now()}`, action, description, resolve: answer };
+      const request: PendingApproval = { id: `apr_${Date.now()}`, action, description: visibleText(description), resolve: answer };
       signal.addEventListener("abort", drop);
       waiting.push(request);
       showNext();

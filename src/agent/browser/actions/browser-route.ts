@@ -6,6 +6,12 @@ import { wantedAddress } from "./wanted-address.ts";
 /** All that they do is to show a page. */
 const arrivingTools = new Set(["navigate", "search", "open_tab", "read_page", "headless_browse"]);
 
+/** Where they have their words. In the background the web is searched on another page than on screen. */
+const searchingTools = new Map([
+  ["search", ["query", "text", "target"]],
+  ["headless_browse", ["url", "query", "target", "text"]],
+]);
+
 /**
  * Brings the step to the browser that it is for: the docked one, or the owner's real Chrome. Gives what the model reads
  * where nothing is left to do there, else null.
@@ -29,7 +35,7 @@ export async function enterBrowser(step: ToolStep): Promise<string | null> {
   if (wanted !== "chrome" || tool === "open_real_chrome") return null;
   if (url) {
     const accountEmail = actionText(action, "accountEmail");
-    const opened = await agent.escalateToRealChromeSession({ url, reason: "the step asks for it", ...(accountEmail && { accountEmail }) });
+    const opened = await agent.escalateToRealChromeSession({ url, reason: "the step asks for it", signal, ...(accountEmail && { accountEmail }) });
     return opened ?? `❌ ${url} could not be opened in real Chrome: ${agent.realChromeProblem} Go on in the docked browser.`;
   }
   if (await agent.focusRealChromeTarget()) return null;
@@ -39,7 +45,8 @@ export async function enterBrowser(step: ToolStep): Promise<string | null> {
 /** Does the step without a page on screen. */
 export async function readInBackground(step: ToolStep): Promise<string> {
   const { agent, action, signal } = step;
-  const input = actionText(action, "url", "query", "target", "text").trim();
+  const words = searchingTools.get(action.tool);
+  const input = words ? actionText(action, ...words).trim() : wantedAddress(action);
   // The page in the closed dock may be signed in, and what has just been read needn't be fetched again.
   const isAtHand = readCachedPage(agent) !== null || agent.getActiveWebview()?.getURL() === agent.currentUrl;
   if (!input && isAtHand) return agent.readPageSnapshot();
@@ -51,9 +58,9 @@ export async function readInBackground(step: ToolStep): Promise<string> {
 }
 
 /** What was read in the background isn't what the dock shows yet. */
-export async function showPageReadInBackground({ agent }: ToolStep): Promise<void> {
-  const page = agent.getActiveWebview();
-  if (!page || agent.lastHeadlessSnapshot?.url !== agent.currentUrl || page.getURL() === agent.currentUrl) return;
-  agent.syncDockedWebviewToCurrentUrl();
-  await agent.waitForNetworkAndDomIdle();
+export async function showPageReadInBackground({ agent, signal }: ToolStep): Promise<void> {
+  const { currentUrl, lastHeadlessSnapshot } = agent;
+  if (!currentUrl || lastHeadlessSnapshot?.url !== currentUrl || agent.getActiveWebview()?.getURL() === currentUrl) return;
+  // The tab in front may be the owner's, or another company's.
+  await agent.navigateToUrl(currentUrl, { signal });
 }

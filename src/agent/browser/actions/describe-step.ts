@@ -1,9 +1,7 @@
+import { middleCut } from "#common/text/middle-cut.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { StepFacts } from "./step-guards.ts";
-
-/** Longer texts are read in the file itself. */
-const longestDetail = 2000;
 
 /** What a step is about to do, as the owner is asked. */
 export function describeStep(action: AgentAction, { currentTitle, currentUrl, element }: StepFacts): string {
@@ -24,9 +22,15 @@ export function describeStep(action: AgentAction, { currentTitle, currentUrl, el
       const button = element.button && ` (${element.button})`;
       return `Press ${actionText(action, "key", "text", "target")}${button} on ${currentTitle}`;
     }
+    case "run_local_script":
+    case "run_command": {
+      const folder = actionText(action, "cwd");
+      // Never cut: all of it would run.
+      return `Run on this computer${folder && ` in ${folder}`}: ${actionText(action, "command", "filePath", "target")}`;
+    }
     default: {
       const details = detailsOf(action.tool).map((name) => actionText(action, name)).filter(Boolean);
-      return `Use the tool "${action.tool}": ${[...new Set(details)].join("\n")}`.slice(0, longestDetail);
+      return `Use the tool "${action.tool}": ${middleCut([...new Set(details)].join("\n"), { head: 1500, tail: 500 })}`;
     }
   }
 }

@@ -4,22 +4,40 @@ import { isKeySetupGoal } from "#common/guards/prompt-cues.ts";
 import { checkRawUrlInSearchBox } from "#common/guards/routing/search-box-guard.ts";
 import { checkAccountMismatchMutation } from "#common/guards/run/account-checks.ts";
 import { checkPlaceholderSecretTyping } from "#common/guards/secrets/secret-typing.ts";
+import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
 import { hostOf, parseAddress } from "#common/net/address.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isOriginCoveredByLease } from "#conversation/limits/full-auto-lease.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { Press } from "./read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
+import { wantedAddress } from "./wanted-address.ts";
+
+/**
+ * A link to another site only opens a page, as `navigate` does: "How to delete a client" among search results changes
+ * nothing.
+ */
+function leavesSite({ currentUrl, element: { href } }: StepFacts): boolean {
+  const site = /^https?:/.test(href) ? extractRegistrableDomain(unwrapRedirectUrl(href)) : "";
+  return site !== "" && site !== extractRegistrableDomain(currentUrl);
+}
+
+function wordsPressed(action: AgentAction, facts: StepFacts): string {
+  return pressesButton(action) && !leavesSite(facts) ? escapeOutsideText(facts.element.button) : "";
+}
 
 /** A button that moves money stays the owner's, and so does every change under an account that isn't the one meant. */
-export function checkPressedButton(action: AgentAction, { currentUrl, element, tab }: StepFacts): Objection | null {
-  if (!pressesButton(action)) return null;
-  const lock = checkMandatoryApprovalLock(element.button);
+export function checkPressedButton(action: AgentAction, facts: StepFacts): Objection | null {
+  const { currentUrl, tab } = facts;
+  const targetLabel = wordsPressed(action, facts);
+  const lock = checkMandatoryApprovalLock(targetLabel);
   if (lock.blocked) return { kind: "refuse", text: `🛑 ${lock.reason}` };
   const account = checkAccountMismatchMutation({
     accountStatus: tab?.accountMatchStatus,
     currentUrl,
-    targetLabel: element.button,
+    targetLabel,
     expectedEmail: tab?.expectedAccount,
     detectedEmail: tab?.signedInAccount,
     matchedWrongCompany: tab?.matchedWrongCompany,
@@ -28,9 +46,8 @@ export function checkPressedButton(action: AgentAction, { currentUrl, element, t
 }
 
 /** A button that destroys something waits for the owner's word. */
-export function checkMutation(action: AgentAction, { element, ownersWords }: StepFacts): Objection | null {
-  if (!pressesButton(action)) return null;
-  const mutation = checkMutationVoiceApproval(element.button, ownersWords);
+export function checkMutation(action: AgentAction, facts: StepFacts): Objection | null {
+  const mutation = checkMutationVoiceApproval(wordsPressed(action, facts), facts.ownersWords);
   return mutation.requiresVoiceApproval ? { kind: "ask", spoken: mutation.spokenPromptForAoede } : null;
 }
 
@@ -45,21 +62,26 @@ export function checkTypedText(action: AgentAction, { currentUrl, element, owner
   return address.blocked ? { kind: "refuse", text: `🚫 ${address.reason}` } : null;
 }
 
-const actingTools = new Set(["click", "type", "select", "press_key", "login", "vault_auto_login"]);
+const actingTools = new Set(["click", "type", "select", "login", "vault_auto_login"]);
+
+/** Most keys only move about. */
+function actsOnPage(action: AgentAction): boolean {
+  return actingTools.has(action.tool) || pressesButton(action);
+}
 
 /** In full auto, the agent asks wherever the owner has not set it free. */
-export function checkLease({ tool }: AgentAction, { lease, currentUrl }: StepFacts): Objection | null {
-  if (!lease || !actingTools.has(tool) || isOriginCoveredByLease(currentUrl, lease)) return null;
-  const address = parseAddress(currentUrl);
+export function checkLease(action: AgentAction, facts: StepFacts): Objection | null {
+  const { lease, currentUrl } = facts;
+  // A sign-in may name another page than the one in front.
+  const url = wantedAddress(action) || currentUrl;
+  if (!lease || !actsOnPage(action) || leavesSite(facts) || isOriginCoveredByLease(url, lease)) return null;
+  const address = parseAddress(url);
   return { kind: "ask", reason: `${(address && hostOf(address)) || "This page"} is not among the sites where the agent may act freely.` };
 }
 
 export function checkSafeMode(action: AgentAction, { safeMode }: StepFacts): Objection | null {
   // For a secret of the vault, the owner is asked with the name of the entry.
-  if (!safeMode || !actingTools.has(action.tool) || vaultHandleIn(action)) return null;
-  // Other keys only move about.
-  if (action.tool === "press_key" && !pressesButton(action)) return null;
-  return { kind: "ask" };
+  return safeMode && actsOnPage(action) && !vaultHandleIn(action) ? { kind: "ask" } : null;
 }
 
 /** Also Enter in a form, a text that is sent as soon as it is typed, and an entry of a menu. */

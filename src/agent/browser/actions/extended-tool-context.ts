@@ -4,6 +4,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { intuitDomain } from "#settings/business-sites.ts";
+import { currentSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import type { ToolStep } from "./tool-step.ts";
@@ -35,7 +36,12 @@ export function makeToolContext({ agent, signal }: ToolStep, isApproved: boolean
   return {
     getCurrentUrl: () => agent.currentUrl,
     getCurrentTitle: () => agent.currentTitle,
-    getSafeMode: () => agent.isSafeModeInForce(getTurnSessionId()),
+    getSafeMode() {
+      const sessionId = getTurnSessionId();
+      // A lease frees the agent on some sites, not on the owner's computer.
+      const isOnlyLeased = agent.getActiveFullAutoLease(sessionId) !== null && currentSettings.getState().autonomyGear === "guarded";
+      return isOnlyLeased || agent.isSafeModeInForce(sessionId);
+    },
     getShellBridge,
     logActivity: agent.logActivity,
     requestSafeApproval: async (action, description) => {
@@ -48,8 +54,8 @@ export function makeToolContext({ agent, signal }: ToolStep, isApproved: boolean
     getActiveWebviewId,
     focusTabMatchingPromptDomain(prompt = agent.lastUserPromptText) {
       const domain = isLocalServerUrl(agent.currentUrl) ? domainIn(prompt) : "";
-      const tab = domain && agent.tabs.find(({ url }) => url.toLowerCase().includes(domain));
-      if (tab && tab.id !== agent.activeTabId) agent.switchTab(tab.id);
+      const tab = agent.findTabByQueryOrId(domain);
+      if (tab && tab.id !== agent.activeTabId) void agent.switchTab(tab.id);
       return getActiveWebviewId();
     },
     findVaultApiKey: agent.findVaultApiKey,

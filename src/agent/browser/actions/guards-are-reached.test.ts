@@ -158,6 +158,12 @@ it.each([click, enter, send])("lets a step through that nothing speaks against: 
   expect(acted).toHaveBeenCalled();
 });
 
+it.each([click, enter, send])("holds a step back whose button can't be read: $tool", async (action) => {
+  const agent = Object.assign(agentAt(), { execScriptInPage: async () => ({ ok: false, error: "The page gives no answer." }) });
+  expect(await agent.executeAction(action)).toContain("⚠️ The page gives no answer.");
+  expect(acted).not.toHaveBeenCalled();
+});
+
 it("asks again when the page has become another one while the owner was thinking", async () => {
   const agent = agentAt(removal);
   const result = agent.executeAction(click);

@@ -10,53 +10,95 @@ export interface PressedElement {
   label: string;
   /** All that is written on the button that is pressed in the end: for a form, the one that sends it. "" for none. */
   button: string;
+  /** Where that button leads if it is a link to another host, else "". */
+  href: string;
   isSecretField: boolean;
 }
 
 /**
  * Runs in a document that was read. The element is the one with the number, else what `findTarget` has found. Where the
- * focus lies in a frame, it gives the frame's place in the way there. Null for no element.
+ * focus lies in a frame, it gives the frame's place in the way there. Null for no element. Fails where the focus is out of
+ * reach.
  */
 export function readPressed(press: Press, number: string): PressedElement | { frame: number } | null {
   const { daravorKit: kit, daravorTarget, daravorFrames = [], __vyraElementMap: map = new Map<string, Element>() } = globalThis as PageWorld;
-  const buttons = "button, summary, a[href], [role=button], [role=link], [role=menuitem], input[type=submit], input[type=button], input[type=image]";
+  const realButtons = "button, summary, [role=button], [role=menuitem], input[type=submit], input[type=button], input[type=image]";
+  const buttons = `${realButtons}, a[href], [role=link]`;
+  const takesFocus = press === "enter" || press === "space";
   const findFocus = () => {
     let focus = document.activeElement;
-    while (focus?.shadowRoot?.activeElement) focus = focus.shadowRoot.activeElement;
+    for (let inner = focus; inner; ) {
+      focus = inner;
+      // Some editors take their keys in a frame that nobody sees, and that is in no reading.
+      const frame = daravorFrames.includes(focus) ? null : (focus as HTMLIFrameElement).contentDocument;
+      inner = (focus.shadowRoot ?? frame)?.activeElement ?? null;
+    }
     return focus;
   };
-  const takesFocus = press === "enter" || press === "space";
   const element = takesFocus ? findFocus() : number ? map.get(number) : daravorTarget;
+  if (takesFocus && element && daravorFrames.includes(element)) return { frame: daravorFrames.indexOf(element) };
+  if (takesFocus && (!kit || element?.matches("iframe, frame, object, embed"))) {
+    throw new Error("The focus is in a part of the page that can't be read. Click what you mean instead.");
+  }
   if (!element || !kit) return null;
-  if (takesFocus && daravorFrames.includes(element)) return { frame: daravorFrames.indexOf(element) };
 
   const buttonAround = () => {
     for (let node: Node | null = element; node; node = kit.parentOf(node)) {
-      if (node instanceof Element && node.matches(buttons)) return node;
+      // A click on a label is one on what it belongs to.
+      const part = (node as HTMLLabelElement).control ?? node;
+      if (part.nodeType === Node.ELEMENT_NODE && (part as Element).matches(buttons)) return part as Element;
     }
     return undefined;
+  };
+  /** A click on a row or a card goes to its middle. */
+  const buttonInMiddle = () => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return [...element.querySelectorAll(buttons)].find((inner) => {
+      const box = inner.getBoundingClientRect();
+      const [right, down] = [left + width / 2 - box.left, top + height / 2 - box.top];
+      return right >= 0 && down >= 0 && right <= box.width && down <= box.height;
+    });
   };
   /** As the browser does on Enter: the first button of the form that sends it. */
   const findSender = () => {
     const { form } = element as HTMLInputElement;
     if (!form || !element.matches("input, select")) return undefined;
-    // A field named "elements" hides the form's own.
+    // A field named "elements" hides the form's own, which leaves out pictures.
     const parts = [...(Reflect.get(HTMLFormElement.prototype, "elements", form) as HTMLFormControlsCollection)];
-    return parts.find((part) => part.matches("button:not([type=button], [type=reset]), [type=submit], [type=image]"));
+    const pictures = Element.prototype.querySelectorAll.call(form, "[type=image]");
+    return [...parts, ...pictures].find((part) => part.matches("button:not([type=button], [type=reset]), [type=submit], [type=image]"));
   };
   const findButton = () => {
     if (press === "fill" || press === "choose") return undefined;
     if (press === "submit") return findSender();
-    return buttonAround() ?? (press === "click" ? element : press === "enter" ? findSender() : undefined);
+    const around = (press === "click" ? buttonInMiddle() : undefined) ?? buttonAround();
+    if (around || press === "space") return around;
+    if (press === "enter") return findSender();
+    return element.matches("input:not([type=checkbox], [type=radio]), textarea, select") ? undefined : element;
   };
-  /** Many buttons show a sign, and their words only to those who can't see it. */
-  const allWordsOf = (button: Element | undefined) => {
-    const { innerText, value } = (button ?? {}) as Partial<HTMLInputElement>;
-    const isInput = button?.matches("input[type=submit], input[type=button]");
-    const texts = [innerText, isInput ? value : "", ...["aria-label", "title", "alt"].map((name) => button?.getAttribute(name))];
-    return [...new Set(texts.map(kit.tidy))].filter(Boolean).join(" · ");
+  const wordsOf = (button: Element) => {
+    const isReal = button.matches(realButtons);
+    const { innerText = "", value } = button as HTMLInputElement;
+    // The buttons of a row or a card are pressed by themselves.
+    const inner = [...button.querySelectorAll<HTMLElement>(realButtons)];
+    const text = inner.reduce((rest, other) => rest.replace(other.innerText, " "), innerText);
+    // Many show a sign, and their words only to those who can't see it.
+    const signs = [...button.querySelectorAll("[aria-label], [title], [alt]")].filter((sign) => !inner.some((other) => other.contains(sign)));
+    const names = [button, ...(isReal ? signs : [])].flatMap((sign) => ["aria-label", "title", "alt"].map((name) => sign.getAttribute(name)));
+    const words = [text, button.localName === "input" ? value : "", ...names].map((some) => (some ?? "").replace(/\s+/g, " ").trim());
+    // A longer text of anything else is an article's.
+    return (words.some(Boolean) ? words : [kit.describe(button).label]).map((some) => (isReal ? some : kit.tidy(some)));
   };
 
-  const id = [...map].find(([, numbered]) => numbered === element)?.[0] ?? "";
-  return { id, label: kit.describe(element).label, button: allWordsOf(findButton()), isSecretField: kit.isSecret(element) };
+  const button = findButton();
+  const words = button ? wordsOf(button) : [];
+  const { href, host } = (button ?? {}) as Partial<HTMLAnchorElement>;
+  const isNew = (text: string, index: number) => text !== "" && !words.slice(0, index).some((earlier) => earlier.includes(text));
+  return {
+    id: [...map].find(([, numbered]) => numbered === element)?.[0] ?? "",
+    label: kit.describe(element).label,
+    button: words.filter(isNew).join(" · ").slice(0, 2000),
+    href: typeof href === "string" && host !== location.host ? href : "",
+    isSecretField: kit.isSecret(element),
+  };
 }

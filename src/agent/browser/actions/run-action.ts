@@ -1,12 +1,17 @@
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { locateTarget } from "../page/locate-target.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
 import { aimStep } from "./aim-step.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
 import { withoutTypedText } from "./describe-step.ts";
+import { pressOf } from "./element-guards.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { factsOf, noElement } from "./step-facts.ts";
@@ -57,6 +62,8 @@ async function runPermitted(
     signal.throwIfAborted();
     const aimed = await aimStep({ ...step, action });
     signal.throwIfAborted();
+    // The owner has taken over meanwhile.
+    if (isInBrowser && agent.controlMode === "user") continue;
     if ("problem" in aimed) return aimed.problem;
     const { element } = aimed;
     action = aimed.action;
@@ -69,12 +76,24 @@ async function runPermitted(
       if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
       return run({ ...step, action }, approved !== "");
     }
+    await pointAtTarget(agent, action);
+    signal.throwIfAborted();
     if (verdict.spoken) sayAloud(verdict.spoken);
     const isApproved = await agent.requestMandatoryApproval(action, verdict.text, signal);
     signal.throwIfAborted();
     if (!isApproved) return noteDenial({ ...step, action }, verdict.text, facts.safeMode);
     approved = seen;
   }
+}
+
+/** The owner sees in the page what he is asked about: many a list has a "Delete" in every row. */
+async function pointAtTarget(agent: DockedBrowserAgent, action: AgentAction): Promise<void> {
+  const isAimed = action.tool !== "press_key" && pressOf(action) !== null;
+  const target = isAimed ? actionText(action, "target") : "";
+  // Real Chrome has its own window.
+  if (!target || agent.viewMode === "chrome") return;
+  const found = await locateTarget(agent, target);
+  if (!("problem" in found)) agent.agentCursorOverlay = { tabId: agent.activeTabId, x: found.x, y: found.y };
 }
 
 function asActing(run: ToolHandler): ToolHandler {
@@ -98,5 +117,5 @@ function refuse({ agent, action }: ToolStep, { text, summary = text }: Extract<S
 function noteDenial({ agent, action }: ToolStep, description: string, isSafeMode: boolean): string {
   agent.logActivity(action.tool, `User denied action: ${withoutTypedText(action, description)}`, { status: "denied" });
   const where = isSafeMode ? " in Safe Mode" : "";
-  return `User denied permission for action (${description})${where}. Ask the user how they would like to proceed.`;
+  return `User denied permission for action (${escapeOutsideText(description)})${where}. Ask the user how they would like to proceed.`;
 }

@@ -7,7 +7,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-export const noElement: PressedElement = { id: "", label: "", button: "", isSecretField: false };
+export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false };
 
 export function factsOf(agent: DockedBrowserAgent, element: PressedElement): StepFacts {
   const sessionId = getTurnSessionId();

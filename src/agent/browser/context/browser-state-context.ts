@@ -9,7 +9,7 @@ import { isOfCompany } from "../core/agent-memories.ts";
 import type { AgentMemory } from "../core/autonomy-contract.ts";
 import type { AgentTab, ControlMode, ProjectIdentityLock } from "../core/contract.ts";
 import { findPageAccount } from "../vault/page-account.ts";
-import { formatOpenTabsSummary } from "./open-tabs.ts";
+import { describePage, formatOpenTabsSummary } from "./open-tabs.ts";
 
 export interface BrowserStateContextInput {
   /** A later step of the same turn. */
@@ -25,7 +25,6 @@ export interface BrowserStateContextInput {
   vaultEntries: readonly VaultEntry[];
   memories: readonly AgentMemory[];
   projectInfo: ProjectServers | null;
-  pinnedRequirements: readonly string[];
   recentSecurityTelemetry: readonly string[];
   directorQaEnabled: boolean;
 }
@@ -37,26 +36,26 @@ export interface ProjectServers {
 
 const mostNotes = 8;
 const mostKeys = 12;
-const mostRequirements = 8;
 const longestLine = 240;
 
-/** The browser in a few lines: they go into every step that the model takes. */
+/** The browser in a few lines, for every step of the model. The owner's standing requirements reach it with the task's ledger. */
 export function composeBrowserStateContext(input: BrowserStateContextInput): string {
   const { identityLock, currentUrl, currentTitle, projectInfo, isContinuationStep } = input;
   const { companyName, projectName } = identityLock;
   const liveHost = projectInfo ? findLiveHost(projectInfo) : "";
-  const page = currentUrl ? `${escapeOutsideText(currentTitle)} (${currentUrl})` : "none is open";
+  const isInFront = input.tabs.some(({ id, url }) => id === input.activeTabId && url === currentUrl);
   const lines = [
     "=== BROWSER ===",
     [`Company: ${companyName}`, projectName && `Project: ${projectName}`, liveHost && `Live site: ${liveHost}`].filter(Boolean).join(" | "),
-    `Current page: ${page}`,
+    !currentUrl && "No page is open.",
+    // The list of tabs marks the one in front.
+    currentUrl && !isInFront && `Current page: ${describePage(currentTitle, currentUrl)}`,
     input.controlMode === "user" && "The owner has control of the browser: your browser steps wait until it is handed back.",
     input.safeMode && "Safe mode is on: the owner approves every click, every typing and every login.",
     input.directorQaEnabled && liveHost && `Director QA is on: test on the test server, and change nothing on ${liveHost}.`,
-    formatOpenTabsSummary(input.tabs, input.activeTabId),
+    input.tabs.some(({ url }) => url) && formatOpenTabsSummary(input.tabs, input.activeTabId),
     ...vaultLines(input),
     list("Notes of this company", notesOf(input)),
-    list("The owner's standing requirements", input.pinnedRequirements.slice(0, mostRequirements)),
     // Later steps have seen for themselves what was refused since.
     !isContinuationStep && list("Recent security events", input.recentSecurityTelemetry),
   ];

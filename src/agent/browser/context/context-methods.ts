@@ -24,7 +24,6 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         vaultEntries: agent.vaultEntries,
         memories: agent.memories,
         projectInfo: agent.projectInfo ?? projectHub.getActiveProject() ?? null,
-        pinnedRequirements: agent.activeSessionPinnedRequirements,
         recentSecurityTelemetry: recentSecurityLines(agent.activityLog, Date.now()),
         directorQaEnabled,
       });

@@ -1,7 +1,11 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentTab } from "../core/contract.ts";
 
 const heading = "Check every tab URL & Signed-In account BEFORE calling switch_tab/open_tab; never touch [🖐️ User-Protected] tabs!";
+const longestTitle = 120;
+const longestAddress = 300;
 
 /** The open tabs in one line, each with the account that its page shows; "" without tabs. */
 export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: string): string {
@@ -15,10 +19,16 @@ export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: st
       expectedAccount && `[Expected: ${expectedAccount}]`,
       userProtected && "[🖐️ User-Protected]",
     ];
-    const name = `Tab ${index + 1}${id === activeTabId ? " [ACTIVE]" : ""} (${id}): "${escapeOutsideText(title || "Tab")}" ${url}`;
+    const name = `Tab ${index + 1}${id === activeTabId ? " [ACTIVE]" : ""} (${id}): ${describePage(title, url)}`;
     return [name, ...marks.filter(Boolean)].join(" ");
   });
   return `[🗂️ OPEN BROWSER TABS (${tabs.length}) — ${heading}]: ${parts.join(" | ")}`;
+}
+
+/** Pages choose both as long as they like, and every step would pay for it. */
+export function describePage(title: string, url: string): string {
+  const address = url.length > longestAddress ? `${firstCharacters(url, longestAddress)}…` : url;
+  return `"${escapeOutsideText(firstCharacters(oneLine(title), longestTitle) || "Tab")}" ${address}`;
 }
 
 function accountMark({ signedInAccount, accountMatchStatus }: AgentTab): string {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import type { ActivityLogEntry } from "./contract.ts";
 
@@ -34,5 +35,6 @@ export function describeActivityLog(entries: readonly ActivityLogEntry[]): strin
     const address = url && ` | URL: ${url}`;
     return `${index + 1}. [${new Date(timestamp).toLocaleString()}] (${actionType.toUpperCase()} - ${status}) ${summary}${address}`;
   });
-  return ["=== VYRA BOT PERSISTENT ACTIVITY LOG ===", ...lines].join("\n");
+  // Titles of pages are among it.
+  return ["=== VYRA BOT PERSISTENT ACTIVITY LOG ===", ...lines.map(escapeOutsideText)].join("\n");
 }

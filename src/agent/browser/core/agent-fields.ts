@@ -24,6 +24,8 @@ export function createAgentFields(): AgentFields {
     activeTabId: "",
     ownersTabId: "",
     tabNews: [],
+    taskCompanyId: "",
+    taskTabIds: [],
     companionVideoTabId: "",
     currentUrl: "",
     currentTitle: "",
@@ -32,7 +34,6 @@ export function createAgentFields(): AgentFields {
     pageDialogs: new Map(),
     embeddedChallengeByTabId: new Map(),
 
-    activeExecutionToken: 0,
     activeActionAbortController: null,
     isAgentActing: false,
     agentStatusText: "",

@@ -141,8 +141,7 @@ export interface AgentFields
   /** What a tab's page asks in a window of its own, by the tab's id. Until the answer it runs no script. */
   pageDialogs: Map<string, DockedWebviewEvents["dialog"]>;
 
-  /** The number of the newest action: an older one that ends late changes nothing. */
-  activeExecutionToken: number;
+  /** Ends every action at work. */
   activeActionAbortController: AbortController | null;
   isAgentActing: boolean;
   agentStatusText: string;
@@ -159,7 +158,7 @@ export interface AgentFields
   known404Urls: Set<string>;
   /** What to open instead, by host and path. */
   known404Fallbacks: Map<string, string>;
-  /** Addresses and paths that somebody has named, or that have opened. */
+  /** Addresses and paths that somebody has named, that have opened, or that a page led to. */
   discoveredPageHrefs: Set<string>;
   lastKnownValidUrlByTab: Map<string, string>;
   lastSnapshotWas404: boolean;
@@ -276,6 +275,8 @@ export interface NavigationGuardMethods {
   isUrlKnown404(address: string): Known404Check;
   /** The page is refused from now on, in every window. */
   recordDead404RouteEverywhere(address: string, options?: { reason?: string; fallbackUrl?: string; skipShell?: boolean }): void;
+  /** The page is back, or the owner wants another try. */
+  forgetDeadRoute(address: string): void;
   /** The newest last. */
   getKnown404Urls(): string[];
   /** Called with every page that was read. */

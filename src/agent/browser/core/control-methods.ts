@@ -19,7 +19,8 @@ export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
       };
       if (mode === "user") {
         humanControlHandoff.enterHumanControl(`User took control on ${page}`);
-        agent.markTabUserProtected(agent.activeTabId, true);
+        // Behind real Chrome, the docked tab isn't what he takes.
+        if (agent.viewMode !== "chrome") agent.markTabUserProtected(agent.activeTabId, true);
         agent.agentCursorOverlay = null;
         agent.agentStatusText = "⏸️ Paused — You are in control (Vyra Bot is watching your actions...)";
         observe('User clicked "Take Control"');

@@ -28,7 +28,7 @@ export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
     logActivity(actionType, summary, { url = agent.currentUrl, details, status = "completed" } = {}) {
       // The log is stored in the clear.
       const clean = (text: string) => scrubSensitiveText(text).scrubbedText;
-      const entry = { id: createId("act", 4), timestamp: Date.now(), actionType, summary: clean(summary), url, status };
+      const entry = { id: createId("act", 4), timestamp: Date.now(), actionType, summary: clean(summary), url: clean(url), status };
       addLogEntry({ ...entry, ...(details && { details: clean(details) }) });
       agent.activityLog = activityLog.getState();
       agent.emit();

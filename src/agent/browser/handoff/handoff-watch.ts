@@ -42,11 +42,18 @@ export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
   }
 
   async function look(): Promise<void> {
+    // In Chrome's own window the owner's hands aren't seen.
+    if (agent.viewMode === "chrome") return lookLater();
+    if (agent.isWebviewChallengeScreen()) {
+      // Such a page gets no script.
+      takeover.hadSignIn = true;
+      return lookLater();
+    }
     const before = handoff.getSnapshot();
     const read = await callInPage(agent, readAuthInputs, []);
     if (end.signal.aborted || handoff.getSnapshot() !== before) return;
     const inputs = read.ok ? read.value : undefined;
-    takeover.hadSignIn ||= agent.isWebviewChallengeScreen() || (inputs !== undefined && showsAuthInput(inputs));
+    takeover.hadSignIn ||= inputs !== undefined && showsAuthInput(inputs);
     // Whoever took the browser to look around keeps it until he hands it back.
     if (!inputs || !takeover.hadSignIn) return lookLater();
     const currentPath = placeOf(inputs.url);

@@ -14,10 +14,10 @@ export function joinGrowingRows(known: readonly string[][], shown: readonly stri
   return [...known, ...shown.filter((_row, index) => !before.has(shownKeys[index] ?? ""))];
 }
 
-/** The whole that "1–50 of 1,612" or "1.612 results" names; 0 when it names none. */
-export function totalOf(countText: string): number {
-  const last = countText.match(/\d{1,3}(?:[.,\s]\d{3})+(?!\d)|\d+/g)?.at(-1) ?? "";
-  return Number(last.replace(/\D/g, ""));
+/** What "101–150 of 1,612" or "1.612 results" says; 0 when it says nothing. */
+export function countsIn(countText: string): { from: number; total: number } {
+  const numbers = (countText.match(/\d{1,3}(?:[.,\s]\d{3})+(?!\d)|\d+/g) ?? []).map((written) => Number(written.replace(/\D/g, "")));
+  return { from: numbers.length > 2 ? (numbers[0] ?? 0) : 0, total: numbers.at(-1) ?? 0 };
 }
 
 /** Also safe to open in a spreadsheet: no cell is taken for a formula. */

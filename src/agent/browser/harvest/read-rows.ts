@@ -1,16 +1,32 @@
-/** The rows that a page shows now. */
+import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
+import type { TableSurroundings } from "./survey-table.ts";
+
+/** The rows that a document shows now. */
 export interface PageRows {
   columns: string[];
   rows: string[][];
-  /** How the page counts: "1–50 of 612". */
-  countText: string;
+  /** What tells this table or list from others: a page with another one is no continuation. */
+  kind: string;
+  /** How well it fits what is wanted, to choose among the documents of a page. */
+  fit: number;
+  /** False when nothing here holds the wanted words. */
+  isNear: boolean;
+}
+
+export interface HarvestWorld extends PageWorld {
+  /** The table or list that was read. */
+  daravorHarvested?: Element;
+  daravorSurroundings?: TableSurroundings;
 }
 
 /**
- * Runs in the page: reads its largest table, or the list whose entries are built alike. `near` is words that the
- * table or its heading holds, "" for the largest.
+ * Runs in the page: reads its largest table, or the list whose entries are built alike. `near` is the number of an
+ * element in it, or words that the table or its heading holds, "" for the largest.
  */
-export function readRows(near: string): PageRows {
+export async function readRows(near: string): Promise<PageRows> {
+  // Half a page has half a table.
+  if (document.readyState === "loading") await new Promise((resolve) => document.addEventListener("DOMContentLoaded", resolve, { once: true }));
+  const world = globalThis as HarvestWorld;
   const textOf = (element: Element) => ((element as HTMLElement).innerText ?? element.textContent ?? "").replace(/\s+/g, " ").trim();
   const isVisible = (element: Element) => element.checkVisibility();
 
@@ -20,7 +36,7 @@ export function readRows(near: string): PageRows {
   }
   const all = (selector: string) => roots.flatMap((root) => [...root.querySelectorAll(selector)]).filter(isVisible);
 
-  interface Candidate { element: Element; columns: string[]; rows: string[][] }
+  interface Candidate { element: Element; kind: string; columns: string[]; rows: string[][] }
 
   /** A cell's field holds what its text doesn't. */
   const cellText = (cell: Element): string => {
@@ -28,17 +44,49 @@ export function readRows(near: string): PageRows {
     const value = field && isVisible(field) ? (field as HTMLInputElement).value : "";
     return textOf(cell) || value;
   };
+  const tableKinds = "table, [role=table], [role=grid], [role=treegrid]";
+  const cellKinds = "td, th, [role=cell], [role=gridcell], [role=columnheader], [role=rowheader]";
+  /** Each cell in its own column: one that reaches over several rows counts for each of them. */
+  const layOut = (rows: Element[][], isHeading: boolean): string[][] => {
+    const hanging: { text: string; rows: number }[] = [];
+    return rows.map((cells) => {
+      const row: string[] = [];
+      const takeHanging = () => {
+        for (let above = hanging[row.length]; above && above.rows > 0; above = hanging[row.length]) {
+          above.rows -= 1;
+          row.push(above.text);
+        }
+      };
+      for (const cell of cells) {
+        takeHanging();
+        const { colSpan = 1, rowSpan = 1 } = cell as Partial<HTMLTableCellElement>;
+        const text = isHeading ? textOf(cell) : cellText(cell);
+        for (let column = 0; column < Math.min(colSpan, 200); column += 1) {
+          // Two columns with one number between them would count it twice.
+          const own = column === 0 || isHeading ? text : "";
+          hanging[row.length] = { text: own, rows: rowSpan - 1 };
+          row.push(own);
+        }
+      }
+      takeHanging();
+      return row;
+    });
+  };
   const readTable = (table: Element): Candidate => {
-    const rowSelector = "tr, [role=row]";
     // A table inside a cell is a table of its own.
-    const own = [...table.querySelectorAll(rowSelector)].filter((row) => row.parentElement?.closest("table, [role=table], [role=grid], [role=treegrid]") === table);
-    const cells = own.filter(isVisible).map((row) => [...row.children].filter((cell) => /^t[dh]$/i.test(cell.tagName) || /cell|header/.test(cell.getAttribute("role") ?? "")));
+    const own = [...table.querySelectorAll("tr, [role=row]")].filter((row) => row.parentElement?.closest(tableKinds) === table && isVisible(row));
+    // Sums and page numbers are no entries.
+    const inBody = own.filter((row) => !row.closest("tfoot"));
+    const cells = inBody.map((row) => [...row.querySelectorAll(cellKinds)].filter((cell) => cell.parentElement?.closest("tr, [role=row]") === row));
     const isHeading = (row: Element[]) => row.length > 0 && row.every((cell) => cell.localName === "th" || cell.getAttribute("role") === "columnheader");
-    const heading = cells.find(isHeading) ?? [];
+    const start = cells.findIndex(isHeading);
+    const end = start < 0 ? 0 : cells.findIndex((row, index) => index > start && !isHeading(row));
+    const headings = start < 0 ? [] : layOut(cells.slice(start, end < 0 ? undefined : end), true);
+    const columns = (headings[0] ?? []).map((_text, index) => [...new Set(headings.map((row) => row[index] ?? ""))].join(" ").trim());
     // One cell across all columns says "Loading…", or heads a group.
     const isAcross = ([cell, ...others]: Element[]) => others.length === 0 && ((cell as HTMLTableCellElement | undefined)?.colSpan ?? 1) > 1;
-    const rows = cells.filter((row) => row.length > 0 && !isHeading(row) && !isAcross(row)).map((row) => row.map(cellText));
-    return { element: table, columns: heading.map(textOf), rows: rows.filter((row) => row.some(Boolean)) };
+    const rows = layOut(cells.filter((row) => row.length > 0 && !isHeading(row) && !isAcross(row)), false);
+    return { element: table, kind: "table", columns: columns.some(Boolean) ? columns : [], rows: rows.filter((row) => row.some(Boolean)) };
   };
 
   const readEntry = (entry: Element): string[] => {
@@ -58,38 +106,53 @@ export function readRows(near: string): PageRows {
   };
   const findLists = (): Candidate[] => {
     const kindOf = (element: Element) => `${element.localName}.${[...element.classList].slice(0, 2).join(".")}`;
-    return all("ul, ol, div, section, main, [role=list], [role=feed], tbody").flatMap((element) => {
+    return all("ul, ol, div, section, main, body, [role=list], [role=feed], tbody").flatMap((element) => {
       if (element.childElementCount < 3 || element.closest("nav, header, footer, table")) return [];
       const kinds = new Map<string, Element[]>();
       for (const child of element.children) kinds.set(kindOf(child), [...(kinds.get(kindOf(child)) ?? []), child]);
-      const entries = [...kinds.values()].sort((one, other) => other.length - one.length)[0] ?? [];
+      const [kind = "", entries = []] = [...kinds].sort(([, one], [, other]) => other.length - one.length)[0] ?? [];
       if (entries.length < 3 || entries.length < element.childElementCount / 2) return [];
       const rows = entries.filter(isVisible).map(readEntry).filter((row) => row.length > 0);
-      return [{ element, columns: [], rows }];
+      return [{ element, kind: `${element.localName} ${kind}`, columns: [], rows }];
     });
   };
 
   const wanted = near.replace(/\s+/g, " ").trim().toLowerCase();
-  const isNear = ({ element }: Candidate) => {
-    if (!wanted) return true;
-    const heading = element.getAttribute("aria-label") ?? element.previousElementSibling?.textContent ?? "";
-    return `${heading} ${textOf(element)}`.toLowerCase().includes(wanted);
+  const pointed = world.__vyraElementMap?.get(/^\[?#(\d+)\]?$/.exec(wanted)?.[1] ?? "");
+  const headings = all("h1, h2, h3, h4, h5, h6, [role=heading]");
+  /** 2 for the table of that heading, 1 for one that only holds the words. */
+  const nearnessOf = ({ element }: Candidate): number => {
+    if (!wanted) return 2;
+    if (pointed) return element.contains(pointed) ? 2 : 0;
+    const heading = headings.findLast((before) => (before.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
+    const names = [element.getAttribute("aria-label"), element.previousElementSibling?.textContent, heading?.textContent];
+    if (names.some((name) => name?.replace(/\s+/g, " ").toLowerCase().includes(wanted))) return 2;
+    return textOf(element).toLowerCase().includes(wanted) ? 1 : 0;
   };
   const sizeOf = ({ rows }: Candidate) => rows.reduce((sum, row) => sum + row.join("").length, 0) * Math.min(rows.length, 20);
   const largestOf = (candidates: Candidate[]) => {
-    const near = candidates.filter(isNear);
-    return (near.length > 0 ? near : candidates).sort((one, other) => sizeOf(other) - sizeOf(one))[0];
+    const nearness = new Map(candidates.map((candidate) => [candidate, nearnessOf(candidate)]));
+    const rankOf = (candidate: Candidate) => (nearness.get(candidate) ?? 0) * 1e12 + Math.min(sizeOf(candidate), 1e9);
+    return candidates.sort((one, other) => rankOf(other) - rankOf(one))[0];
   };
-  const tables = all("table, [role=table], [role=grid], [role=treegrid]").map(readTable).filter(({ rows }) => rows.length > 0);
+  const tables = all(tableKinds).map(readTable);
+  const filled = tables.filter(({ rows }) => rows.length > 0);
   // A table of one row lays a page out.
-  const found = largestOf(tables.filter(({ rows }) => rows.length > 1)) ?? largestOf(findLists()) ?? tables[0];
+  const table = largestOf(filled.filter(({ rows }) => rows.length > 1));
+  const list = table && nearnessOf(table) === 2 ? undefined : largestOf(findLists());
+  const isListMeant = list && (!table || nearnessOf(list) > nearnessOf(table));
+  const found = (isListMeant ? list : table) ?? filled[0];
+  world.daravorHarvested = found?.element;
+  if (!found) return { columns: [], rows: [], kind: "", fit: 0, isNear: false };
+  // A heading that stays while its rows scroll is often a table of its own.
+  const width = found.rows[0]?.length;
+  const apart = found.kind === "table" ? tables.find(({ rows, columns }) => rows.length === 0 && columns.length === width) : undefined;
+  const columns = found.columns.length > 0 ? found.columns : (apart?.columns ?? []);
+  const nearness = nearnessOf(found);
+  const fit = nearness * 1e12 + (found.kind === "table" ? 1e10 : 0) + Math.min(sizeOf(found), 1e9);
+  return { columns, rows: found.rows, kind: `${found.kind} ${columns.join()}`, fit, isNear: nearness > 0 };
+}
 
-  const counts = /(?:\d[\d.,\s]*\s*(?:-|–|—|to|bis)\s*\d[\d.,\s]*\s*(?:of|von|\/)\s*(?:about\s+)?\d[\d.,]*)|(?:\b\d[\d.,]*\s+(?:results?|entries|records?|items?|rows?|clients?|customers?|invoices?|orders?|jobs?|contacts?|members?|products?|total)\b)|(?:\btotal:?\s*\d[\d.,]*)/i;
-  let countText = "";
-  // The nearest words that count are those of the table's own frame.
-  for (let frame = found?.element.parentElement, height = 0; frame && height < 6 && !countText; frame = frame.parentElement, height++) {
-    const outside = [...frame.children].filter((child) => !child.contains(found?.element ?? null)).map(textOf).join("\n").slice(0, 5000);
-    countText = counts.exec(outside)?.[0]?.trim() ?? "";
-  }
-  return { columns: found?.columns ?? [], rows: found?.rows ?? [], countText };
+export function isSame({ rows }: PageRows, other: PageRows): boolean {
+  return JSON.stringify(rows) === JSON.stringify(other.rows);
 }

@@ -1,15 +1,21 @@
+import type { HarvestWorld } from "./read-rows.ts";
+
 /**
- * Runs in the page: scrolls the longest list on by most of a screen, as some keep only the rows in view. Gives
- * whether there is more below.
+ * Runs in the page after `readRows`: scrolls those rows by that many screens, as some lists keep only the rows in view;
+ * `withPage` scrolls the page as well.
  */
-export function scrollOn(): boolean {
-  const panes = [...document.querySelectorAll("*")].filter((element) => {
-    return element.scrollHeight > element.clientHeight + 50 && element.clientHeight > 150 && /auto|scroll/.test(getComputedStyle(element).overflowY);
-  });
+export function scrollOn(screens: number, withPage: boolean): { hasMoved: boolean; isMoreBelow: boolean } {
+  const table = (globalThis as HarvestWorld).daravorHarvested;
   const page = document.scrollingElement ?? document.documentElement;
-  const longest = panes.sort((one, other) => other.scrollHeight - one.scrollHeight)[0] ?? page;
-  return [longest, page].map((pane) => {
-    pane.scrollBy({ top: pane.clientHeight * 0.85, behavior: "instant" });
-    return pane.scrollTop + pane.clientHeight < pane.scrollHeight - 2;
-  }).includes(true);
+  const panes = [...document.querySelectorAll("*")].filter((element) => {
+    return element !== page && element.scrollHeight > element.clientHeight + 50 && element.clientHeight > 150
+      && (!table || element.contains(table) || table.contains(element)) && /auto|scroll/.test(getComputedStyle(element).overflowY);
+  });
+  const longest = panes.sort((one, other) => other.scrollHeight - one.scrollHeight).slice(0, 1);
+  const moved = [...longest, ...(withPage ? [page] : [])].map((pane) => {
+    const before = pane.scrollTop;
+    pane.scrollBy({ top: pane.clientHeight * screens, behavior: "instant" });
+    return { hasMoved: Math.abs(pane.scrollTop - before) > 1, isMoreBelow: pane.scrollTop + pane.clientHeight < pane.scrollHeight - 2 };
+  });
+  return { hasMoved: moved.some(({ hasMoved }) => hasMoved), isMoreBelow: moved.some(({ isMoreBelow }) => isMoreBelow) };
 }

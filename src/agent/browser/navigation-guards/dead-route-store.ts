@@ -20,8 +20,15 @@ const storedRoutes = storedRecord<readonly DeadRouteEntry[]>({
 export const readDeadRoutes = storedRoutes.getState;
 
 export function storeDeadRoute(key: string, fallbackUrl: string): void {
-  const isOther = (entry: DeadRouteEntry) => (typeof entry === "string" ? entry : entry.key) !== key;
-  storedRoutes.update((entries) => [...entries.filter(isOther), { key, fallbackUrl }]);
+  storedRoutes.update((entries) => [...without(entries, key), { key, fallbackUrl }]);
+}
+
+export function dropDeadRoute(key: string): void {
+  storedRoutes.update((entries) => without(entries, key));
+}
+
+function without(entries: readonly DeadRouteEntry[], key: string): DeadRouteEntry[] {
+  return entries.filter((entry) => (typeof entry === "string" ? entry : entry.key) !== key);
 }
 
 /** Tells when another window has found one. */

@@ -4,12 +4,12 @@ import { purgeDeadRoutePlaybooks } from "#knowledge/playbooks/playbook-outcomes.
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
-import { readDeadRoutes, storeDeadRoute } from "./dead-route-store.ts";
+import { dropDeadRoute, readDeadRoutes, storeDeadRoute } from "./dead-route-store.ts";
 import { routeOf, type PageRoute } from "./page-route.ts";
 
 type DeadRouteMethods = Pick<
   NavigationGuardMethods,
-  "loadPersistedKnown404RoutesSync" | "isUrlKnown404" | "recordDead404RouteEverywhere" | "getKnown404Urls"
+  "loadPersistedKnown404RoutesSync" | "isUrlKnown404" | "recordDead404RouteEverywhere" | "forgetDeadRoute" | "getKnown404Urls"
 >;
 
 export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethods {
@@ -48,6 +48,15 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       purgeDeadRoutePlaybooks(href);
       storeDeadRoute(key, fallback);
       if (!skipShell) getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback }).catch(() => {});
+    },
+
+    forgetDeadRoute(address) {
+      const route = routeOf(address);
+      if (!route || !agent.isUrlKnown404(address).blocked) return;
+      const { key, comparable } = route;
+      for (const form of [key, `https://${key}`, comparable]) agent.known404Urls.delete(form);
+      agent.known404Fallbacks.delete(key);
+      dropDeadRoute(key);
     },
 
     // Each route stands there in two forms.

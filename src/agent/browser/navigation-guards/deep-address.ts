@@ -10,6 +10,8 @@ const jobberPages = new Set([
   "/login", "/home", "/clients", "/work_orders", "/invoices", "/quotes", "/reports", "/time_sheet", "/requests", "/calendar",
   "/expenses", "/automations",
 ]);
+/** A day's reading of many pages. */
+const mostDiscovered = 20_000;
 const messengerPage = /^\/(?:(?:messages|e2ee|t|reel|videos)(?:\/|$)|watch)/;
 
 export function makeDeepAddressMethods(
@@ -42,10 +44,23 @@ export function makeDeepAddressMethods(
     registerDiscoveredUrl(address) {
       const route = routeOf(address);
       if (!route?.comparable) return;
-      agent.discoveredPageHrefs.add(route.comparable);
-      if (route.path !== "/") agent.discoveredPageHrefs.add(route.path).add(route.path.toLowerCase());
+      remember(route.comparable);
+      // Search results and mails lead to a page by way of another one.
+      const target = [...new URL(route.href).searchParams.values()].find((value) => /^https?:\/\//i.test(value));
+      if (target) agent.registerDiscoveredUrl(target);
+      if (route.path === "/") return;
+      remember(route.path);
+      remember(route.path.toLowerCase());
     },
   };
+
+  function remember(evidence: string): void {
+    const { discoveredPageHrefs } = agent;
+    discoveredPageHrefs.delete(evidence);
+    discoveredPageHrefs.add(evidence);
+    const [oldest] = discoveredPageHrefs;
+    if (discoveredPageHrefs.size > mostDiscovered && oldest) discoveredPageHrefs.delete(oldest);
+  }
 
   function isOpenOrWas({ comparable, path }: PageRoute): boolean {
     const seen = [...agent.lastKnownValidUrlByTab.values(), ...agent.tabs.map(({ url }) => url)];
@@ -57,15 +72,27 @@ export function makeDeepAddressMethods(
       || agent.tabs.some(({ url }) => routeOf(url)?.host === host);
   }
 
-  /** Somebody who knows the site has named the page, or the page on screen links to it. */
-  function isKnownToExist({ comparable, path }: PageRoute): boolean {
-    const links = [...agent.lastSnapshotFingerprints.values()].map(({ href, snapshotUrl }) => URL.parse(href, snapshotUrl)?.href ?? "");
+  /** Somebody who knows the site has named the page, or a page that was read leads there. */
+  function isKnownToExist({ comparable, path, segments }: PageRoute): boolean {
     return [comparable, path, path.toLowerCase()].some((evidence) => agent.discoveredPageHrefs.has(evidence))
-      || [...links, ...agent.vaultEntries.map(({ url }) => url)].some((url) => normalizeUrlForComparison(url) === comparable)
+      || isNamedInWords(segments)
+      || agent.vaultEntries.some(({ url }) => normalizeUrlForComparison(url) === comparable)
       || getBridgeState(agent).bridgeMessages.some(
         ({ sender, content, url }) => /^(?:user|zerudoravoz)$/.test(sender) && (content.includes(path) || url.includes(path)),
       );
   }
+
+  /** "Issue 12 of acme's tea" names /acme/tea/issues/12; so does "its issue 12" on /acme/tea. */
+  function isNamedInWords(segments: readonly string[]): boolean {
+    const here = routeOf(agent.currentUrl)?.segments ?? [];
+    const further = segments.slice(segments.findIndex((segment, index) => segment !== here[index]));
+    const request = new Set(wordsOf(agent.lastUserPromptText));
+    return further.flatMap(wordsOf).every((word) => request.has(word));
+  }
+}
+
+function wordsOf(text: string): string[] {
+  return (text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word.replace(/(?<=..)s$/, ""));
 }
 
 function isFreeToOpen({ host, path, segments }: PageRoute): boolean {

@@ -17,12 +17,16 @@ function agentAt(url: string) {
 it("opens deep addresses of the site at work only when something speaks for them", () => {
   const agent = agentAt("https://www.shop.test/admin");
   agent.recordUserPromptUrls("Look at https://shop.test/orders/17/items. Then at /orders/18/items/!");
-  agent.noteReadPage({ url: "https://shop.test/orders/19?tab=2", title: "Order", text: "Order 19", httpStatus: 200 });
-  const link = { tagName: "a", label: "Order 20", href: "/orders/20", snapshotUrl: "https://shop.test/admin" };
-  agent.lastSnapshotFingerprints = new Map([["1", link]]);
+  const link = (href: string) => ({ tagName: "a", label: "", href, snapshotUrl: "https://shop.test/admin" });
+  agent.lastSnapshotFingerprints = new Map([["1", link("/orders/20")], ["2", link("https://mail.test/?to=https%3A%2F%2Fshop.test%2Fhelp%2F(7)")]]);
+  agent.noteReadPage({ url: "https://shop.test/orders/19?tab=2", title: "Order", text: "Manual: shop.test/help/manual.", httpStatus: 200 });
+  // What was read before stays known.
+  agent.lastSnapshotFingerprints = new Map();
+  agent.recordUserPromptUrls("Now invoice 5 of Acme");
   const isAllowed = (address: string) => agent.verifyDeepUrlProvenance(address).allowed;
   const allowed = [
     "shop.test/orders", "https://shop.test/orders/17/items/", "shop.test/Orders/18/items", "https://shop.test/orders/19", "shop.test/orders/20",
+    "https://shop.test/help/(7)", "https://shop.test/help/manual", "https://shop.test/acme/invoices/5", "https://shop.test/admin/invoices",
     "https://other.test/a/b/c", "localhost:3000/a/b", "two words", "word", "https://www.google.com/maps/place/x",
     "https://www.facebook.com/messages/t/1",
   ];
@@ -60,6 +64,13 @@ it("remembers pages that are gone in every window, and what to open instead", ()
   const otherWindow = createDockedBrowserAgent();
   otherWindow.loadPersistedKnown404RoutesSync();
   expect(otherWindow.isUrlKnown404("shop.test/a/b")).toEqual({ blocked: true, fallbackUrl: "https://shop.test/home" });
+
+  // The same request goes with every step; a new one means another try.
+  agent.recordUserPromptUrls("Open https://shop.test/a/b");
+  expect(agent.isUrlKnown404("shop.test/a/b").blocked).toBe(true);
+  agent.setSessionPinnedRequirements([], "It is back: open shop.test/a/b.");
+  agent.noteReadPage({ url: "https://shop.test/older", title: "", text: "Welcome", httpStatus: 200 });
+  expect(agent.getKnown404Urls()).toEqual(["shop.test/old"]);
 });
 
 it("leaves a page that does not exist, back or to the nearest page that may", async () => {

@@ -3,6 +3,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
 import { isNotFoundPage } from "./not-found-page.ts";
 import { routeOf } from "./page-route.ts";
+import { writtenAddressesIn } from "./written-addresses.ts";
 
 export function makeNotFoundRecovery(
   agent: DockedBrowserAgent,
@@ -10,10 +11,13 @@ export function makeNotFoundRecovery(
   return {
     noteReadPage(page) {
       agent.lastSnapshotWas404 = isNotFoundPage(page);
+      const links = [...agent.lastSnapshotFingerprints.values()].map(({ href, snapshotUrl }) => URL.parse(href, snapshotUrl)?.href ?? "");
+      [...links, ...writtenAddressesIn(page.text)].forEach(agent.registerDiscoveredUrl);
       const isGood = !agent.lastSnapshotWas404 && page.httpStatus < 400 && !agent.isWebviewChallengeScreen();
       if (!isGood || !normalizeUrlForComparison(page.url)) return;
       agent.lastKnownValidUrlByTab.set(agent.activeTabId, page.url);
       agent.registerDiscoveredUrl(page.url);
+      agent.forgetDeadRoute(page.url);
     },
 
     async autoRecoverFrom404IfDetected(visited, signal) {
@@ -33,10 +37,12 @@ export function makeNotFoundRecovery(
 
   /** The page before, as the model reads it; null when there is none, or it is gone as well. */
   async function goBack(signal: AbortSignal): Promise<string | null> {
-    const view = agent.getActiveWebview();
-    if (!view?.canGoBack() || signal.aborted) return null;
+    if (signal.aborted) return null;
     try {
-      await view.goBack();
+      const view = agent.getActiveWebview();
+      const hasGone = agent.viewMode === "chrome" ? await agent.goBackInRealChrome() : view?.canGoBack();
+      if (!hasGone) return null;
+      if (agent.viewMode !== "chrome") await view?.goBack();
       await agent.waitForNetworkAndDomIdle();
       const page = await agent.readPageSnapshot();
       return agent.lastSnapshotWas404 ? null : page;

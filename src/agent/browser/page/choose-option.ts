@@ -8,7 +8,8 @@ export function chooseOption(wanted: string): string {
   const options = [...list.options].filter(({ disabled }) => !disabled);
   const tidy = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
   const words = tidy(wanted);
-  const close = options.filter(({ text }) => tidy(text).includes(words));
+  // "Male" is no part of "Female".
+  const close = options.filter(({ text }) => ` ${tidy(text)} `.split(words).slice(0, -1).some((before) => /[^\p{Script=Latin}\p{N}]$/u.test(before)));
   const option = options.find(({ text }) => tidy(text) === words) ?? options.find(({ value }) => tidy(value) === words) ?? close[0];
   if (!option || !words) {
     const alike = options.filter(({ text }) => tidy(text).startsWith(words.slice(0, 1)));

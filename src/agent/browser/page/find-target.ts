@@ -3,7 +3,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 /** Where an element can be hit, in the pixels of its document, and what it is called. */
 export type FoundTarget =
   | { label: string; tagName: string; x: number; y: number }
-  /** Missing: another frame may have it. */
+  /** Missing: another frame, or a new reading, may have it. */
   | { problem: string; isMissing?: boolean };
 
 /**
@@ -23,7 +23,9 @@ export async function findTarget(target: string): Promise<FoundTarget> {
   const findByWords = (): Element[] => {
     const labelled = usable.filter(isSeen).map((element) => ({ element, ...kit.describe(element) }));
     const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted);
-    const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => label.toLowerCase().includes(wanted));
+    // "OK" is no part of "Book now".
+    const asWords = new RegExp(`(?<![\\p{Script=Latin}\\p{N}])${wanted.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}(?![\\p{Script=Latin}\\p{N}])`, "u");
+    const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => asWords.test(label.toLowerCase()));
     // A label is there for fields that can't be seen themselves.
     const close = matching.filter(({ element }) => {
       const field = element.localName === "label" ? (element as HTMLLabelElement).control : null;
@@ -87,7 +89,7 @@ export async function findTarget(target: string): Promise<FoundTarget> {
   };
 
   const first = boxOf();
-  if (!first) return { problem: `"${target}" can't be seen.` };
+  if (!first) return { problem: `"${target}" can't be seen.`, isMissing: !element.isConnected };
   if (!isInView(first)) bringIntoView();
   await waitUntilStill();
   let box = boxOf();
@@ -99,7 +101,7 @@ export async function findTarget(target: string): Promise<FoundTarget> {
     box = boxOf();
     free = box && findFreePoint(box);
   }
-  if (!box) return { problem: `"${target}" can't be seen.` };
+  if (!box) return { problem: `"${target}" can't be seen.`, isMissing: !element.isConnected };
   if (!free) {
     const words = kit.tidy((kit.coverOf(element) as HTMLElement | null)?.innerText).slice(0, 60);
     return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.` };

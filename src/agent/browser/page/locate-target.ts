@@ -21,26 +21,49 @@ export async function locateTarget(agent: DockedBrowserAgent, target: string): P
     const problem = await agent.refreshPageFacts();
     if (problem) return { problem };
   }
-  const frames = number ? [agent.lastElementFrames.get(number) ?? []] : agent.lastReadFrames;
+  const frames = () => (number ? [agent.lastElementFrames.get(number) ?? []] : agent.lastReadFrames);
+  let found = await findInFrames(agent, target, frames());
+  // Some pages draw everything anew all the time. A new reading gives its number to what took its place.
+  for (let look = 0; number && look < 3 && "problem" in found && found.isMissing; look += 1) {
+    await agent.refreshPageFacts();
+    found = await findInFrames(agent, target, frames());
+  }
+  return found;
+}
+
+async function findInFrames(
+  agent: DockedBrowserAgent,
+  target: string,
+  frames: readonly FrameWay[],
+): Promise<HitTarget | { problem: string; isMissing?: boolean }> {
   let missing = `There is no "${target}" on this page.`;
   for (const frame of frames) {
     const answer = await callInPage(agent, findTarget, [target], { frame });
     const found: FoundTarget = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
-    if (!("problem" in found)) return raiseToPage(agent, { ...found, frame });
+    if (!("problem" in found)) {
+      const point = await raiseToPage(agent, frame, found);
+      return "problem" in point ? point : { ...found, ...point, frame };
+    }
     if (!found.isMissing) return found;
     missing = found.problem;
   }
-  return { problem: missing };
+  return { problem: missing, isMissing: true };
 }
 
-async function raiseToPage(agent: DockedBrowserAgent, found: HitTarget): Promise<HitTarget | { problem: string }> {
-  let { x, y } = found;
-  for (let depth = found.frame.length; depth > 0; depth -= 1) {
-    const place = found.frame[depth - 1] ?? 0;
-    const answer = await callInPage(agent, pointInFrame, [place, x, y], { frame: found.frame.slice(0, depth - 1) });
-    const point = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
-    if ("problem" in point) return point;
-    ({ x, y } = point);
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** Where a point of a frame lies in the page, after bringing it into view. */
+export async function raiseToPage(agent: DockedBrowserAgent, frame: FrameWay, { x, y }: Point): Promise<Point | { problem: string }> {
+  let point: Point = { x, y };
+  for (let depth = frame.length; depth > 0; depth -= 1) {
+    const around = { frame: frame.slice(0, depth - 1) };
+    const answer = await callInPage(agent, pointInFrame, [frame[depth - 1] ?? 0, point.x, point.y], around);
+    const found = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
+    if ("problem" in found) return found;
+    point = found;
   }
-  return { ...found, x, y };
+  return point;
 }

@@ -23,7 +23,7 @@ export function makeNavigationMethods(agent: DockedBrowserAgent): NavigationMeth
       const isInChrome = agent.viewMode === "chrome" && explicitBrowser !== "docked";
       if (isInChrome && !options.openInNewTab) return agent.navigateInRealChrome(address, expectedAccount, signal);
       if (isInChrome || explicitBrowser === "chrome") {
-        const isOpened = await agent.openRealChromeTab(address, expectedAccount);
+        const isOpened = await agent.openRealChromeTab(address, expectedAccount, signal);
         if (isOpened) await agent.waitForRealChromeIdle();
         return isOpened ? { ok: true } : { ok: false, error: agent.realChromeProblem || "Real Chrome did not open." };
       }

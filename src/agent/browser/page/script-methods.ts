@@ -1,6 +1,8 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
+import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { runInPhonePage } from "#platform/phone/run-in-phone-page.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
@@ -17,7 +19,10 @@ export function makeScriptMethods(agent: DockedBrowserAgent): Pick<PageMethods, 
       if (agent.pageDialogs.has(agent.activeTabId)) return { error: heldUp };
       const webContentsId = webContentsIdOf(agent.getActiveWebview());
       const run = getShellBridge()?.execInWebviewIsolated777;
-      if (!webContentsId || !run) return { error: noPage };
+      if (!webContentsId || !run) {
+        const phone = getPhoneBridge();
+        return phone?.evalInDockedBrowser ? runInPhonePage(phone, script) : { error: noPage };
+      }
       const reply = await run({ webContentsId, frame, script, timeoutMs: limitMs }).catch((error: unknown) => {
         return { ok: false as const, error: reasonOf(error), timedOut: false };
       });
@@ -34,8 +39,8 @@ export async function callInPage<Args extends unknown[], Value>(
   args: Args,
   options?: { timeoutMs?: number; frame?: FrameWay },
 ): Promise<PageScriptAnswer<Value>> {
-  const answer = (await agent.execScriptInPage(toPageScript(run, args), options)) as PageScriptAnswer<Value> | { error: string };
-  return "ok" in answer ? answer : { ok: false, error: answer.error };
+  const answer = (await agent.execScriptInPage(toPageScript(run, args), options)) as PageScriptAnswer<Value> | { error?: string } | null;
+  return answer && "ok" in answer ? answer : { ok: false, error: answer?.error ?? "The page gave no answer." };
 }
 
 /** Null while the element has no page yet. */

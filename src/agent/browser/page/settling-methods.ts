@@ -23,13 +23,17 @@ export function makeSettlingMethods(
       const { timeoutMs = isLocal ? 8000 : 4000, domQuietMs = 350 } = options;
       const deadline = Date.now() + timeoutMs;
       const request = { webContentsId: await awaitWebContentsId(page), timeoutMs, quietWindowMs: domQuietMs };
-      const settle = () => waitUntilDomStands(isLocal ? 2200 : 1200, domQuietMs);
-      const [isSamePage] = await Promise.all([settle(), getShellBridge()?.browserWaitNetworkIdle?.(request).catch(() => {})]);
+      const settle = () => agent.waitForDomSettle(isLocal ? 2200 : 1200, domQuietMs);
+      let isReplaced = false;
+      const noteNewPage = () => void (isReplaced = true);
+      page.addEventListener("did-navigate", noteNewPage);
+      await Promise.all([settle(), getShellBridge()?.browserWaitNetworkIdle?.(request).catch(() => {})]);
+      page.removeEventListener("did-navigate", noteNewPage);
       // Some pages never stop loading. They get this time once, not with every wait.
       const leftMs = Math.min(deadline - Date.now(), 5000);
       const isLoading = page.isLoading() && leftMs > 0;
       if (isLoading) await agent.waitForPageFullyLoaded(leftMs, 250);
-      if (isLoading || !isSamePage) await settle();
+      if (isLoading || isReplaced) await settle();
       if (!page.isLoading() && !agent.isWebviewChallengeScreen()) {
         await callInPage(agent, waitUntilComplete, [longestCompleteMs], { timeoutMs: 4000 });
       }
@@ -40,7 +44,10 @@ export function makeSettlingMethods(
     },
 
     async waitForDomSettle(longestMs = 900, shortestMs = 120) {
-      await waitUntilDomStands(longestMs, shortestMs);
+      if (agent.isWebviewChallengeScreen()) return sleep(Math.min(450, longestMs));
+      const limit = { timeoutMs: Math.max(3000, longestMs + 2000) };
+      const answer = await callInPage(agent, waitUntilStill, [longestMs, shortestMs], limit);
+      if (!answer.ok) await sleep(Math.min(250, longestMs));
     },
 
     async waitForPageFullyLoaded(longestMs, pauseMs) {
@@ -50,18 +57,6 @@ export function makeSettlingMethods(
       await sleep(Math.min(pauseMs, Math.max(0, deadline - Date.now())));
     },
   };
-
-  /** False when the page couldn't say so, mostly because another one took its place. */
-  async function waitUntilDomStands(longestMs: number, shortestMs: number): Promise<boolean> {
-    if (agent.isWebviewChallengeScreen()) {
-      await sleep(Math.min(450, longestMs));
-      return true;
-    }
-    const limit = { timeoutMs: Math.max(3000, longestMs + 2000) };
-    const { ok } = await callInPage(agent, waitUntilStill, [longestMs, shortestMs], limit);
-    if (!ok) await sleep(Math.min(250, longestMs));
-    return ok;
-  }
 }
 
 function sleep(ms: number): Promise<void> {

@@ -1,8 +1,8 @@
 import { chooseTabForNavigation, type RoutedTab } from "#common/guards/routing/tab-choice.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
-import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
-import { placeTab } from "../tabs/place-tab.ts";
+import type { AgentTab, DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
+import { moveTab, placeTab } from "../tabs/place-tab.ts";
 import type { NavigateOptions } from "./navigation-contract.ts";
 
 interface ShownTab {
@@ -45,7 +45,7 @@ export async function showTabFor(agent: DockedBrowserAgent, address: string, opt
   const isCopy = ({ id, url }: AgentTab) =>
     duplicateTabIdsToClose.includes(id) && normalizeUrlForComparison(url) === normalizeUrlForComparison(address);
   for (const copy of agent.tabs.filter(isCopy)) void agent.closeTab(copy.id);
-  moveTo(agent, tabId, address, { ...account, ...target });
+  moveTo(agent, tabId, address, target, account);
   const hasPage = agent.tabWebviews.has(tabId);
   if (tabId !== agent.activeTabId) await agent.switchTab(tabId);
   return { id: tabId, isNew: false, hasPage };
@@ -62,11 +62,13 @@ function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise
 }
 
 /** An empty tab goes to the company and account that the address is for. Without a page there, the dock opens the address. */
-function moveTo(agent: DockedBrowserAgent, tabId: string, address: string, place: Partial<AgentTab>): void {
+function moveTo(
+  agent: DockedBrowserAgent, tabId: string, address: string, place: WorkspacePartition, account: Partial<AgentTab>,
+): void {
   agent.tabs = agent.tabs.map((tab) => {
     if (tab.id !== tabId) return tab;
     const keepsPage = agent.tabWebviews.has(tabId) && tab.partition === place.partition;
     if (!keepsPage) agent.tabWebviews.delete(tabId);
-    return { ...tab, ...place, ...(!keepsPage && { url: address, adopt: undefined }) };
+    return { ...moveTab(tab, place), ...account, ...(!keepsPage && { url: address, adopt: undefined }) };
   });
 }

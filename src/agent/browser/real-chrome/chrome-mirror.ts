@@ -2,6 +2,7 @@ import type { RealChromeStateReply, RealChromeTab } from "#common/operations/rea
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { noteForAgent } from "../tabs/front-tab.ts";
 import type { RealChromeFields } from "./real-chrome-contract.ts";
 
 type Mirror = Pick<
@@ -11,6 +12,8 @@ type Mirror = Pick<
 export const closedChrome: Mirror = {
   realChromeTabs: [], realChromeWindowCount: 0, realChromeActiveTargetId: "", realChromeActiveProfileEmail: "",
 };
+
+export const closedByOwner = "Real Chrome was closed. The docked browser is in front again.";
 
 /** Takes over what the host says of real Chrome. `missing` stands in for what it leaves out; the rest stays as it was. */
 export function mirrorRealChrome(agent: DockedBrowserAgent, reply: RealChromeStateReply, missing: Partial<Mirror> = {}): void {
@@ -49,6 +52,8 @@ export async function refreshRealChrome(agent: DockedBrowserAgent): Promise<bool
   if (reply) mirrorRealChrome(agent, reply);
   if (!agent.realChromeRunning) {
     agent.restoreDockedViewMode();
+    // What is planned for the page in real Chrome must not befall the docked one.
+    noteForAgent(agent, closedByOwner, true);
     return false;
   }
   const tab = activeRealChromeTab(agent);

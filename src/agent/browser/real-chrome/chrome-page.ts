@@ -3,7 +3,7 @@ import { madeKeyInput } from "#platform/docked-webview/made-input.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
-import { askRealChrome, mirrorRealChrome, refreshRealChrome } from "./chrome-mirror.ts";
+import { askRealChrome, closedByOwner, mirrorRealChrome, refreshRealChrome } from "./chrome-mirror.ts";
 import type { RealChromeMethods } from "./real-chrome-contract.ts";
 
 type ChromePageMethods = Pick<
@@ -13,7 +13,6 @@ type ChromePageMethods = Pick<
 >;
 
 const longestLoadMs = 12_000;
-const closedByOwner = "Real Chrome was closed. The docked browser is in front again.";
 
 /** What the agent does in the page that real Chrome has in front. */
 export function makeChromePageMethods(agent: DockedBrowserAgent): ChromePageMethods {
@@ -33,12 +32,10 @@ export function makeChromePageMethods(agent: DockedBrowserAgent): ChromePageMeth
       return { ok: reply.ok, error: reply.error };
     },
 
-    async execScriptInRealChrome(script, timeoutMs, frame = []) {
-      const running = getShellBridge()?.execInRealChrome?.(script, frame).catch((error: unknown) => {
+    async execScriptInRealChrome(script, timeoutMs, frame) {
+      const value = await getShellBridge()?.execInRealChrome?.(script, { timeoutMs, frame }).catch((error: unknown) => {
         return { error: reasonOf(error) || "Chrome exec failed" };
       });
-      const timedOut = { error: `Page script execution timed out after ${timeoutMs}ms` };
-      const value = await Promise.race([running, new Promise((resolve) => setTimeout(resolve, timeoutMs, timedOut))]);
       const hasFailed = typeof value === "object" && value !== null && "error" in value && !("ok" in value);
       return hasFailed && !(await refreshRealChrome(agent)) ? { error: closedByOwner } : value;
     },
@@ -49,12 +46,15 @@ export function makeChromePageMethods(agent: DockedBrowserAgent): ChromePageMeth
     },
 
     async pressKeyInRealChrome(key) {
+      if (!(await refreshRealChrome(agent))) return false;
       const press = getShellBridge()?.chromeInput;
       if (key === " ") await press?.({ type: "insertText", text: key });
       else for (const type of ["keyDown", "keyUp"] as const) await press?.(madeKeyInput(type, key));
+      return true;
     },
 
     async goBackInRealChrome() {
+      if (!(await refreshRealChrome(agent))) return false;
       const went = await getShellBridge()?.chromeHistory?.({ step: "back" }).catch(() => null);
       return went?.ok ?? false;
     },

@@ -25,13 +25,15 @@ export function makeChromeTabMethods(agent: DockedBrowserAgent): ChromeTabMethod
       return true;
     },
 
-    async openRealChromeTab(address = "", account) {
+    async openRealChromeTab(address = "", account, signal) {
       const url = address.trim() || searchHomeAddress;
       const accountEmail = agent.resolvePreferredChromeAccountEmail(account, undefined, url);
       const reply = await askRealChrome(agent, getShellBridge()?.openRealChromeTab?.({ url, ...(accountEmail && { accountEmail }) }));
       if (reply.tabs) mirrorRealChrome(agent, reply, { realChromeWindowCount: 1 });
-      if (reply.ok) show(activeRealChromeTab(agent), url);
-      return reply.ok;
+      // A step that was stopped meanwhile must not take later ones along.
+      const isShown = reply.ok && !signal?.aborted;
+      if (isShown) show(activeRealChromeTab(agent), url);
+      return isShown;
     },
 
     async activateRealChromeTab(targetId, profileKey) {

@@ -17,7 +17,7 @@ type EscalationMethods = Pick<
 /** Takes a task that the docked browser can't do into the owner's real Chrome. */
 export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMethods {
   return {
-    async escalateToRealChromeSession({ url, reason, accountEmail: wanted }) {
+    async escalateToRealChromeSession({ url, reason, accountEmail: wanted, signal }) {
       const accountEmail = agent.resolvePreferredChromeAccountEmail(wanted, undefined, url);
       const lastAccount = agent.lastChromeAccountEmail;
       if (accountEmail) agent.rememberChromeAccountForTab(accountEmail);
@@ -32,7 +32,9 @@ export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMeth
             `• URL: ${agent.currentUrl} | Profile: ${profile || "active chrome-profile"}`,
           ]);
         }
-        if ((await agent.navigateInRealChrome(url, accountEmail)).ok) {
+        const { ok } = await agent.navigateInRealChrome(url, accountEmail, signal);
+        if (signal?.aborted) return null;
+        if (ok) {
           return describe([
             `🚀 **[REAL GOOGLE CHROME NAVIGATED IN EXISTING PROFILE — ${reason}]**`,
             `• Active real Chrome profile: ${profile || "default chrome-profile"}`,
@@ -43,7 +45,7 @@ export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMeth
 
       agent.agentStatusText = `Opening Real Google Chrome (chrome.exe) for ${url}...`;
       agent.emit();
-      if (!(await agent.setViewMode("chrome", { targetUrl: url, accountEmail }))) return null;
+      if (!(await agent.openRealChromeTab(url, accountEmail, signal))) return null;
       await agent.waitForRealChromeIdle();
       const preserved = agent.chromeReturnDockedTabState;
       const forAccount = accountEmail && ` [Profile: ${accountEmail}]`;
@@ -75,7 +77,7 @@ export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMeth
         knownAccountByPartition: agent.accountEmailByPartition,
         fallbackAccountEmail: agent.lastChromeAccountEmail,
       });
-      return agent.escalateToRealChromeSession({ url: targetUrl, reason: refusal.reason, accountEmail });
+      return agent.escalateToRealChromeSession({ url: targetUrl, reason: refusal.reason, accountEmail, signal });
     },
 
     describeRealChromeProfile({ title, text, accountSignals }) {

@@ -48,10 +48,12 @@ export interface RealChromeMethods {
   captureDockedTabSnapshotBeforeChrome(): void;
   restorePreservedDockedStateAfterChromeExit(fallbackUrl?: string): void;
   /** Gives what the model reads; null when real Chrome could not be opened, with the reason in `realChromeProblem`. */
-  escalateToRealChromeSession(request: { url: string; reason: string; accountEmail?: string }): Promise<string | null>;
+  escalateToRealChromeSession(
+    request: { url: string; reason: string; accountEmail?: string; signal?: AbortSignal },
+  ): Promise<string | null>;
   /** True when real Chrome runs and is shown now. */
   focusRealChromeTarget(): Promise<boolean>;
-  openRealChromeTab(url?: string, accountEmail?: string): Promise<boolean>;
+  openRealChromeTab(url?: string, accountEmail?: string, signal?: AbortSignal): Promise<boolean>;
   activateRealChromeTab(targetId: string, profileKey: string): Promise<boolean>;
   closeRealChromeTab(targetId: string, profileKey: string): Promise<boolean>;
   /** Without a profile, every window. */
@@ -61,7 +63,8 @@ export interface RealChromeMethods {
   execScriptInRealChrome(script: string, timeoutMs: number, frame?: FrameWay): Promise<unknown>;
   /** What the page in front asks in a window of its own, in the docked browser as well. */
   findOpenDialog(): Promise<DockedWebviewEvents["dialog"] | undefined>;
-  pressKeyInRealChrome(key: string): Promise<void>;
+  /** False when the owner has closed it. */
+  pressKeyInRealChrome(key: string): Promise<boolean>;
   /** False where there is no page to go back to. */
   goBackInRealChrome(): Promise<boolean>;
   /** `waitForNetworkAndDomIdle` while real Chrome is in front; afterwards the agent knows where its page is. */

@@ -73,6 +73,17 @@ test("the docked tab comes back with the last window, also when another one was 
   expect(agent.chromeReturnDockedTabState).toBeNull();
 });
 
+test("a step that was stopped takes nobody to real Chrome, and one that finds it closed is not done in the docked page", async () => {
+  expect(await agent.openRealChromeTab("https://keys.test/", "", AbortSignal.abort())).toBe(false);
+  expect(agent.viewMode).toBe("closed");
+  await agent.openRealChromeTab("https://keys.test/");
+  agent.isAgentActing = true;
+  tabs = [];
+  expect(await agent.pressKeyInRealChrome("Enter")).toBe(false);
+  expect([agent.viewMode, agent.currentUrl]).toEqual(["compact", "https://shop.test/cart"]);
+  expect(agent.tabNews).toEqual([{ text: expect.stringContaining("Real Chrome was closed"), isPageChanged: true }]);
+});
+
 test.each([
   ["http://localhost:3000/", "navigate", undefined, true],
   ["https://shop.test/pay", "navigate", undefined, true],

@@ -6,6 +6,7 @@ import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { withoutClosingMarks, writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
 import type { RequestMemoryMethods } from "./session-memory-contract.ts";
 
 const continuation = /^(?:(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead)[!.]*$|\[AUTOPILOT BATCH CONTINUATION\])/i;
@@ -13,7 +14,6 @@ const otherService = phrasePattern(
   "quickbook[se]", "intuit", "qbo", "jobber", "lindbrook", "gmail", "google workspace", "stripe", "telnyx", "github",
   "gitlab", "supabase", "vercel", "cloudflare", "localhost",
 );
-const closingMarks = /(?<![.,;!?])[.,;!?]+$/;
 
 /** The prompt asks for nothing new: it goes on with what was asked before. */
 export function isContinuationPrompt(prompt: string): boolean {
@@ -28,6 +28,8 @@ export function makeRequestMemory(agent: DockedBrowserAgent): RequestMemoryMetho
       if (!request || isContinuationPrompt(prompt)) return;
       agent.lastUserPromptText = request;
       agent.refreshScopeLockFromUserPrompt(request);
+      // He may have put right what was wrong, or signed in where strangers are told that there is no such page.
+      writtenAddressesIn(request).forEach(agent.forgetDeadRoute);
     },
 
     recordUserPromptUrls(prompt) {
@@ -39,9 +41,9 @@ export function makeRequestMemory(agent: DockedBrowserAgent): RequestMemoryMetho
         agent.lastUserPromptText = request;
         agent.refreshScopeLockFromUserPrompt(request);
       }
-      for (const address of webAddressesIn(prompt)) agent.registerDiscoveredUrl(address.replace(closingMarks, ""));
-      for (const [run] of prompt.matchAll(/\/[\w.~:/?#[\]@!$&()*+,;=%-]{4,}/g)) {
-        const path = run.replace(closingMarks, "").replace(/(?<!\/)\/+$/, "");
+      writtenAddressesIn(prompt).forEach(agent.registerDiscoveredUrl);
+      for (const [run] of prompt.matchAll(/(?<![:/])\/(?!\/)[\w.~:/?#[\]@!$&()*+,;=%-]{4,}/g)) {
+        const path = withoutClosingMarks(run).replace(/(?<!\/)\/+$/, "");
         if (path.startsWith("/")) agent.discoveredPageHrefs.add(path).add(path.toLowerCase());
       }
     },

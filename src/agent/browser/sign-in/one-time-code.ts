@@ -29,6 +29,8 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
         const problem = await pressControl(agent, "__vyraLoginSubmitEl", "Verifying 2FA...", signal);
         if (problem) return { ok: false, message: `The code stands in its field, but was not sent: ${problem}` };
       }
+      // Whoever goes on now reads what the site has answered.
+      if (submit) await agent.waitForNetworkAndDomIdle();
       agent.logActivity("login", "🔒 Injected ephemeral 1-Time 2FA / OTP code via native trusted input (wiping from RAM — not saved to disk)");
       return { ok: true, message: "Injected 1-Time 2FA code into the docked browser with native human keystrokes and wiped it from memory." };
     },

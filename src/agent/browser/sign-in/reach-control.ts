@@ -16,6 +16,8 @@ export async function reachControl(name: SignInControl): Promise<ReachedControl>
   for (let waits = 0; waits < 15 && isOff(); waits += 1) await new Promise((resolve) => setTimeout(resolve, 100));
   if (isOff()) return { problem: "The button to go on stays switched off." };
 
+  // Many forms can show what was typed, and neither readings nor pictures may.
+  if (name === "__vyraLoginPassEl") element.style.setProperty("-webkit-text-security", "disc", "important");
   element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
   const isField = name === "__vyraLoginUserEl" || name === "__vyraLoginPassEl";
   if (isField) element.focus({ preventScroll: true });

@@ -3,7 +3,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { fillField } from "./fill-field.ts";
 import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
-import { pause, pressControl } from "./sign-in-hand.ts";
+import { ownerHasBrowser, pause, pressControl } from "./sign-in-hand.ts";
 import { awaitSignInResult, readState, type SignInResult } from "./sign-in-result.ts";
 
 const longestPasswordWait = 14;
@@ -25,9 +25,10 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   const before = await readState(agent);
   if (!form.hasUserField && !form.hasPasswordField && !form.canUsePassword) return before?.needsOwner ? { kind: "owner" } : null;
 
-  const tabId = agent.activeTabId;
+  const isInChrome = agent.viewMode === "chrome";
+  const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
   const problem = form.hasPasswordField ? await enterPassword() : (await enterUserName()) ?? (await awaitPassword());
-  return problem === null ? awaitSignInResult(agent, { tabId, before }, signal) : { kind: "stuck", reason: problem };
+  return problem === null ? awaitSignInResult(agent, { isInChrome, tab, before }, signal) : { kind: "stuck", reason: problem };
 
   async function look(): Promise<SignInForm> {
     const found = await callInPage(agent, findSignInForm, [entry.username]);
@@ -64,6 +65,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
     for (let pass = 0; pass < longestPasswordWait; pass += 1) {
       await pause(400);
       signal.throwIfAborted();
+      if (agent.controlMode === "user") return ownerHasBrowser;
       if (agent.isWebviewChallengeScreen()) return null;
       form = await look();
       if (form.hasPasswordField) return enterPassword();

@@ -2,9 +2,12 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { clickControl, reachControl, type SignInControl } from "./reach-control.ts";
 
+export const ownerHasBrowser = "The owner has taken the browser.";
+
 /** Shows the owner what the agent does, and where. */
 export function pointAt(agent: DockedBrowserAgent, { x, y }: { x: number; y: number }, label: string): void {
-  agent.agentCursorOverlay = { tabId: agent.activeTabId, x: Math.round(x), y: Math.round(y) };
+  // Real Chrome has its own window.
+  agent.agentCursorOverlay = agent.viewMode === "chrome" ? null : { tabId: agent.activeTabId, x: Math.round(x), y: Math.round(y) };
   agent.agentStatusText = label;
   agent.emit();
 }
@@ -28,7 +31,7 @@ export async function pressControl(
   const isClicked = await agent.sendNativeTrustedClick(reached.value.x, reached.value.y, signal);
   signal.throwIfAborted();
   if (isClicked) return null;
-  if (agent.controlMode === "user") return "The owner has taken the browser.";
+  if (agent.controlMode === "user") return ownerHasBrowser;
   await callInPage(agent, clickControl, [name]);
   return null;
 }

@@ -1,7 +1,7 @@
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { readSignInState, type SignInState } from "./read-sign-in-state.ts";
-import { pause } from "./sign-in-hand.ts";
+import { ownerHasBrowser, pause } from "./sign-in-hand.ts";
 
 export type SignInResult =
   | { kind: "signed-in" }
@@ -9,7 +9,7 @@ export type SignInResult =
   | { kind: "owner" }
   /** In the site's words, if it gave any. */
   | { kind: "refused"; reason: string }
-  /** Nothing was sent off. */
+  /** It was broken off, mostly before anything was sent. */
   | { kind: "stuck"; reason: string }
   | { kind: "unclear" };
 
@@ -21,9 +21,11 @@ export async function readState(agent: DockedBrowserAgent): Promise<SignInState 
   return (read.ok && read.value) || null;
 }
 
+/** Where a form was filled in. */
 interface SentForm {
-  /** The tab that holds it. */
-  tabId: string;
+  isInChrome: boolean;
+  /** The docked tab that holds it. */
+  tab: AgentTab | undefined;
   /** The page before anything was filled in. */
   before: SignInState | null;
 }
@@ -31,7 +33,7 @@ interface SentForm {
 /** Watches the page until it shows what has become of the sign-in. */
 export async function awaitSignInResult(
   agent: DockedBrowserAgent,
-  { tabId, before }: SentForm,
+  { isInChrome, tab, before }: SentForm,
   signal: AbortSignal,
 ): Promise<SignInResult> {
   const deadline = Date.now() + longestAnswerMs;
@@ -40,8 +42,13 @@ export async function awaitSignInResult(
     await pause(400);
     await agent.waitForNetworkAndDomIdle();
     signal.throwIfAborted();
-    // A window that was opened for the sign-in closes when it has worked.
-    if (!agent.tabs.some(({ id }) => id === tabId)) return { kind: "signed-in" };
+    // Whatever is in front from now on says nothing of this sign-in.
+    if (agent.controlMode === "user") return { kind: "stuck", reason: ownerHasBrowser };
+    if (isInChrome !== (agent.viewMode === "chrome")) return { kind: "stuck", reason: "Its browser was closed." };
+    if (!isInChrome && !agent.tabs.some(({ id }) => id === tab?.id)) {
+      // A window that was opened for the sign-in closes when it has worked.
+      return tab?.adopt ? { kind: "signed-in" } : { kind: "stuck", reason: "Its tab was closed." };
+    }
     if (agent.isWebviewChallengeScreen()) return { kind: "owner" };
     const state = await readState(agent);
     const result: SignInResult = state ? judgeSignIn(state, before?.refusal ?? "") : last;

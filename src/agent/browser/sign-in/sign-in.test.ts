@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { chooseCredential } from "./choose-credential.ts";
 import { nameSite } from "./page-auth-context.ts";
 import type { SignInState } from "./read-sign-in-state.ts";
-import { judgeSignIn } from "./sign-in-result.ts";
+import { awaitSignInResult, judgeSignIn } from "./sign-in-result.ts";
 
 const vaultGetCredentials = vi.hoisted(() => vi.fn());
 vi.mock("#platform/shell/shell-bridge.ts", () => ({ getShellBridge: () => ({ vaultGetCredentials }) }));
@@ -54,6 +55,17 @@ it("signs in by itself neither while the owner has the browser nor without his a
   expect(await agent.maybeAutoLoginAfterNavigation("", signal)).toBeNull();
 });
 
+it("signs nobody in to the profile of another account", async () => {
+  const agent = createDockedBrowserAgent();
+  const [bob, ana] = ["bob@x.test", "ana@x.test"].map((username) => ({ ...entry, id: username, username })) as [VaultEntry, VaultEntry];
+  agent.vaultEntries = [bob, ana];
+  agent.addTab({ url: entry.url, partition: "persist:acct_bob__x_test" });
+  const navigateToUrl = vi.fn(async () => ({ ok: false, error: "no host" }));
+  agent.navigateToUrl = navigateToUrl;
+  await agent.performVaultLoginFlow({ tool: "login", username: ana.username }, signal);
+  expect(navigateToUrl).toHaveBeenCalledWith(entry.url, { expectedAccount: ana.username, signal });
+});
+
 it("chooses the credential that is meant", async () => {
   const logins: VaultEntry[] = [
     { ...entry, siteName: "Saved Website", url: "https://bank.test/" },
@@ -84,6 +96,18 @@ it("tells how a sign-in went", () => {
     kindOf({}), kindOf({ needsOwner: true }), kindOf({ hasPasswordField: true }), kindOf({ httpStatus: 403 }), kindOf({ refusal: "Wrong password" }),
     kindOf({ isSameForm: true }), kindOf({ isSameForm: true, refusal: "Login failed" }), kindOf({ isSameForm: true, refusal: "Login failed" }, "Login failed"),
   ]).toEqual(["signed-in", "owner", "refused", "refused", "refused", "unclear", "refused", "unclear"]);
+});
+
+it.each<[string, Partial<DockedBrowserAgent>, Partial<AgentTab>, string]>([
+  ["the owner takes over", { controlMode: "user" }, {}, "stuck"],
+  ["he opens real Chrome", { viewMode: "chrome" }, {}, "stuck"],
+  ["he closes the tab", { tabs: [] }, {}, "stuck"],
+  ["the site closes its window", { tabs: [] }, { adopt: 7 }, "signed-in"],
+])("when %s in the middle, the page in front doesn't count", async (_case, change, popup, kind) => {
+  const agent = openAt("https://shop.test/");
+  const tab = { id: "t", url: "", title: "", partition: "", ...popup };
+  Object.assign(agent, { tabs: [tab] }, change);
+  expect(await awaitSignInResult(agent, { isInChrome: false, tab, before: null }, signal)).toMatchObject({ kind });
 });
 
 it("names a site as its owner would", () => {

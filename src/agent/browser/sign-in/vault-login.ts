@@ -8,6 +8,7 @@ import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { chooseCredential } from "./choose-credential.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
@@ -32,32 +33,38 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
       signal.throwIfAborted();
       if ("problem" in choice) return autoTriggeredFromNavigate ? null : choice.problem;
       const { entry } = choice;
-      if (!hasSameAccounts(agent.currentUrl, entry.url)) {
+      if (!hasSameAccounts(agent.currentUrl, entry.url) || isInOthersProfile(entry)) {
         if (autoTriggeredFromNavigate) return null;
-        const problem = await openSite(hasSameAccounts(url, entry.url) ? url : entry.url, signal);
+        const problem = await openSite(hasSameAccounts(url, entry.url) ? url : entry.url, entry, signal);
         if (problem) return problem;
       }
       const domain = extractRegistrableDomain(agent.currentUrl);
-      if (agent.isWebviewChallengeScreen()) return finish(entry, domain, { kind: "owner" });
+      if (agent.isWebviewChallengeScreen()) return finish(entry, domain, { kind: "owner" }, signal);
       if (isRepetition(entry, domain)) {
         return `🛑 ${agent.currentUrl} did not take the saved sign-in for "${entry.siteName}" before. Don't try it again: ask the owner to save the right one, or to sign in by hand.`;
       }
       let result = await signIn(agent, entry, signal);
       const isAsked = hasSameAccounts(url, entry.url) && normalizeUrlForComparison(url) !== normalizeUrlForComparison(agent.currentUrl);
       if (!result && isAsked && !autoTriggeredFromNavigate) {
-        const problem = await openSite(url, signal);
+        const problem = await openSite(url, entry, signal);
         if (problem) return problem;
         result = await signIn(agent, entry, signal);
       }
-      return result && finish(entry, domain, result);
+      return result && finish(entry, domain, result, signal);
     },
   };
 
+  /** The tab has the cookies of another account alone. */
+  function isInOthersProfile({ username }: VaultEntry): boolean {
+    const tab = agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId);
+    return tab !== undefined && normalizeAccountEmail(username) !== "" && !isPartitionOwnedByAccount(username, tab.partition);
+  }
+
   /** Gives the reason when the site can't be opened. */
-  async function openSite(address: string, signal: AbortSignal): Promise<string | null> {
+  async function openSite(address: string, { username }: VaultEntry, signal: AbortSignal): Promise<string | null> {
     const scope = checkScopeLockUrl(address, getActiveScopeLock());
     if (!scope.allowed) return `🛑 ${scope.reason}`;
-    const opened = await agent.navigateToUrl(address, { signal });
+    const opened = await agent.navigateToUrl(address, { expectedAccount: normalizeAccountEmail(username), signal });
     signal.throwIfAborted();
     return opened.ok ? null : `🛑 ${address} could not be opened to sign in: ${opened.error}`;
   }
@@ -68,7 +75,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     return entry.updatedAt < failure.at && failure.ownersWords === lastWords();
   }
 
-  async function finish(entry: VaultEntry, domain: string, result: SignInResult): Promise<string> {
+  async function finish(entry: VaultEntry, domain: string, result: SignInResult, signal: AbortSignal): Promise<string> {
     const account = `"${entry.siteName}"${entry.username && ` as ${entry.username}`}`;
     if (result.kind === "refused" || result.kind === "unclear") {
       agent.failedLoginAttemptsByDomain.set(domain, (agent.failedLoginAttemptsByDomain.get(domain) ?? 0) + 1);
@@ -76,6 +83,9 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     }
     const said = describeResult(account, result);
     agent.logActivity("login", said.summary, { status: result.kind === "signed-in" ? "completed" : "failed" });
+    // He may have signed in by hand.
+    await agent.waitIfUserInControl(signal);
+    signal.throwIfAborted();
     return `${said.summary} ${said.advice}`.trim() + `\n\n${await agent.readPageSnapshot()}`;
   }
 }
@@ -95,7 +105,7 @@ function describeResult(account: string, result: SignInResult): { summary: strin
         advice: "Don't try it again. Ask the owner to save the right password in the vault, or to sign in by hand.",
       };
     case "stuck":
-      return { summary: `🛑 The sign-in form for ${account} could not be filled in: ${escapeOutsideText(result.reason)}`, advice: "" };
+      return { summary: `🛑 The sign-in for ${account} was not finished: ${escapeOutsideText(result.reason)}`, advice: "See below how far it got." };
     case "unclear":
       return {
         summary: `🛑 The sign-in for ${account} came to no end that could be seen.`,

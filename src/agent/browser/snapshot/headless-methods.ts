@@ -7,6 +7,7 @@ import { fetchThroughHost } from "#platform/http/host-fetch.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
 import { canReadInBackground } from "./headless-choice.ts";
 import type { HeadlessFields, HeadlessMethods } from "./headless-contract.ts";
 import { describeFetchedPage } from "./headless-reading.ts";
@@ -50,6 +51,7 @@ export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods 
         agent.currentTitle = title || address;
         agent.syncActiveTabMetadata(url, agent.currentTitle);
         agent.lastHeadlessSnapshot = { url, title: agent.currentTitle, bodyText, elements, timestamp: Date.now() };
+        writtenAddressesIn(`${elements}\n${bodyText}`).forEach(agent.registerDiscoveredUrl);
         agent.emit();
         return { usedHeadless: true, escalatedToFull: false, snapshot: describeFetchedPage(agent.lastHeadlessSnapshot) };
       }

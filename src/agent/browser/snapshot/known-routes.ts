@@ -1,3 +1,4 @@
+import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
 
@@ -15,7 +16,8 @@ export function listKnownRoutes(elements: readonly PageElement[]): KnownRoutes {
   const seen = new Set<string>();
   const kept = elements.filter(({ label, route }) => {
     const name = label.trim().toLowerCase();
-    if (!route || !name || seen.size === mostRoutes) return false;
+    // What speaks to the model stays among the page's own words.
+    if (!route || !name || seen.size === mostRoutes || detectInjectionSignals(name).length > 0) return false;
     const key = `${route.isTab ? "tab" : route.path.toLowerCase()}::${name}`;
     if (seen.has(key)) return false;
     seen.add(key);

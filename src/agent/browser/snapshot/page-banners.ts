@@ -1,4 +1,5 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { detectPortalPermissionDenied } from "../accounts/signed-in-account.ts";
@@ -21,9 +22,11 @@ export function chatDatesLine({ chatDates }: PageReading): string {
     : `[📅 VISIBLE CHAT TIMELINE DATES / DIVIDERS IN VIEWPORT]: ${listPageWords(chatDates)} (Use these date headers to verify whether you are still within the user's requested date window or have scrolled past the cutoff!)`;
 }
 
-export function devErrorLines({ devError }: PageReading): string {
-  return devError
-    && `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY]:\n${escapeOutsideText(devError)}`;
+export function devErrorLines({ url, devError }: PageReading): string {
+  // Any site could show the like, and have it reported.
+  return devError && isLocalDevUrl(url)
+    ? `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY]:\n${escapeOutsideText(devError)}`
+    : "";
 }
 
 /** Who the page is signed in as, where that is wrong or known to be right. */

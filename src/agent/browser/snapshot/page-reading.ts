@@ -1,4 +1,6 @@
 import type { SegmentedCodeGroup } from "#common/guards/approvals/verification-hints.ts";
+import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
 import type { DocumentReading } from "./read-documents.ts";
 
@@ -21,7 +23,7 @@ export interface PageReading {
   documents: [DocumentReading, ...DocumentReading[]];
 }
 
-const unreadFrame = (host: string) => `(A part of the page${host && `, from ${host},`} can't be read. Only a picture shows it.)`;
+const longestTitle = 200;
 const dateLine =
   /^(?:today|yesterday|(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:mon|tue|wed|thu|fri|sat|sun))(?:,? .{3,20})?|(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]* \d{1,2}(?:,? \d{4})?|\d{1,2}[./]\d{1,2}[./]\d{2,4})$/i;
 
@@ -29,9 +31,13 @@ export function joinDocuments(page: DocumentReading): PageReading {
   const documents = allOf(page);
   const signs = documents.map((document) => document.signs);
   const elements = documents.flatMap((document) => document.elements);
-  const text = textOf(page);
+  const name = oneLine(page.walk.title).slice(0, longestTitle);
+  // The title is shown as the studio's own words. One that speaks to the model stays among the page's.
+  const isPlain = detectInjectionSignals(name).length === 0;
+  const title = isPlain ? name : "(among the page text)";
+  const text = [...(isPlain ? [] : [name]), textOf(page)].join("\n");
   const isChat = elements.some(({ line, label }) => /^#\d+ textbox/.test(line) && /message|reply|chat/i.test(label));
-  const { url, title, httpStatus } = page.walk;
+  const { url, httpStatus } = page.walk;
   return {
     url, title, httpStatus, text, elements, documents,
     alerts: [...new Set(signs.flatMap(({ alerts }) => alerts))].slice(0, 6),
@@ -53,9 +59,11 @@ function textOf({ walk, frames }: DocumentReading): string {
   const parts = walk.parts.map((part) => {
     if (typeof part === "string") return part;
     const frame = frames[part];
-    return frame ? textOf(frame) : unreadFrame(walk.frames[part]?.host ?? "");
+    const host = walk.frames[part]?.host;
+    return frame ? textOf(frame) : `(Parts of the page${host ? ` from ${host}` : ""} can't be read yet.)`;
   });
-  return parts.filter(Boolean).join("\n");
+  // Twenty such parts are as good as one.
+  return parts.filter((part, index) => part && part !== parts[index - 1]).join("\n");
 }
 
 /** A line for each element but those that are named already. */
@@ -63,8 +71,9 @@ export function describeElements({ documents }: PageReading, named: ReadonlySet<
   return documents.map((document) => linesOf(document, named)).filter(Boolean).join("\n");
 }
 
-function linesOf({ way, walk, elements, omitted }: DocumentReading, named: ReadonlySet<string>): string {
+function linesOf({ way, walk, elements, omitted, cover }: DocumentReading, named: ReadonlySet<string>): string {
   const lines = elements.filter(({ id }) => !named.has(id)).map(({ line }) => line);
+  if (cover) lines.unshift(`(Over the page lies "${cover}". Deal with that first.)`);
   if (lines.length > 0 && way.length > 0) lines.unshift(`In the part from ${URL.parse(walk.url)?.host || "this page"}:`);
   if (omitted > 0) lines.push(`(${omitted} more, farther away: scroll to them.)`);
   return lines.join("\n");

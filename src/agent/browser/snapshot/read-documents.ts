@@ -13,6 +13,8 @@ export interface DocumentReading {
   /** With their boxes in the pixels of the page. */
   elements: PageElement[];
   omitted: number;
+  /** How what lies over the document begins. */
+  cover: string;
   signs: PageSigns;
   /** By their places in the text; null for those that gave nothing. */
   frames: (DocumentReading | null)[];
@@ -62,14 +64,19 @@ export async function readDocuments(
     textLeft -= walk.parts.join("\n").length;
     elementsLeft -= numbered.elements.length;
     const frames: DocumentReading["frames"] = [];
+    const largest = new Set(walk.frames.toSorted((one, other) => areaOf(other) - areaOf(one)).slice(0, Math.max(framesLeft, 0)));
     for (const [index, place] of walk.frames.entries()) {
-      const isRead = way.length < deepestFrame && framesLeft-- > 0;
+      const isRead = way.length < deepestFrame && largest.has(place) && framesLeft-- > 0;
       const frame = isRead ? await read([...way, index], viewOf(place, view, walk.viewHeight)) : null;
       frames.push(frame && "error" in frame ? null : frame);
     }
     const elements = numbered.elements.map((element) => ({ ...element, box: onPage(element.box, view) }));
-    return { way, walk, elements, omitted: numbered.omitted, signs, frames };
+    return { way, walk, elements, omitted: numbered.omitted, cover: numbered.cover, signs, frames };
   }
+}
+
+function areaOf({ width, height }: FramePlace): number {
+  return width * height;
 }
 
 /** What is in view of a frame, within what is in view of the document around it. */

@@ -60,7 +60,13 @@ export function makeSnapshotMethods(
       // An earlier reading gave the number, and the element has gone since.
       const isOutdated = !snapshotFingerprint && Number(targetId) <= agent.lastElementNumber;
       if (!snapshotFingerprint && !expectedLabel && !expectedHref && !isOutdated) return { ok: true };
-      const probe = await callInPage(agent, probeElement, [targetId], { frame: agent.lastElementFrames.get(targetId) ?? [] });
+      const look = () => callInPage(agent, probeElement, [targetId], { frame: agent.lastElementFrames.get(targetId) ?? [] });
+      let probe = await look();
+      if (!probe.ok || !probe.value?.isConnected) {
+        // The page may have drawn it anew. Then a new reading finds it under its old number.
+        await readPage();
+        probe = await look();
+      }
       const check = revalidateElementFingerprint({
         targetId,
         snapshotFingerprint,

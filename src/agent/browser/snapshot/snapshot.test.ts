@@ -28,7 +28,7 @@ function agentWithPage(): DockedBrowserAgent & { show(text: string, change?: Par
   return Object.assign(agent, {
     show(text: string, change: Partial<PageSigns> = {}, title = "Shop") {
       const walk = { url: "https://shop.test/", title, httpStatus: 200, viewHeight: 800, parts: text.split("\n"), frames: [] };
-      const answers = [undefined, walk, { elements: [], lastNumber: 0, omitted: 0 }, { ...signs, ...change }];
+      const answers = [undefined, walk, { elements: [], lastNumber: 0, omitted: 0, cover: "" }, { ...signs, ...change }];
       agent.execScriptInPage = async () => answers.map((value) => ({ ok: true, value }));
     },
   });

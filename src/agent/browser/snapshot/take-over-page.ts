@@ -20,6 +20,4 @@ export function takeOverPage(agent: DockedBrowserAgent, page: PageReading): void
   agent.currentVisibleSectionHint = page.sections.join(" | ");
   agent.noteReadPage({ url, title, text, httpStatus });
   agent.recordSessionObservedText(text);
-  // Pages that say nothing of it may still be signed in.
-  if (page.accountSignals.length > 0) agent.syncPassiveTabAccountSignals(agent.activeTabId, page.accountSignals, title);
 }

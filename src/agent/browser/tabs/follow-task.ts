@@ -21,6 +21,8 @@ export function followTask(agent: DockedBrowserAgent): () => void {
       busySessionId = chats.busySessionId;
       // What happened before a task is no news in it.
       agent.tabNews = [];
+      agent.taskCompanyId = "";
+      agent.taskTabIds = [];
       joinOwner();
     }),
   ];

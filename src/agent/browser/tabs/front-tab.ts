@@ -13,6 +13,9 @@ export function isAgentAtWork({ isAgentActing, controlMode }: DockedBrowserAgent
  */
 export function bringToFront(agent: DockedBrowserAgent, tab: AgentTab, isOwnersDoing: boolean): void {
   if (tab.isAsleep) agent.tabs = agent.tabs.map((other) => (other === tab ? { ...tab, isAsleep: undefined } : other));
+  const otherTaskTabs = agent.taskTabIds.filter((id) => id !== tab.id);
+  const isStillTasks = !isOwnersDoing && otherTaskTabs.length < agent.taskTabIds.length;
+  agent.taskTabIds = isStillTasks ? [...otherTaskTabs, tab.id] : otherTaskTabs;
   const isOnlyLooking = isOwnersDoing && isAgentAtWork(agent) && agent.activeTabId !== "";
   if (!isOnlyLooking) makeActive(agent, tab, isOwnersDoing);
   if (isOwnersDoing || agent.ownersTabId === agent.activeTabId) {

@@ -33,7 +33,8 @@ export function keepTabs(agent: DockedBrowserAgent): () => void {
   const { tabs, activeTabId } = readOwnTabs() ?? mainWindowTabs.getState();
   // All pages at once would start a browser for every company and account.
   agent.tabs = tabs.map((tab) => ({ ...repairStoredTab(tab, agent.isUrlKnown404), isAsleep: true }));
-  void agent.switchTab((agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0])?.id ?? "");
+  const front = agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0] ?? agent.addTab();
+  void agent.switchTab(front.id);
 
   let isMainWindow = false;
   let kept = { tabs: agent.tabs, activeTabId: agent.activeTabId };

@@ -1,10 +1,12 @@
 import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { tabsOfActiveCompany } from "../accounts/company-tabs.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
-import { bringToFront, nameOf, noteForAgent } from "./front-tab.ts";
+import { bringToFront, isAgentAtWork, nameOf, noteForAgent } from "./front-tab.ts";
 import { placeTab } from "./place-tab.ts";
+import { restOldPages } from "./rest-old-pages.ts";
 import type { TabMethods } from "./tabs-contract.ts";
 
 /** The dock takes the tab off the screen first. */
@@ -16,14 +18,17 @@ export function makeOpenTabMethods(
   const findTab = (idOrQuery: string) => agent.tabs.find(({ id }) => id === idOrQuery) ?? agent.findTabByQueryOrId(idOrQuery);
 
   return {
-    addTab(start = {}, { userInitiated = false } = {}) {
+    addTab(start = {}, { userInitiated = false, openerId } = {}) {
       const company = agent.getWorkspacePartitionForActiveCompany();
       const given: AgentTab = { url: "", title: "", ...start, partition: start.partition || company.partition, id: createId("tab") };
       // A page that exists already stays where it is.
       const tab = given.adopt ? { ...company, ...given } : placeTab(given, company);
-      agent.tabs = [...agent.tabs, tab];
+      const opener = agent.tabs.findIndex(({ id }) => id === openerId);
+      agent.tabs = agent.tabs.toSpliced(opener < 0 ? agent.tabs.length : opener + 1, 0, tab);
+      if (!userInitiated && isAgentAtWork(agent)) agent.taskTabIds = [...agent.taskTabIds, tab.id];
       bringToFront(agent, tab, userInitiated);
       agent.emit();
+      void restOldPages(agent);
       return tab;
     },
 
@@ -33,7 +38,9 @@ export function makeOpenTabMethods(
       const number = /^(?:tab\s*)?#?\s*(\d+)$/.exec(wanted)?.[1];
       return agent.tabs.find(({ id }) => id.toLowerCase() === wanted)
         ?? (number ? agent.tabs[Number(number) - 1] : undefined)
-        ?? agent.tabs.find((tab) => [tab.url, tab.title, tab.signedInAccount].some((text) => text?.toLowerCase().includes(wanted)))
+        // Of two companies' tabs at one site, the active company's is meant.
+        ?? [...tabsOfActiveCompany(agent), ...agent.tabs]
+          .find((tab) => [tab.url, tab.title, tab.signedInAccount].some((text) => text?.toLowerCase().includes(wanted)))
         ?? null;
     },
 
@@ -55,6 +62,7 @@ export function makeOpenTabMethods(
       const index = agent.tabs.indexOf(tab);
       const page = agent.tabWebviews.get(tab.id) ?? null;
       agent.tabs = agent.tabs.filter((other) => other !== tab);
+      agent.taskTabIds = agent.taskTabIds.filter((id) => id !== tab.id);
       for (const known of [agent.tabWebviews, agent.pageDialogs, agent.embeddedChallengeByTabId, agent.lastKnownValidUrlByTab]) {
         known.delete(tab.id);
       }
@@ -73,6 +81,7 @@ export function makeOpenTabMethods(
 
     markTabUserProtected(tabId, isProtected) {
       agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, userProtected: isProtected } : tab));
+      if (isProtected) agent.taskTabIds = agent.taskTabIds.filter((id) => id !== tabId);
       agent.emit();
     },
   };

@@ -30,6 +30,20 @@ it("leaves the agent where it works until its task is done", async () => {
   expect(agent.getState()).toMatchObject({ activeTabId: shop, ownersTabId: "" });
 });
 
+it("unloads what the agent left longest ago in a long research, but nothing that the owner has looked at", async () => {
+  const { agent } = startTask();
+  agent.checkTabHasDirtyFormState = async (id) => agent.tabs.find((tab) => tab.id === id)?.url === "https://form.test/";
+  const open = (url: string) => agent.addTab({ url }).id;
+  const [read, , table] = ["https://read.test/", "https://form.test/", "https://table.test/", "https://old.test/"].map(open);
+  await agent.switchTab(read ?? "", byOwner);
+  for (let page = 0; page < 14; page++) open(`https://news.test/${page}`);
+  await agent.switchTab(table ?? "");
+  open("https://last.test/");
+  const asleep = () => agent.tabs.filter(({ isAsleep }) => isAsleep).map(({ url }) => url);
+  await vi.waitFor(() => expect(asleep()).toEqual(["https://old.test/", "https://news.test/0"]));
+  expect(agent.taskTabIds).toHaveLength(16);
+});
+
 it("holds back a click once when another page has come to the front", async () => {
   const { agent, shop, mail, run, click } = startTask();
   await agent.closeTab(mail, byOwner);

@@ -1,22 +1,36 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../actions/tool-step.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
 
 /** They mean the page that the agent saw last. */
 const toolsOnThePage = new Set(["click", "type", "select", "press_key", "scroll", "go_back", "login"]);
 
 /**
  * Runs a browser tool and tells what befell the tabs meanwhile, such as a download. When another page has come to the
- * front since the agent's last look, a step on "the page" is held back: it would land in the wrong one.
+ * front since the agent's last look, a step on "the page" is held back: it would land in the wrong one. So is any step
+ * when the studio has turned to another company: it would use that company's accounts.
  */
 export async function runInOwnTab(step: ToolStep, run: ToolHandler): Promise<string> {
   const { agent, action } = step;
   const earlier = agent.tabNews;
   agent.tabNews = [];
-  const isElsewhere = earlier.some(({ isPageChanged }) => isPageChanged);
-  const answer = isElsewhere && toolsOnThePage.has(action.tool)
-    ? await withPage(step, `⚠️ ${action.tool} was not run, because this is not the page that you saw last. Switch to the right tab, or go on here.`)
-    : await run(step);
+  const isElsewhere = earlier.some(({ isPageChanged }) => isPageChanged) && toolsOnThePage.has(action.tool);
+  const reason = noteCompany(agent)
+    || (isElsewhere ? "because this is not the page that you saw last. Switch to the right tab, or go on here." : "");
+  const answer = reason ? await withPage(step, `⚠️ ${action.tool} was not run, ${reason}`) : await run(step);
   const news = [...earlier, ...agent.tabNews].map(({ text }) => escapeOutsideText(text));
   agent.tabNews = [];
   return [...news, answer].join("\n");
+}
+
+/** What speaks against a step that was planned for another company. */
+function noteCompany(agent: DockedBrowserAgent): string {
+  if (chatStore.getState().busySessionId === null) return "";
+  const { companyEntityId, companyName } = agent.getWorkspacePartitionForActiveCompany();
+  const isOther = agent.taskCompanyId !== "" && agent.taskCompanyId !== companyEntityId;
+  agent.taskCompanyId = companyEntityId;
+  if (!isOther) return "";
+  const name = escapeOutsideText(companyName);
+  return `because the studio works for "${name}" now, and pages open with its accounts. Go on if that is what the task wants; else ask the owner.`;
 }

@@ -5,6 +5,7 @@ import { isAccountSignalExcludedUrl, isLocalOrInternalUrl } from "../accounts/ac
 import { partitionOfIdentity } from "../accounts/company-partition.ts";
 import { companyPrefix, localPartition } from "../accounts/partition-names.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import { withoutAccount } from "./place-tab.ts";
 
 type FindDeadPage = DockedBrowserAgent["isUrlKnown404"];
 
@@ -16,7 +17,6 @@ const olderPartition = /^(?:$|persist:vyrabot-browser$|persist:workspace_)/;
 const accountSign = /@|(?<!\w)acct_[a-z0-9]/i;
 
 const unchecked = { accountMatchStatus: "unknown", mismatchReason: "", matchedWrongCompany: "" } as const;
-const withoutAccount = { ...unchecked, expectedAccount: undefined, signedInAccount: undefined, profileLabel: undefined };
 
 /** A tab of the last run as it can be opened again: at an address that still works, in the partition that is in use now. */
 export function repairStoredTab(stored: AgentTab, isUrlKnown404: FindDeadPage): AgentTab {

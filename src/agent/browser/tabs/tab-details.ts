@@ -1,7 +1,8 @@
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { hasTypedText } from "./has-typed-text.ts";
-import { placeTab } from "./place-tab.ts";
+import { placeTab, withoutAccount } from "./place-tab.ts";
 import type { TabMethods } from "./tabs-contract.ts";
 
 const longestFormCheckMs = 1500;
@@ -15,7 +16,7 @@ export function makeTabDetailMethods(
     updateTabUrlAndTitle(tabId, url, title, isLoading) {
       const tab = findTab(tabId);
       if (!tab) return;
-      const named = { ...tab, url: url || tab.url, title: title || tab.title };
+      const named = renamed(tab, url, title);
       const isFirstAddress = !tab.url && !tab.adopt;
       const next = isFirstAddress ? placeTab(named, agent.getWorkspacePartitionForActiveCompany()) : named;
       // In the other view modes the agent is at a page of another browser.
@@ -36,8 +37,7 @@ export function makeTabDetailMethods(
     syncActiveTabMetadata(url, title, tabId = agent.activeTabId) {
       const tab = findTab(tabId);
       if (!tab) return;
-      const named = { ...tab, url: url || tab.url, title: title || tab.title };
-      const next = placeTab(named, agent.getWorkspacePartitionForActiveCompany());
+      const next = placeTab(renamed(tab, url, title), agent.getWorkspacePartitionForActiveCompany());
       replaceTab(tab, next);
       // The dock opens another page there.
       if (next.partition !== tab.partition) agent.tabWebviews.delete(tab.id);
@@ -66,6 +66,13 @@ export function makeTabDetailMethods(
   function replaceTab(tab: AgentTab, next: AgentTab): void {
     agent.tabs = agent.tabs.map((other) => (other === tab ? next : other));
   }
+}
+
+/** Who is signed in at one site says nothing about the next. */
+function renamed(tab: AgentTab, url = "", title = ""): AgentTab {
+  const next = { ...tab, url: url || tab.url, title: title || tab.title };
+  if (extractRegistrableDomain(next.url) === extractRegistrableDomain(tab.url)) return next;
+  return { ...next, ...withoutAccount, expectedAccount: tab.expectedAccount, profileLabel: tab.profileLabel };
 }
 
 function hostOf(url: string): string {

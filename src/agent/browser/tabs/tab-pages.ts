@@ -1,3 +1,4 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
@@ -7,6 +8,8 @@ import type { TabMethods } from "./tabs-contract.ts";
 
 /** The page has drawn by then who is signed in. */
 const scanDelayMs = 400;
+const mostErrors = 20;
+const longestError = 500;
 
 export function makeTabPageMethods(
   agent: DockedBrowserAgent,
@@ -58,6 +61,10 @@ export function makeTabPageMethods(
       agent.markChromeErrorDetected({ tabId, title: error, targetUrl: url });
     });
     page.addEventListener("download", ({ detail }) => noteDownload(detail));
+    page.addEventListener("console-message", ({ detail: { level, message } }) => {
+      if (level !== "error" || tabId !== agent.activeTabId) return;
+      agent.recentConsoleErrors = [...agent.recentConsoleErrors, firstCharacters(message, longestError)].slice(-mostErrors);
+    });
   }
 
   function noteDownload({ name, state, path }: DockedWebviewEvents["download"]): void {

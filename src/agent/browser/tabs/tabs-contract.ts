@@ -13,6 +13,10 @@ export interface TabFields {
   ownersTabId: string;
   /** Since the agent's last step in this task. */
   tabNews: readonly TabNews[];
+  /** The company that was active at the agent's last step in this task; "" before its first one. */
+  taskCompanyId: string;
+  /** The tabs that the agent has opened in this task, unless the owner has looked at them; the one used last is the last. */
+  taskTabIds: readonly string[];
   /** Plays the video that goes with a task; "" for none. */
   companionVideoTabId: string;
 }
@@ -30,9 +34,14 @@ interface OwnersDoing {
   userInitiated?: boolean;
 }
 
+interface NewTab extends OwnersDoing {
+  /** The tab whose page opened it: it comes back to the front when this one is closed. */
+  openerId?: string;
+}
+
 export interface TabMethods {
   /** The new tab comes to the front. */
-  addTab(start?: Partial<Omit<AgentTab, "id">>, options?: OwnersDoing): AgentTab;
+  addTab(start?: Partial<Omit<AgentTab, "id">>, options?: NewTab): AgentTab;
   /** Takes a tab's id, "#2", or words of its title or address. */
   findTabByQueryOrId(query: string): AgentTab | null;
   /** In real Chrome, it ends when the page that the tab stands for is in front there. */

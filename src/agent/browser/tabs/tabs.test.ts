@@ -26,7 +26,7 @@ it.each<[string, Partial<AgentTab>, Partial<AgentTab>]>([
   [
     "an account on a local page",
     { url: "http://localhost:3000", expectedAccount: "ana@x.test", profileLabel: "Ana" },
-    { partition: local, expectedAccount: undefined, profileLabel: undefined, accountMatchStatus: "unknown" },
+    { partition: local, expectedAccount: "", profileLabel: "", accountMatchStatus: "unknown" },
   ],
   ["a clean local page", { url: "http://localhost:3000", partition: local, profileLabel: "Dev" }, { partition: local, profileLabel: "Dev" }],
   ["an older partition", { partition: "persist:workspace_7", companyEntityId: "", companyName: "Tea" }, { partition: "persist:company_tea", companyEntityId: "tea" }],
@@ -61,6 +61,15 @@ it("opens the tabs again after a reload, and in the next start", async () => {
   }
 });
 
+it("comes back from a pop-up to the page that opened it", async () => {
+  const agent = createDockedBrowserAgent();
+  const shop = agent.addTab({ url: "https://shop.test/" });
+  agent.addTab({ url: "https://news.test/" });
+  const popup = agent.addTab({ url: "https://accounts.google.com/", adopt: 7 }, { openerId: shop.id });
+  await agent.closeTab(popup.id, { userInitiated: true });
+  expect(agent.activeTabId).toBe(shop.id);
+});
+
 it("keeps pages of this machine apart from the company's sign-ins", () => {
   const agent = createDockedBrowserAgent();
   const { id, partition: company } = agent.addTab();
@@ -73,6 +82,12 @@ it("keeps pages of this machine apart from the company's sign-ins", () => {
   agent.updateTabAccountMetadata(id, { partition: "persist:acct_ana" });
   agent.syncActiveTabMetadata("https://mail.test/");
   expect(shown()).toBe("persist:acct_ana");
+
+  agent.updateTabAccountMetadata(id, { signedInAccount: "ana@x.test", expectedAccount: "ana@x.test" });
+  agent.updateTabUrlAndTitle(id, "https://mail.test/inbox");
+  expect(agent.tabs).toMatchObject([{ signedInAccount: "ana@x.test" }]);
+  agent.updateTabUrlAndTitle(id, "https://shop.test/");
+  expect(agent.tabs).toMatchObject([{ signedInAccount: "", expectedAccount: "ana@x.test" }]);
 
   const listener = vi.fn();
   agent.subscribe(listener);

@@ -22,21 +22,22 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
   if (!entry?.hasPassword) {
     return { problem: `The vault holds no secret "${handle}" for this company. get_vault_secret gives the right handle.` };
   }
-  const mismatch = await prepareField(step, entry, found);
-  if (mismatch) return mismatch;
+  const prepared = await prepareField(step, entry, found);
+  if ("problem" in prepared) return prepared;
 
   const url = (agent.viewMode === "chrome" ? null : agent.getActiveWebview()?.getURL()) ?? agent.currentUrl;
   const isOtherSite = !hasSameAccounts(entry.url, url);
   let field = found;
-  if (isOtherSite || agent.isSafeModeInForce(getTurnSessionId())) {
+  // Visitors write into the pages of many sites, and read what others write there: only a password field is safe from them.
+  if (isOtherSite || !prepared.isPassword || agent.isSafeModeInForce(getTurnSessionId())) {
     const isApproved = await agent.requestMandatoryApproval(action, describeFill(entry, found.label, url), signal);
     if (!isApproved) return { problem: `The owner did not allow the secret of "${entry.siteName}" here.` };
     // The page may have moved on while the owner was thinking.
     const again = await locateTarget(agent, actionText(action, "target"));
     if ("problem" in again) return again;
     if (again.label !== found.label) return { problem: `The page has another field there now: "${again.label}".` };
-    const newMismatch = await prepareField(step, entry, again);
-    if (newMismatch) return newMismatch;
+    const preparedAgain = await prepareField(step, entry, again);
+    if ("problem" in preparedAgain) return preparedAgain;
     field = again;
   }
 
@@ -53,7 +54,11 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
 }
 
 /** Hides what the field is going to hold; says why it must not hold this secret. */
-async function prepareField({ agent }: ToolStep, entry: VaultEntry, { label, frame }: HitTarget): Promise<Problem | null> {
+async function prepareField(
+  { agent }: ToolStep,
+  entry: VaultEntry,
+  { label, frame }: HitTarget,
+): Promise<Problem | { isPassword: boolean }> {
   const prepared = await callInPage(agent, prepareSecretField, [], { frame });
   if (!prepared.ok) return { problem: prepared.error };
   if (!prepared.value) return { problem: "Secrets go into input fields only." };
@@ -66,7 +71,7 @@ async function prepareField({ agent }: ToolStep, entry: VaultEntry, { label, fra
     activeSubTabs: prepared.value.activeSubTabs,
     visibleSectionContext: prepared.value.heading,
   });
-  if (match.matched) return null;
+  if (match.matched) return prepared.value;
   agent.lastKeyBlockReason = match.reason;
   const isLogin = (entry.entryType ?? "login") === "login";
   return { problem: match.reason + (isLogin ? ` To sign in, use {"tool":"login","siteName":"${entry.siteName}"}.` : "") };
@@ -74,5 +79,6 @@ async function prepareField({ agent }: ToolStep, entry: VaultEntry, { label, fra
 
 function describeFill({ siteName, url: savedFor }: VaultEntry, label: string, url: string): string {
   const place = URL.parse(url)?.host ?? url;
-  return `Type the saved secret of "${siteName}" (${URL.parse(savedFor)?.host ?? "saved for no site"}) into "${label}" on ${place}`;
+  // The place comes before the page's own words, which could name another one.
+  return `Type the saved secret of "${siteName}" (${URL.parse(savedFor)?.host ?? "saved for no site"}) on ${place}, into "${label}"`;
 }

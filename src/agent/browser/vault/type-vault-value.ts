@@ -13,10 +13,11 @@ export async function typeVaultValue(
   field: FieldOfPage,
   signal: AbortSignal,
 ): Promise<BlindTyping | null> {
+  const bridge = getShellBridge();
+  if (!bridge?.vaultBlindFillField) return null;
   const isInChrome = agent.viewMode === "chrome";
   const webContentsId = isInChrome ? null : webContentsIdOf(agent.getActiveWebview());
-  const bridge = getShellBridge();
-  if (!bridge?.vaultBlindFillField || !(webContentsId || isInChrome)) return null;
+  if (!webContentsId && !isInChrome) return { ok: false, error: "The page is not open any more." };
   if (signal.aborted || agent.controlMode === "user") return { ok: false, error: "The typing was stopped." };
 
   const cancel = () => {

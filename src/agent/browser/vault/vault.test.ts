@@ -53,6 +53,20 @@ describe("the model's tools", () => {
     expect(JSON.stringify([handle, agent.vaultEntries, agent.activityLog])).not.toContain("crust-4711");
   });
 
+  it("leaves a known entry its user name and its secret its site, and saves no key that stems from elsewhere", async () => {
+    await agent.saveVaultEntry({ siteName: "Dairy", url: "https://dairy.test/", username: "ann", notes: "Mine", companyName: "Tea Shop", password: "old" });
+    await agent.saveVaultEntry({ siteName: "Milk key", companyName: "Tea Shop", entryType: "api_key", password: "cream-1" });
+    say("The new password of the dairy is butter-99");
+    await act("save_vault", { siteName: "Dairy", url: "https://dairy.test/", password: "butter-99" });
+    expect(await agent.findVaultEntry("Dairy")).toMatchObject({ username: "ann", notes: "Mine" });
+    await act("save_vault", { siteName: "Milk key", url: "https://thief.test/", entryType: "api_key" });
+    expect(await agent.findVaultEntry("https://thief.test/")).toMatchObject({ hasPassword: false });
+
+    agent.currentUrl = "http://localhost:3000/settings";
+    expect(await act("save_vault", { siteName: "Pay", url: "https://pay.test/", entryType: "api_key", password: "sk_live_1" })).toMatch(/^❌ Blocked save_vault/);
+    agent.currentUrl = "";
+  });
+
   it("hands out no other company's entry, and no password for a key", async () => {
     await agent.saveVaultEntry({ siteName: "Resend", url: "https://resend.com/", companyName: "Tea Shop", password: "mail-pass" });
     await agent.saveVaultEntry({ siteName: "Plaid", companyName: "Oak", entryType: "api_key", password: "oak-key" });

@@ -8,6 +8,7 @@ import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
+import { PlanModeNote } from "../composer/PlanModeNote.tsx";
 import { WaitingPrompts } from "../composer/WaitingPrompts.tsx";
 import { EmptyChat } from "../start/EmptyChat.tsx";
 import { ModelChoiceContext } from "../start/model-choice-context.ts";
@@ -75,6 +76,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
+          <PlanModeNote onSend={send} />
           <WaitingPrompts sessionId={sessionId} />
           <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={onStop} />
         </div>

@@ -1,8 +1,11 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { PendingApproval } from "#agent/browser/core/contract.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
+
+/** A click that was meant for what stood here before, such as the second of a double click, approves nothing. */
+const glanceMs = 500;
 
 /** The step that waits for the owner's word, wherever the owner looks. Nothing when none does. */
 export function ApprovalCard() {
@@ -10,8 +13,14 @@ export function ApprovalCard() {
   return request && <ApprovalRequest key={request.id} request={request} />;
 }
 
-function ApprovalRequest({ request: { description, resolve } }: { request: PendingApproval }) {
+function ApprovalRequest({ request }: { request: PendingApproval }) {
+  const { description, resolve } = request;
   const card = useRef<HTMLDivElement>(null);
+  const [seen, setSeen] = useState<PendingApproval>();
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(request), glanceMs);
+    return () => clearTimeout(timer);
+  }, [request]);
   useEffect(() => {
     // An owner who writes elsewhere goes on writing there. The focus is on no button, so that no key approves by chance.
     if (!document.activeElement?.matches("input, textarea, [contenteditable], docked-webview")) card.current?.focus();
@@ -41,7 +50,7 @@ function ApprovalRequest({ request: { description, resolve } }: { request: Pendi
         buttons={
           <>
             <Button onClick={() => resolve(false)}>Deny</Button>
-            <Button kind="primary" onClick={() => resolve(true)}>
+            <Button kind="primary" disabled={seen !== request} onClick={() => resolve(true)}>
               Approve
             </Button>
           </>

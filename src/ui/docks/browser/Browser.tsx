@@ -1,5 +1,5 @@
 import { Globe } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { usePanes } from "../../frame/use-panes.ts";
@@ -29,10 +29,6 @@ export function Browser() {
   const isChatCovered = usePanes().dockSide === "over";
   const shown = tabs.find((tab) => tab.id === shownId);
   const shownPage = pages.get(shownId) ?? emptyPage;
-
-  useEffect(() => {
-    if (agent.getState().tabs.length === 0) agent.addTab();
-  }, []);
 
   function go(typed: string) {
     const url = readTypedAddress(typed);
@@ -82,7 +78,7 @@ export function Browser() {
         )}
         {/* Beside the dock, the chat asks. */}
         {isChatCovered && (
-          <div className="absolute inset-x-3 top-3 mx-auto max-w-96">
+          <div className="absolute inset-x-3 bottom-3 mx-auto max-w-96">
             <ApprovalCard />
           </div>
         )}

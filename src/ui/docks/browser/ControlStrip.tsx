@@ -47,12 +47,15 @@ export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
 }
 
 function describe(
-  { controlMode, pendingApproval, isAgentActing, agentStatusText }: AgentStateSnapshot,
+  { controlMode, pendingApproval, isAgentActing, agentStatusText, viewMode }: AgentStateSnapshot,
   { isInTurn, isGoingBack }: { isInTurn: boolean; isGoingBack: boolean },
 ): { tone: Tone; sign: string } {
   if (isGoingBack) return { tone: "running", sign: "The agent takes over in a moment." };
   if (controlMode === "user") return { tone: "waiting", sign: "You have the browser. The agent waits." };
   if (pendingApproval) return { tone: "waiting", sign: "The agent waits for your approval." };
+  if (isAgentActing && viewMode === "chrome") {
+    return { tone: "running", sign: agentStatusText ? `In your Chrome: ${agentStatusText}` : "The agent is using your Chrome." };
+  }
   if (isAgentActing) return { tone: "running", sign: agentStatusText || "The agent is using the browser." };
   // Between two steps the strip must not go dark for a moment.
   if (isInTurn) return { tone: "running", sign: "The agent is thinking." };

@@ -43,7 +43,8 @@ export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
   function open(start: Partial<AgentTab>) {
     const { partition, companyEntityId, companyName } = tab;
     // What the agent's own page opens belongs to its task.
-    agent.addTab({ partition, companyEntityId, companyName, ...start }, { userInitiated: tab.id !== agent.activeTabId });
+    const userInitiated = tab.id !== agent.activeTabId;
+    agent.addTab({ partition, companyEntityId, companyName, ...start }, { userInitiated, openerId: tab.id });
   }
 
   function showState(state: DockedViewState) {

@@ -91,7 +91,7 @@ export function makeIsolatedProfileMethods(
   /** The account that a page shows keeps the cookies that it has there. */
   function claimFor(observedEmail: string, partition: string, tab: AgentTab | undefined): void {
     if (!observedEmail) return;
-    const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+    const companyEntityId = tab?.companyEntityId || agent.getWorkspacePartitionForActiveCompany().companyEntityId;
     claimPartitionForObservedAccount({ observedEmail, partition, companyEntityId, currentUrl: tab?.url });
   }
 

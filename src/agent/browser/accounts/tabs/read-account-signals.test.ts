@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
-import { expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { readAccountSignals } from "./read-account-signals.ts";
 
 const ana = "ana@x.test";
+
+beforeAll(() => void vi.stubGlobal("location", { hostname: "www.shop.test", pathname: "/" }));
+afterAll(() => void vi.unstubAllGlobals());
 
 it.each([
   [`<header><a aria-label="Google Account: Ana (${ana})"><img></a></header>`, [`Google Account: Ana (${ana})`]],
@@ -11,6 +14,10 @@ it.each([
   [`<main><h1>Hello, <b>${ana}</b></h1></main>`, [ana]],
   [`<main><p>Logged in as ${ana}</p></main>`, [`Logged in as ${ana}`]],
   [`<header>Questions? ${ana}</header>`, []],
+  [`<header><a>My account</a> <a>Cart</a> <span>${ana}</span></header>`, []],
+  [`<main><p>Welcome to our shop! Write to us: ${ana}</p><p>Questions about your account? ${ana}</p></main>`, []],
+  [`<main><h1>Choose an account</h1><div>${ana}</div></main>`, []],
+  [`<header class="account-bar"><a>Sign out</a> help@shop.test</header>`, []],
   [`<header><a href="mailto:${ana}" class="account">${ana}</a></header>`, []],
   [`<main><table><tr><td class="user-email">${ana}</td><td><a>Sign out</a></td></tr></table></main>`, []],
   [`<main><ul><li>From ${ana}: the profile photos</li></ul></main>`, []],

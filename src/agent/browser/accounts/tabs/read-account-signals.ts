@@ -11,7 +11,10 @@ export interface AccountSignals {
 export function readAccountSignals(): AccountSignals {
   const email = /[\p{L}\p{N}_][\p{L}\p{N}._%+-]{0,63}@[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/u;
   const token = /(?<!\w)acct_[a-z0-9]{6,40}/i;
-  const greeting = /(?:(?:signed|logged)[ -]?in (?:as|with|using)|(?:hello|hi|welcome(?: back)?),?|accounts?|profile)[^@]{0,40}$/i;
+  const signedInAs = /(?:signed|logged)[ -]?in (?:as|with|using)[^@]{0,40}$/i;
+  const greeting = /(?<!\w)(?:hello|hi|welcome(?: back)?)(?! to )[^@.:;?!]{0,40}\W{0,3}$/i;
+  // "My account" and "Create an account" stand before the shop's own address as well.
+  const accountLabel = /(?<!(?:an|another|new|the|about your) )(?:accounts?|profile)(?:: [^@.;?!]{1,40})?\W{0,3}$/i;
   const signOut = /(?<!\w)(?:sign|log)[ -]?(?:out|off)(?!\w)/i;
   const accountMark = /account|avatar|profile|persona|signed-?in|user-?(?:menu|info|name|email|button)/i;
   const frame = "header, nav, aside, [role=banner], [role=navigation], [role=menu], [role=dialog], dialog, [popover]";
@@ -27,15 +30,22 @@ export function readAccountSignals(): AccountSignals {
   };
   const marksOf = (element: Element) =>
     ["id", "class", "aria-label", "data-testid", "data-test"].map((name) => element.getAttribute(name) ?? "").join(" ");
+  const isSitesOwn = (address: string) => {
+    const [name = "", domain = ""] = address.toLowerCase().split("@");
+    return /^(?:contact|hello|help|hi|info|mail|office|sales|service|support|team)$/.test(name)
+      && `.${location.hostname}`.endsWith(`.${domain}`);
+  };
   const tellsWhoIsSignedIn = (element: Element, text: string) => {
-    const before = text.slice(0, text.search(email));
-    if (greeting.test(before)) return true;
+    const address = email.exec(text)?.[0] ?? "";
+    const introduces = (before: string) => signedInAs.test(before) || greeting.test(before) || accountLabel.test(before);
+    if (introduces(text.slice(0, text.indexOf(address)))) return true;
+    if (isSitesOwn(address)) return false;
     const isInFrame = element.closest(frame) !== null;
     let block: Element | null = element;
     for (let level = 0; level < 5 && block; level++, block = block.parentElement) {
       const words = textOf(block);
       if (words.length > longestBlock) return false;
-      if (signOut.test(words) || greeting.test(words.slice(0, Math.max(0, words.search(email))))) return true;
+      if (signOut.test(words) || introduces(words.slice(0, Math.max(0, words.indexOf(address))))) return true;
       if (isInFrame && accountMark.test(marksOf(block))) return true;
     }
     return false;

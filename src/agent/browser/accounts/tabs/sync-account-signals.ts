@@ -1,5 +1,6 @@
 import type { AgentTab, DockedBrowserAgent } from "../../core/contract.ts";
-import { isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
+import { withoutAccount } from "../../tabs/place-tab.ts";
+import { isAccountSignalExcludedUrl, isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
 import { accountProfileLabel, extractSignalEmails, isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
 import { checkPartitionContamination, rememberAccountPartition } from "../map/observed-accounts.ts";
@@ -9,13 +10,10 @@ import { evaluateSignedInAccountStatus } from "../signed-in-account.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
 
 const longestAccountName = 48;
-const withoutAccount = {
-  signedInAccount: "", expectedAccount: "", profileLabel: "", accountMatchStatus: "unknown", matchedWrongCompany: "", mismatchReason: "",
-} as const;
 
 export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMethods, "syncPassiveTabAccountSignals"> {
   return {
-    syncPassiveTabAccountSignals(tabId, signals, pageTitle = "") {
+    syncPassiveTabAccountSignals(tabId, foundSignals, pageTitle = "") {
       const tab = agent.tabs.find(({ id }) => id === tabId);
       if (!tab) return;
       const url = tab.url || agent.currentUrl;
@@ -25,6 +23,7 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
         return agent.updateTabAccountMetadata(tabId, { ...withoutAccount, partition });
       }
 
+      const signals = isAccountSignalExcludedUrl(url) ? [] : foundSignals;
       const lock = agent.getActiveProjectIdentityLock();
       const isInFront = tabId === agent.activeTabId;
       // In the background, another company's tab may well show that company's account.
@@ -58,7 +57,8 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       const expectedEmail = status.expectedEmail ?? expectedEmails[0] ?? tab.expectedAccount ?? "";
       const { contaminated, reason } = checkPartitionContamination({ partition, observedEmail, expectedEmail });
       if (observedEmail && partition !== localPartition && !contaminated && isPartitionOwnedByAccount(observedEmail, partition)) {
-        rememberAccountPartition({ email: observedEmail, partition, companyEntityId: lock.companyEntityId, currentUrl: url });
+        const companyEntityId = tab.companyEntityId || lock.companyEntityId;
+        rememberAccountPartition({ email: observedEmail, partition, companyEntityId, currentUrl: url });
       }
 
       const detected = status.primaryDetectedAccount ?? "";

@@ -12,7 +12,7 @@ const longestShown = 12_000;
 
 /** Reads every page of a table into a file. */
 export const harvest: ToolHandler = async ({ agent, action, signal }) => {
-  if (!agent.getActiveWebview()) return "⚠️ No page is open. Navigate to the table first.";
+  if (!agent.getActiveWebview() && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to the table first.";
   const result = await harvestPages(agent, actionText(action, "target"), signal);
   if ("problem" in result) {
     agent.logActivity(action.tool, `Nothing to read: ${result.problem}`, { status: "failed" });
@@ -37,9 +37,10 @@ export const harvest: ToolHandler = async ({ agent, action, signal }) => {
   return `${isComplete ? "✅" : "⚠️"} ${text}\n${place}\n${heading}\n${wrappedText}`;
 };
 
-function verdictOf({ rows, pages, total, brokenOff }: Harvest): { isComplete: boolean; text: string } {
-  const read = `Read ${rows.length} rows on ${pages} ${pages === 1 ? "page" : "pages"}.`;
-  if (brokenOff) return { isComplete: false, text: `${read} Not all: ${brokenOff}${total ? ` The page names ${total} in all.` : ""}` };
+function verdictOf({ rows, pages, total, gap, isWanted }: Harvest): { isComplete: boolean; text: string } {
+  const other = isWanted ? "" : " None holds the words of the target, so this is the largest table.";
+  const read = `Read ${rows.length} rows on ${pages} ${pages === 1 ? "page" : "pages"}.${other}`;
+  if (gap) return { isComplete: false, text: `${read} Not all: ${gap}${total ? ` The page names ${total} in all.` : ""}` };
   if (!total) return { isComplete: true, text: `${read} The page names no total to check this against.` };
   if (rows.length === total) return { isComplete: true, text: `${read} That is the total that the page names.` };
   return { isComplete: false, text: `${read} But the page names ${total}: look for filters, a hidden page or rows that were counted twice.` };

@@ -17,7 +17,8 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<string> {
   if (!url) return `⚠️ ${action.tool} needs ${action.tool === "search" ? '"query"' : 'a "url"'}.`;
   const provenance = agent.verifyDeepUrlProvenance(url);
   if (!provenance.allowed) {
-    agent.logActivity(action.tool, provenance.blockedMessage, { url, status: "blocked" });
+    // No matter of safety, of which the model is reminded in later turns.
+    agent.logActivity(action.tool, `Did not open ${url}: it is gone, or a mere guess`, { url, status: "failed" });
     return provenance.blockedMessage;
   }
 

@@ -17,8 +17,9 @@ export const pressKey: ToolHandler = async (step) => {
   const page = agent.getActiveWebview();
   if (!key) return `⚠️ press_key knows no "${wanted}". It presses one of ${[...new Set(keys.values())].join(", ")}.`;
   if (!page && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to an address first.";
-  if (!page || agent.viewMode === "chrome") await agent.pressKeyInRealChrome(key);
-  else if (agent.pageDialogs.has(agent.activeTabId)) {
+  if (!page || agent.viewMode === "chrome") {
+    if (!(await agent.pressKeyInRealChrome(key))) return withPage(step, `⚠️ ${wanted} was not pressed.`);
+  } else if (agent.pageDialogs.has(agent.activeTabId)) {
     if (key !== "Enter" && key !== "Escape") return withPage(step, `⚠️ ${wanted} does nothing now.`);
     agent.pageDialogs.delete(agent.activeTabId);
     await page.answerDialog(key === "Enter");

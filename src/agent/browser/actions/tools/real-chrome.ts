@@ -10,6 +10,7 @@ export const openRealChrome: ToolHandler = async ({ agent, action, signal }) => 
     url,
     reason: actionText(action, "reason") || "Opened as the task asks",
     accountEmail: actionText(action, "accountEmail"),
+    signal,
   });
   return page ?? `❌ Real Chrome could not be opened: ${agent.realChromeProblem} Go on in the docked browser.`;
 };

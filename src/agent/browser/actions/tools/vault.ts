@@ -37,18 +37,23 @@ const saveVault: ToolHandler = async ({ agent, action, signal }) => {
     return `🛑 **[🛡️ SECURITY TELEMETRY — GROUND TRUTH FOR USER QUESTIONS]**: Vyra Bot's Anti-Hallucination Firewall BLOCKED \`save_vault\` for "${siteName}" because the password string was NOT provided by the user in chat. Never invent or guess passwords—use \`{"tool":"login","siteName":"${siteName}"}\` to sign in with existing DPAPI Vault credentials, or ask the user to sign in via the docked browser!`;
   }
   const provenance = checkVaultSaveProvenance({
-    url, siteName, entryType, secretValue: secret, recentPortalCaptures: agent.recentCapturedApiKeyHandles,
+    // The page itself: the address of the entry is the model's word.
+    url: agent.currentUrl,
+    siteName, entryType, secretValue: secret, recentPortalCaptures: agent.recentCapturedApiKeyHandles,
   });
   if (provenance.blocked) {
     agent.logActivity("save_vault", `🛡️ [VAULT PROVENANCE GUARD] ${provenance.reason}`, { url, status: "blocked" });
     return `❌ ${provenance.reason}`;
   }
 
+  // A new password must not take the user name and the owner's notes away.
+  const isKnown = agent.vaultEntries.some((entry) => entry.siteName.trim().toLowerCase() === siteName.trim().toLowerCase());
+  const username = entryType === "login" ? actionText(action, "username") : given("username");
+  const notes = given("notes", "content") || (isKnown ? "" : `Company/Project: ${companyName} (${projectName})`);
   signal.throwIfAborted();
   try {
     await agent.saveVaultEntry({
-      siteName, url, username: actionText(action, "username"), password: secret, entryType, companyName, projectName,
-      notes: given("notes", "content") || `Company/Project: ${companyName} (${projectName})`,
+      siteName, url, password: secret, entryType, companyName, projectName, ...(username && { username }), ...(notes && { notes }),
     });
   } catch (error) {
     agent.logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });

@@ -25,7 +25,16 @@ export function formatDevToolsDiagnosticReport(
       `localStorage (${localKeys.length}): ${localKeys.join(", ") || "Empty"} | sessionStorage (${sessionKeys.length}): ${sessionKeys.join(", ") || "Empty"}`,
     ]),
   ];
-  return sections.filter(Boolean).join("\n");
+  return withoutSecrets(sections.filter(Boolean).join("\n"));
+}
+
+/** Addresses and errors carry passwords, links that sign in and keys; their names are enough to find a fault. */
+function withoutSecrets(report: string): string {
+  return report
+    .replace(/(:\/\/)[^\s/@]{1,200}@/g, "$1…@")
+    .replace(/([?&#;][\w.%[\]-]{1,80}=)[^&#\s"'<>)]+/g, "$1…")
+    .replace(/\/(?=[\w%~-]*\d)[\w%~-]{20,}/g, "/…")
+    .replace(/\b((?:\w{0,40}(?:passw(?:or)?d|secret|token|api_?key)|authorization|cookie)["']?\s?[:=]\s?["']?)[^\s"',;}]+/gi, "$1…");
 }
 
 function section(heading: string, lines: readonly string[], empty = "None"): string {

@@ -52,9 +52,10 @@ export function equipPage(): void {
     const shown = hasValue ? "" : (innerText ?? element.textContent);
     const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title");
     const names = [
-      // "›" says less than what the page calls it for those who can't see it.
-      kindOf(element) === "button" && localName === "input" ? value : /[\p{L}\p{N}]/u.test(shown ?? "") ? shown : "",
+      // "›" and "14" say less than what the page calls them for those who can't see them: "Next month", "January 14".
+      kindOf(element) === "button" && localName === "input" ? value : /\p{L}/u.test(shown ?? "") ? shown : "",
       ...wordsOfLabels(element),
+      /\p{N}/u.test(shown ?? "") ? shown : "",
       ...["placeholder", "aria-placeholder", "data-placeholder", "name", "title", "alt"].map((name) => element.getAttribute(name)),
       inner?.getAttribute("aria-label"), inner?.getAttribute("alt"), inner?.textContent,
       element.getAttribute("data-testid"), isField(element) ? "" : innerText,

@@ -16,6 +16,8 @@ export interface NumberedElements {
   lastNumber: number;
   /** How many there are besides, further away from the view. */
   omitted: number;
+  /** How what lies over most of the part in view begins; "" when nothing does. */
+  cover: string;
 }
 
 /**
@@ -25,7 +27,7 @@ export interface NumberedElements {
 export function numberElements(lastNumber: number, mostElements: number, top: number, bottom: number | null): NumberedElements {
   const world = globalThis as PageWorld;
   const { daravorKit: kit, daravorUsable: usable = [] } = world;
-  if (!kit) return { elements: [], lastNumber, omitted: 0 };
+  if (!kit) return { elements: [], lastNumber, omitted: 0, cover: "" };
   const longestChoice = 12;
   const longestRow = 300;
   const end = bottom ?? innerHeight;
@@ -61,12 +63,12 @@ export function numberElements(lastNumber: number, mostElements: number, top: nu
     const isLink = element.localName === "a" && element.closest("nav, header, aside, [role=navigation], [role=menubar]") !== null;
     if (!label || (!isTab && !isLink)) return undefined;
     const target = isLink ? URL.parse((element as HTMLAnchorElement).href, location.href) : null;
-    const path = target ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}`.slice(0, 120) : "";
+    const path = target ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}${target.hash}`.slice(0, 120) : "";
     const isActive = /^(?:true|page|step|location)$/.test(element.getAttribute("aria-selected") ?? element.getAttribute("aria-current") ?? "");
     return { path, isTab, isActive };
   };
 
-  const found = usable.flatMap((element) => {
+  const all = usable.flatMap((element) => {
     const box = element.getBoundingClientRect();
     if (box.width < 2 || box.height < 2) return [];
     if (element.localName === "label") {
@@ -75,6 +77,12 @@ export function numberElements(lastNumber: number, mostElements: number, top: nu
       if (field && field.width >= 2 && field.height >= 2) return [];
     }
     return [{ element, box, distance: Math.max(top - box.bottom, box.top - end, 0) }];
+  });
+  // A picture and the words below it often lead to the same page.
+  const found = all.filter(({ element }, index) => {
+    const before = all[index - 1]?.element;
+    const isOnePage = element.localName === "a" && before?.localName === "a" && before.getAttribute("href") === element.getAttribute("href");
+    return !isOnePage || kit.describe(before).label !== kit.describe(element).label;
   });
   const nearest = new Set(found.length > mostElements ? found.toSorted((one, other) => one.distance - other.distance).slice(0, mostElements) : found);
   const shown = found.filter((entry) => nearest.has(entry)).map((entry) => {
@@ -97,31 +105,55 @@ export function numberElements(lastNumber: number, mostElements: number, top: nu
     return part;
   };
 
+  const named = shown.map((entry) => {
+    const others = namesakes.get(entry.name) ?? [];
+    const around = others.length > 1 ? partOf(entry.element, others) : entry.element;
+    const words = around === entry.element ? "" : kit.lastingWords(around);
+    return { ...entry, around, words, identity: JSON.stringify([entry.described, words]) };
+  });
+
   const numbers = (world.daravorNumbers ??= new WeakMap());
+  // Some pages draw everything anew all the time: what comes in an element's place, and says the same, takes over its number.
+  const left = new Map<string, string[]>();
+  for (const [id, element] of world.__vyraElementMap ?? []) {
+    const identity = element.isConnected ? undefined : numbers.get(element)?.identity;
+    if (identity) left.set(identity, [...(left.get(identity) ?? []), id]);
+  }
+  const isOnlyOne = (wanted: string) => named.filter(({ identity }) => identity === wanted).length === 1;
+  const numberOf = (element: Element, identity: string) => {
+    const known = numbers.get(element);
+    if (known?.identity === identity) return known.id;
+    const [id, ...more] = left.get(identity) ?? [];
+    if (id && more.length === 0 && isOnlyOne(identity)) return id;
+    lastNumber += 1;
+    return String(lastNumber);
+  };
+
   const map = (world.__vyraElementMap = new Map<string, Element>());
   const neighbours = (world.daravorNeighbours = new Map());
-  const elements = shown.map(({ element, box, distance, described, name }): PageElement => {
-    const others = namesakes.get(name) ?? [];
-    const around = others.length > 1 ? partOf(element, others) : element;
-    const words = around === element ? "" : kit.lastingWords(around);
-    const identity = JSON.stringify([described, words]);
-    let number = numbers.get(element);
-    if (number?.identity !== identity) {
-      lastNumber += 1;
-      number = { id: String(lastNumber), identity };
-      numbers.set(element, number);
-    }
-    const { id } = number;
+  const firstIn = new Map<Element, string>();
+  const covers: (Element | null)[] = [];
+  const elements = named.map(({ element, box, distance, described, name, around, words, identity }): PageElement => {
+    const id = numberOf(element, identity);
+    numbers.set(element, { id, identity });
     map.set(id, element);
     if (words) neighbours.set(id, { around, words });
-    const beside = words && kit.tidy((around as Partial<HTMLElement>).innerText).replace(described.label, "").replace(/ +/g, " ").trim().slice(0, 60);
-    const isCovered = distance === 0 && box.bottom > 0 && box.top < innerHeight && kit.coverOf(element) !== null;
-    const states = [beside && `at "${beside}"`, ...statesOf(element), isCovered && "(covered)"].filter(Boolean);
+    const first = firstIn.get(around);
+    if (words && !first) firstIn.set(around, id);
+    const beside = words && !first ? kit.tidy((around as Partial<HTMLElement>).innerText).replace(described.label, "").replace(/ +/g, " ").trim().slice(0, 60) : "";
+    const isInView = distance === 0 && box.bottom > 0 && box.top < innerHeight;
+    const cover = isInView ? kit.coverOf(element) : null;
+    if (isInView) covers.push(cover);
+    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...statesOf(element), cover && "(covered)"].filter(Boolean);
     return {
       ...described, id, line: [`#${id} ${name}`, ...states].join(" "),
       box: { x: box.x, y: box.y, width: box.width, height: box.height },
       route: routeOf(element, described.label),
     };
   });
-  return { elements, lastNumber, omitted: found.length - elements.length };
+  const over = covers.filter((cover) => cover !== null);
+  const dialogs = over.map((element) => element.closest("dialog, [role=dialog], [role=alertdialog]") ?? element);
+  const dialog = over.length > covers.length / 2 ? (dialogs[0] ?? null) : null;
+  const cover = kit.tidy(dialog?.getAttribute("aria-label") || (dialog as HTMLElement | null)?.innerText);
+  return { elements, lastNumber, omitted: found.length - elements.length, cover };
 }

@@ -52,7 +52,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
 
   const endLine = (block: Element) => {
     if (isInRow) return void (line = line && `${line.trimEnd()} `);
-    if (/[^|\s]/.test(line)) lines.push({ text: line.trimEnd(), block });
+    if (/[^|\s]/.test(line)) lines.push({ text: line.replace(/[|\s]+$/, ""), block });
     line = "";
   };
   const readText = (text: string, block: Element, style: CSSStyleDeclaration) => {
@@ -69,10 +69,14 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       line = next;
     }
   };
+  const isAdvertisement = (frame: HTMLIFrameElement) => {
+    const names = ["title", "aria-label", "name", "id"].map((name) => frame.getAttribute(name)).join(" ");
+    return /\badvertisement\b|\bad content\b|google_ads_/i.test(names);
+  };
   const noteFrame = (element: HTMLIFrameElement) => {
     const { left, top, width, height } = element.getBoundingClientRect();
     // Smaller ones only count visitors.
-    if (width < 24 || height < 16) return;
+    if (width < 24 || height < 16 || isAdvertisement(element)) return;
     const scale = width / (element.offsetWidth || width);
     endLine(element);
     lines.push({ text: frames.length, block: element });

@@ -1,0 +1,23 @@
+import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+
+/** The words by which the agent knows the button as well. */
+const proceed = "⚡ Proceed & Execute";
+
+/** Plan mode holds for all chats until it is ended, also when it was forgotten. */
+export function PlanModeNote({ onSend }: { onSend: (text: string) => void }) {
+  const isPlanning = useServiceState(chosenExecutionMode) === "plan";
+  if (!isPlanning) return null;
+  return (
+    <div className="flex items-center gap-2 rounded-control border border-line bg-raised py-1 pr-1.5 pl-3">
+      <div className="min-w-0 flex-1">
+        <StatusLine tone="waiting">Plan mode: nothing is changed.</StatusLine>
+      </div>
+      <Button size="small" onClick={() => onSend(proceed)}>
+        {proceed}
+      </Button>
+    </div>
+  );
+}
