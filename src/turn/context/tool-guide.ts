@@ -38,7 +38,7 @@ const toolGuides: ToolGuide[] = [
   { example: { tool: "wait", waitMs: 2000 }, effect: "gives a page time that is still working" },
   {
     example: { tool: "harvest_structured_web_data" },
-    effect: 'reads a table or long list to its end, over all its pages, into a file; with "target":"Invoices" the one of that heading',
+    effect: 'reads a table or long list to its end, over all its pages, into a file; with "target":"Invoices" the one of that heading, with "target":"#12" the one around that element',
   },
   { example: { tool: "watch_video" }, effect: "plays the page's video to its end and gives what it says, where it has captions" },
   {

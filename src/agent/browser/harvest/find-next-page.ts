@@ -11,6 +11,8 @@ export type NextPage =
 
 export interface Pager {
   hasEarlier: boolean;
+  /** Something below is called "Next", but may lead anywhere. */
+  hasUnclearNext?: boolean;
   /** Null at the last page. */
   next: NextPage | null;
 }
@@ -113,7 +115,10 @@ export async function findNextPage(): Promise<Pager | null> {
     const target = targetOf(candidate);
     return isAfterTable(candidate) && isCalled(candidate, moreWords) && !isOff(candidate) && (!target || turnsPageOfAddress(target));
   });
-  if (!control) return { hasEarlier, next: null };
+  if (!control) {
+    const isUnclear = (candidate: Element) => isAfterTable(candidate) && !isOff(candidate) && !targetOf(candidate) && isCalled(candidate, nextWords);
+    return { hasEarlier, next: null, hasUnclearNext: controls.some(isUnclear) };
+  }
   control.scrollIntoView({ block: "center", behavior: "instant" });
   await new Promise((resolve) => setTimeout(resolve, 50));
   const box = [...control.getClientRects()].find(({ width, height }) => width > 0 && height > 0);

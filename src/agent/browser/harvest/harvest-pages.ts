@@ -27,6 +27,7 @@ const mostRows = 50_000;
 const changeTimeMs = 8000;
 /** At the end of a list that may load on. */
 const endTimeMs = 1500;
+const unclearNext = 'A "Next" below may show more rows, or do something else. If it turns the page, press it and harvest again.';
 /** In screens: so that no row is passed over, and to the end. */
 const step = 0.85;
 const toEnd = 10_000;
@@ -68,7 +69,7 @@ export async function harvestPages(agent: DockedBrowserAgent, near: string, sign
 
     const look = await lookOn();
     if ("problem" in look) return done(look.problem);
-    const { next, hasEarlier, countText, pageText } = look;
+    const { next, hasEarlier, hasUnclearNext, countText, pageText } = look;
     const [page = 0, lastPage = 0] = (pageText.match(/\d+/g) ?? []).map(Number);
     const counts = countsIn(countText);
     total ||= counts.total;
@@ -88,7 +89,8 @@ export async function harvestPages(agent: DockedBrowserAgent, near: string, sign
         continue;
       }
       if (isOtherPage) return done("The next page did not appear.");
-      return done(page < lastPage ? `The page says "${pageText}", but nothing was found that leads on.` : "");
+      if (page < lastPage) return done(`The page says "${pageText}", but nothing was found that leads on.`);
+      return done(hasUnclearNext && !total ? unclearNext : "");
     }
     if (isOtherPage) {
       if (later.kind !== first.kind) return done("What came next was another table. It was left out.");

@@ -13,7 +13,7 @@ export function PlanModeNote({ onSend }: { onSend: (text: string) => void }) {
   return (
     <div className="flex items-center gap-2 rounded-control border border-line bg-raised py-1 pr-1.5 pl-3">
       <div className="min-w-0 flex-1">
-        <StatusLine tone="waiting">Plan mode: nothing is changed.</StatusLine>
+        <StatusLine tone="waiting">Plan mode, read-only</StatusLine>
       </div>
       <Button size="small" onClick={() => onSend(proceed)}>
         {proceed}

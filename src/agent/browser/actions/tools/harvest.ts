@@ -40,7 +40,7 @@ export const harvest: ToolHandler = async ({ agent, action, signal }) => {
 function verdictOf({ rows, pages, total, gap, isWanted }: Harvest): { isComplete: boolean; text: string } {
   const other = isWanted ? "" : " None holds the words of the target, so this is the largest table.";
   const read = `Read ${rows.length} rows on ${pages} ${pages === 1 ? "page" : "pages"}.${other}`;
-  if (gap) return { isComplete: false, text: `${read} Not all: ${gap}${total ? ` The page names ${total} in all.` : ""}` };
+  if (gap) return { isComplete: false, text: `${read} Perhaps not all: ${gap}${total ? ` The page names ${total} in all.` : ""}` };
   if (!total) return { isComplete: true, text: `${read} The page names no total to check this against.` };
   if (rows.length === total) return { isComplete: true, text: `${read} That is the total that the page names.` };
   return { isComplete: false, text: `${read} But the page names ${total}: look for filters, a hidden page or rows that were counted twice.` };
