@@ -41,6 +41,8 @@ export class TurnRun {
   readonly stepLog: string[] = [];
   readonly recordedSteps: RecordedWorkflowStep[] = [];
   hasPageProgress = false;
+  /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */
+  openRejection = "";
   usage: TokenUsageRecord | undefined;
 
   constructor({ session, text, prompt, attachments, options, maySpeak }: TurnStart) {

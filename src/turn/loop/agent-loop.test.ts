@@ -125,6 +125,12 @@ describe("a reply", () => {
     expect(messagesIn("here")[1]?.executedActions).toEqual(['click "#1" (denied)', 'click "#1" (failed)', 'click "#1"']);
   });
 
+  it("that gives up after an unfinished task says so, whatever the model claims", async () => {
+    executeAction.mockResolvedValueOnce("[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: The key was never typed.");
+    modelSays(act({ tool: "finish_task", summary: "The key is saved." }), "The key is saved.");
+    expect(await runChatTurn("Save the key")).toContain("**Completion check rejected:** The key was never typed.");
+  });
+
   it("keeps the thoughts of every step", async () => {
     modelSays(`<think>Where?</think>I look. ${click}`, "<think>There.</think>It is 4.");
     await runChatTurn("How many?");

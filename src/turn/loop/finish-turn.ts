@@ -20,10 +20,10 @@ const emptyReply = "The model sent an empty reply. Send the prompt again, or cho
 
 /** Puts the reply as it will stand. Gives its text. */
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
-  const said = joinTexts(run.answer, ending.text);
+  const said = joinTexts(joinTexts(run.answer, ending.text), run.isStopped ? "" : run.openRejection);
   const answer = said || (run.isStopped ? "Stopped." : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
-  const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished;
+  const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection;
   const text = hasSucceeded ? answer + (await afterTurnNotes(run, ending.text)) : answer;
   chatStore.patchMessage(run.sessionId, run.replyId, {
     content: text,

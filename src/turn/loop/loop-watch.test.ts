@@ -1,6 +1,10 @@
-import { expect, it } from "vitest";
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { captureScreenshotDhash } from "../screen-hash.ts";
 import { LoopWatch } from "./loop-watch.ts";
+
+vi.mock("../screen-hash.ts");
 
 const url = "https://shop.test/orders";
 let reading = 0;
@@ -9,9 +13,13 @@ const page = (text: string) => {
   const tag = `untrusted_external_data_${++reading}a`;
   return `[🛡️ ACTIVE PROJECT & COMPANY LOCK]: Company="A"\nCURRENT URL: ${url}\n<${tag}>\n#${reading} button "Next"\n12:00:${10 + (reading % 50)}\n${text}\n</${tag}>`;
 };
-const run = (steps: [AgentAction, string][]) => {
+const run = async (steps: [AgentAction, string][]) => {
   const watch = new LoopWatch();
-  return steps.map(([action, result]) => watch.check({ action, result, urlBefore: url, urlAfter: url }, result.startsWith("❌")).level);
+  const levels: string[] = [];
+  for (const [action, result] of steps) {
+    levels.push((await watch.check({ action, result, urlBefore: url, urlAfter: url }, result.startsWith("❌"))).level);
+  }
+  return levels;
 };
 const twenty = (step: (index: number) => [AgentAction, string]) => run(Array.from({ length: 20 }, (_, index) => step(index)));
 
@@ -22,16 +30,25 @@ it.each<[string, (index: number) => [AgentAction, string]]>([
   ["turning pages", (index) => [{ tool: "click", target: "Next" }, `✅ Clicked "Next".\n\n${page(`Page ${index} of 30`)}`]],
   ["downloading one file after the other", (index) => [{ tool: "click", target: `Invoice ${index}` }, `✅ Clicked.\n\n${page("Invoices")}`]],
   ["reading files meanwhile", (index) => [{ tool: "read_code_range", target: `${index}.ts` }, `BLOCKED = ${index}`]],
-])("twenty steps of %s are no loop", (_case, step) => {
-  expect(new Set(twenty(step))).toEqual(new Set(["none"]));
+])("twenty steps of %s are no loop", async (_case, step) => {
+  expect(new Set(await twenty(step))).toEqual(new Set(["none"]));
+});
+
+it("takes a picture that changes for progress, but not a blinking cursor", async () => {
+  const move = () => twenty(() => [{ tool: "scroll" }, page("Map")]);
+  vi.mocked(captureScreenshotDhash).mockImplementation(async () => (Math.random() < 0.5 ? "00ff00ff00ff00ff" : "00ff00ff00ff00fd"));
+  expect(await move()).toContain("halt");
+  let print = 0n;
+  vi.mocked(captureScreenshotDhash).mockImplementation(async () => (print = (print * 6364136223846793005n + 1442695040888963407n) % 2n ** 64n).toString(16));
+  expect(new Set(await move())).toEqual(new Set(["none"]));
 });
 
 it.each<[string, (index: number) => [AgentAction, string]]>([
   ["reading", () => [{ tool: "read_page" }, page("Nothing new")]],
   ["failing", () => [{ tool: "click", target: "Save" }, "❌ Save can't be seen."]],
   ["asking for what is refused", () => [{ tool: "click", target: "#4" }, `[STALE — ABORTED BEFORE CLICKING]: No.\n\n${page("Form")}`]],
-])("%s the same again and again is one", (_case, step) => {
-  const levels = twenty(step);
+])("%s the same again and again is one", async (_case, step) => {
+  const levels = await twenty(step);
   expect(levels.indexOf("warn")).toBeGreaterThan(2);
   expect(levels.indexOf("halt")).toBeGreaterThan(levels.indexOf("warn"));
   expect(levels.indexOf("halt")).toBeLessThan(12);

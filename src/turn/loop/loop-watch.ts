@@ -1,7 +1,9 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "#common/guards/run/loop-detection.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { captureScreenshotDhash } from "../screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 
 /** Where the page begins in a step's result. */
@@ -10,25 +12,30 @@ const textStart = "--- VISIBLE PAGE TEXT ---";
 /** What differs from reading to reading of a page that stands still. */
 const passingMarks = /untrusted_external_data_\w+|nonce=\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
 
+const actingTools = new Set(["click", "type", "press_key", "select", "scroll"]);
+/** A blinking cursor or a small advertisement makes no other screen. */
+const mostBitsOfOneScreen = 5;
 const writingTools = new Set(["type", "select"]);
 
 /** Notices when a turn no longer gets on. A step gets on when it finds out or writes something that the turn hasn't yet. */
 export class LoopWatch {
   readonly #steps: LoopStepRecord[] = [];
   readonly #known = new Set<string>();
+  readonly #prints: string[] = [];
 
   /** "warn": the model should hear the reason; "halt": the turn has to end. */
-  check(done: DoneStep, hasFailed: boolean): Pick<LoopCheckResult, "level" | "reason"> {
+  async check(done: DoneStep, hasFailed: boolean): Promise<Pick<LoopCheckResult, "level" | "reason">> {
     const { action, result, urlAfter } = done;
     // The detectors take what follows such a line for the page's own words.
     const observation = result.replace(snapshotStart, "[LIVE PAGE SNAPSHOT]:\n$&");
+    const didStallOrFail = hasFailed || isStallObservation(observation);
     const step: LoopStepRecord = {
       url: urlAfter,
       tool: action.tool,
       // Never what is typed: it may be a password, and ends up in the log.
       target: actionText(action, "target", "url", "query", "key"),
-      didMeaningfulWriteOrCapture: !hasFailed && this.#isNews(done),
-      didStallOrFail: hasFailed || isStallObservation(observation),
+      didMeaningfulWriteOrCapture: !hasFailed && (this.#isNews(done) || (!didStallOrFail && (await this.#looksNew(done)))),
+      didStallOrFail,
     };
     const checks = [detectSameUrlNoProgress(this.#steps, step), detectUrlPingPong(this.#steps, step)];
     this.#steps.push(step);
@@ -38,6 +45,16 @@ export class LoopWatch {
   /** How many of the last steps brought nothing. */
   get stallsInARow(): number {
     return this.#steps.length - 1 - this.#steps.findLastIndex(({ didStallOrFail }) => !didStallOrFail);
+  }
+
+  /** Maps, drawings and sheets change without a word. */
+  async #looksNew({ action }: DoneStep): Promise<boolean> {
+    if (!actingTools.has(action.tool)) return false;
+    const print = await captureScreenshotDhash(dockedBrowserAgent);
+    if (!print) return false;
+    const isNew = this.#prints.every((known) => differingBits(known, print) > mostBitsOfOneScreen);
+    this.#prints.push(print);
+    return isNew && this.#prints.length > 1;
   }
 
   #isNews({ action, result }: DoneStep): boolean {
@@ -50,4 +67,9 @@ export class LoopWatch {
     for (const finding of news) this.#known.add(finding);
     return news.length > 0;
   }
+}
+
+function differingBits(one: string, other: string): number {
+  const difference = BigInt(`0x${one}`) ^ BigInt(`0x${other}`);
+  return difference.toString(2).replaceAll("0", "").length;
 }

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -40,7 +41,7 @@ export async function runActions(run: TurnRun, actions: readonly AgentAction[], 
     if (run.isStopped) break;
     const { result } = done;
     results.push(`${stepLabel(action)}\n${result}`);
-    const { level, reason } = watch.check(done, hasFailed(result));
+    const { level, reason } = await watch.check(done, hasFailed(result));
     warning = escapeOutsideText(reason);
     closing = closingOf(action, result) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
     if (closing || hasFailed(result) || failedScript.test(result)) break;
@@ -66,6 +67,8 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl };
   if (run.isStopped) return step;
 
+  const rejection = interpretFinishTaskRejection({ observation: result });
+  if (rejection.rejected || !hasFailed(result)) run.openRejection = rejection.honestFailureMessage;
   if (isPageProgress(step)) run.hasPageProgress = true;
   const recorded = recordStep(step);
   if (recorded) run.recordedSteps.push(recorded);
