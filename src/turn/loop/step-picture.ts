@@ -39,5 +39,5 @@ export async function withPicture(
 
 function asAttachment(dataUrl: string): ChatAttachment {
   const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? "image/png";
-  return { id: "screen", name: "screen", mimeType, kind: "image", sizeBytes: dataUrl.length, dataUrl };
+  return { id: "screen", name: "the page now, with the numbers of its elements", mimeType, kind: "image", sizeBytes: dataUrl.length, dataUrl };
 }

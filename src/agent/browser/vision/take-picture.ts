@@ -11,6 +11,8 @@ const shortestPicture = 250;
 
 /** The page in front as a data address, with secrets made unreadable; "" when there is none in time. */
 export async function takePicture(agent: DockedBrowserAgent): Promise<string> {
+  // It draws nothing until that is answered.
+  if (agent.pageDialogs.has(agent.activeTabId)) return "";
   const mayTouch = !isChallengeWall(agent);
   // It may have gained frames since it was read, and the marks have to fit.
   if (mayTouch) await agent.refreshPageFacts();
