@@ -12,6 +12,28 @@ if (globalThis.daravorWatchedDocument !== document) {
   };
   globalThis.daravorSelectedText = () => selectedTextIn(window);
 
+  const watchClosedParts = () => {
+    const closedRoots = new WeakMap();
+    const asked = new WeakSet();
+    const { get: readOpenRoot } = Object.getOwnPropertyDescriptor(Element.prototype, "shadowRoot");
+    // The page has prototypes of its own, and sees nothing of this.
+    Object.defineProperty(Element.prototype, "shadowRoot", {
+      configurable: true,
+      get() { return readOpenRoot.call(this) ?? closedRoots.get(this) ?? null; },
+    });
+    /** Answers whether the host has found any that were closed. */
+    globalThis.daravorOpenParts = (elements) => new Promise((resolve) => {
+      globalThis.daravorAskedParts = elements.filter((element) => !asked.has(element)).slice(0, 300);
+      for (const element of daravorAskedParts) asked.add(element);
+      globalThis.daravorTakeRoots = (roots) => {
+        for (const root of roots) closedRoots.set(root.host, root);
+        resolve(roots.length > 0);
+      };
+      if (daravorAskedParts.length > 0) daravorAskForRoots("");
+      else resolve(false);
+    });
+  };
+
   /** Calls back only for what really happened: pages can make events too. */
   const onTrusted = (type, listener, { capture = true, target = window } = {}) => {
     const hear = (event) => event.isTrusted && listener(event);
@@ -107,6 +129,7 @@ if (globalThis.daravorWatchedDocument !== document) {
     });
   };
 
+  watchClosedParts();
   if (window === top) watchTitle();
   watchCopying();
   watchPointer();

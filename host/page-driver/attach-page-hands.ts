@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
+import { openClosedParts } from "./closed-parts.ts";
 import { findFocusedField } from "./focused-field.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
@@ -32,6 +33,7 @@ export function attachPageHands(
   eachFrame((frame) => {
     frames.add(frame);
     innerFrames.hear(frame);
+    openClosedParts(frame);
     reports.hear(frame, readClipboard, ownerInput);
   });
   prepare(session, document).catch(() => {});

@@ -76,13 +76,11 @@ export class ChromeTab {
   }
 
   load(url: string): Promise<Outcome> {
-    this.#leave();
-    return this.#navigation.load(url);
+    return this.#dialogs.leave(() => this.#navigation.load(url));
   }
 
   travel(step: "back" | "stop"): Promise<Outcome> {
-    if (step === "back") this.#leave();
-    return this.#navigation.travel(step);
+    return this.#navigation.travel(step, () => this.#dialogs.makeWayForTravel());
   }
 
   async perform(input: Parameters<PageHands["perform"]>[0]): ReturnType<PageHands["perform"]> {
@@ -96,6 +94,7 @@ export class ChromeTab {
     this.#usedAt = performance.now();
     if (!this.dialog) return this.hands.dispatch(event);
     if (event.type === "keyDown" && /^(?:Enter|Escape)$/.test(event.key)) this.#dialogs.answer(event.key === "Enter");
+    if (event.type === "insertText" && this.dialog.kind === "prompt") this.#dialogs.answer(true, event.text);
   }
 
   async runScript(script: string, { frame, timeoutMs }: { frame?: readonly number[]; timeoutMs: number }): Promise<unknown> {
@@ -114,12 +113,6 @@ export class ChromeTab {
     this.#dialogs.expectLeaving();
     this.#page.close();
     await Promise.race([this.ended, sleep(closingTimeMs, undefined, { ref: false })]);
-  }
-
-  #leave(): void {
-    this.#dialogs.expectLeaving();
-    // A page stands still while it asks something, and would not leave.
-    if (this.dialog) this.#dialogs.answer(false);
   }
 
   #hear(event: ViewEvent): void {

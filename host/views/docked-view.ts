@@ -117,13 +117,11 @@ export class DockedView {
   }
 
   load(url: string): Promise<Outcome> {
-    this.dialogs.expectLeaving();
-    return this.navigation.load(url);
+    return this.dialogs.leave(() => this.navigation.load(url));
   }
 
   travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {
-    if (step !== "stop") this.dialogs.expectLeaving();
-    return this.navigation.travel(step);
+    return this.navigation.travel(step, () => this.dialogs.makeWayForTravel());
   }
 
   close(): void {

@@ -20,7 +20,8 @@ const pages: Record<string, string> = {
   "/opener": `<title>Opener</title><a href="/popup" target="_blank" rel="opener" style="position:absolute;inset:0">open</a>
     <script>onmessage = ({ data }) => { document.title = "heard " + data; }</script>`,
   "/popup": `<title>Pop-up</title><script>opener.postMessage("hello", "*")</script>`,
-  "/dialogs": `<title>Dialogs</title><script>setTimeout(() => { document.title = [prompt("Name?", "Ada"), confirm("Sure?")].join(); })</script>`,
+  "/dialogs": `<title>Dialogs</title><script>setTimeout(() => { document.title = [prompt("Name?", "Ada"), prompt("Town?", "Rome"), confirm("Sure?")].join(); })</script>`,
+  "/stubborn": `<script>setInterval(() => { for (let times = 0; times < 900; times += 1) alert("Stay!"); }, 1)</script>`,
   "/form": `<body style="margin:0"><select style="height:120px;width:200px"><option>first<option>second</select>
     <iframe src="http://other.test:PORT/upload" style="position:absolute;left:300px;top:0;border:0"></iframe>
     <script>onmessage = ({ data }) => { document.title = data; }</script>`,
@@ -141,9 +142,18 @@ test("dialogs wait for an answer", async () => {
   const { window, operations, webContentsId } = await open("/dialogs");
   expect(await window.event("dialog")).toMatchObject({ kind: "prompt", message: "Name?", defaultText: "Ada" });
   await operations.dockedViewAnswerDialog({ webContentsId, accept: true, promptText: "Grace" });
+  await window.event("dialog", ({ message }) => message === "Town?");
+  await operations.dockedViewAnswerDialog({ webContentsId, accept: true });
   await window.event("dialog", ({ kind }) => kind === "confirm");
   // Nobody answers, and the page goes on all the same.
-  await window.event("state", ({ state }) => state.title === "Grace,false");
+  await window.event("state", ({ state }) => state.title === "Grace,Rome,false");
+});
+
+test("a page that keeps opening dialogs can be left, and the next one may open its own", async () => {
+  const { window, operations, webContentsId } = await open("/stubborn");
+  await window.event("dialog");
+  expect(await operations.dockedViewLoad({ webContentsId, url: `${site}/dialogs` })).toEqual({ ok: true });
+  await window.event("dialog", ({ message }) => message === "Name?");
 });
 
 test("forms take a choice from a list by mouse, and files into a frame of another site", async () => {

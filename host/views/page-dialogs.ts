@@ -1,10 +1,12 @@
+import type { Outcome } from "#common/operations/operation-types.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
+import { dropPage, silencePage } from "./silence-page.ts";
 import type { TellEvent, ViewEvent } from "./view-event.ts";
 
 const seenPatienceMs = 30_000;
 /** Nobody sees the dialog of a hidden page, but the agent may answer it. */
 const hiddenPatienceMs = 3000;
-const leavingTimeMs = 5000;
+const travelTimeMs = 5000;
 
 type Dialog = ViewEvent & { type: "dialog" };
 
@@ -15,7 +17,9 @@ export class PageDialogs {
   readonly #tell: TellEvent;
   #open: Dialog | null = null;
   #patience: NodeJS.Timeout | undefined;
-  #leavingSince = 0;
+  /** The newest attempt to take the page elsewhere. */
+  #leaving = { isOver: true };
+  #hasSpoken = false;
 
   /** `isShown` is null for a page in a window of its own: there the owner may take his time. */
   constructor(session: DevToolsSession, isShown: (() => boolean) | null, tell: TellEvent) {
@@ -23,8 +27,8 @@ export class PageDialogs {
     this.#isShown = isShown;
     this.#tell = tell;
     session.on("Page.javascriptDialogOpening", ({ type: kind, message, defaultPrompt: defaultText = "" }) => {
-      const isOurLeaving = kind === "beforeunload" && Date.now() - this.#leavingSince < leavingTimeMs;
-      if (isOurLeaving) return this.answer(true);
+      this.#hasSpoken ||= kind !== "beforeunload";
+      if (!this.#leaving.isOver) return this.answer(kind === "beforeunload");
       this.#open = { type: "dialog", kind, message, defaultText };
       this.ask();
     });
@@ -32,6 +36,11 @@ export class PageDialogs {
       clearTimeout(this.#patience);
       if (this.#open) tell({ type: "dialog-closed" });
       this.#open = null;
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.parentId) return;
+      this.#leaving = { isOver: true };
+      this.#hasSpoken = false;
     });
   }
 
@@ -49,13 +58,43 @@ export class PageDialogs {
     this.#patience = setTimeout(() => this.answer(dialog.kind === "alert"), isSeen ? seenPatienceMs : hiddenPatienceMs);
   }
 
-  answer(accept: boolean, promptText?: string): void {
+  /** A prompt that is accepted without a text keeps the one it came with. */
+  answer(accept: boolean, promptText = this.#open?.defaultText): void {
     clearTimeout(this.#patience);
     this.#session.send("Page.handleJavaScriptDialog", { accept, promptText }).catch(() => {});
   }
 
-  /** The studio is about to take the page elsewhere, and the page must not object. */
-  expectLeaving(): void {
-    this.#leavingSince = Date.now();
+  /** From now on the page can neither object nor keep anybody waiting. */
+  expectLeaving(): { isOver: boolean } {
+    // It stands still while it asks something, and would not leave.
+    if (this.#open) this.answer(false);
+    return (this.#leaving = { isOver: false });
+  }
+
+  /** Has the page out of the way while it is taken to a new address. */
+  async leave(load: () => Promise<Outcome>): Promise<Outcome> {
+    const { stay } = await this.#makeWay();
+    const outcome = await load();
+    // The address may have been a file, or a part of the same page.
+    stay();
+    return outcome;
+  }
+
+  /** Before a step through the history, which tells of no arrival. Answers whether the page is gone already. */
+  async makeWayForTravel(): Promise<boolean> {
+    const { stay, isGone } = await this.#makeWay();
+    setTimeout(stay, travelTimeMs).unref();
+    return isGone;
+  }
+
+  async #makeWay(): Promise<{ stay: () => void; isGone: boolean }> {
+    const leaving = this.expectLeaving();
+    const letSpeak = this.#hasSpoken ? await silencePage(this.#session) : () => {};
+    if (!letSpeak) await dropPage(this.#session);
+    const stay = () => {
+      leaving.isOver = true;
+      letSpeak?.();
+    };
+    return { stay, isGone: !letSpeak };
   }
 }

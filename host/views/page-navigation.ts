@@ -76,16 +76,19 @@ export class PageNavigation {
     return { ok: false, error: "The site did not answer within a minute." };
   }
 
-  async travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {
+  /** `makeWay` answers whether the page in front had to be dropped for it. */
+  async travel(step: "back" | "forward" | "reload" | "stop", makeWay: () => Promise<boolean>): Promise<Outcome> {
     try {
-      if (step === "reload") await this.#session.send("Page.reload");
-      else if (step === "stop") await this.#session.send("Page.stopLoading");
-      else {
-        const { currentIndex, entries } = await this.#session.send("Page.getNavigationHistory");
-        const entry = entries[currentIndex + (step === "back" ? -1 : 1)];
-        if (!entry) return { ok: false, error: `There is no page to go ${step} to.` };
-        await this.#session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
+      if (step === "stop") {
+        await this.#session.send("Page.stopLoading");
+        return { ok: true };
       }
+      const { currentIndex, entries } = await this.#session.send("Page.getNavigationHistory");
+      const entry = entries[currentIndex + { back: -1, reload: 0, forward: 1 }[step]];
+      if (!entry) return { ok: false, error: `There is no page to go ${step} to.` };
+      const isGone = await makeWay();
+      if (step === "reload" && !isGone) await this.#session.send("Page.reload");
+      else await this.#session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
       return { ok: true };
     } catch (error) {
       return { ok: false, error: reasonOf(error) };

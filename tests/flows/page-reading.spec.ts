@@ -6,7 +6,7 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   const agent = await findAgent(page);
   const opened = await act(agent, { tool: "navigate", url: "http://reader.test/" });
   expect(opened).toContain("Bob Stone | 200 $ | Edit");
-  expect(opened).not.toMatch(/correct horse|481516|Never seen/);
+  expect(opened).not.toMatch(/correct horse|481516|Never seen|-> help@/);
   const edit = /(#\d+) button "Edit" at "Bob Stone/.exec(opened)?.[1];
   expect(await act(agent, { tool: "click", target: edit })).toContain("Edited Bob Stone");
 
@@ -14,6 +14,9 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   expect(await act(agent, { tool: "click", target: "Pay with Voucher" })).toContain("Paid by V-1");
   expect(await act(agent, { tool: "select", target: "Country", text: "Country 199" })).toContain('list "Country" = "Country 199"');
   expect(await act(agent, { tool: "select", target: "Colour", text: "Green" })).toContain('combobox "Colour" = "Green"');
+  expect(await act(agent, { tool: "click", target: "Break the seal" })).toContain("Seal broken");
+  expect(await act(agent, { tool: "click", target: "Name it" })).toContain("Call it what?");
+  expect(await act(agent, { tool: "type", text: "Bea" })).toContain("Named Bea");
   expect(await act(agent, { tool: "click", target: "dit" })).toContain('There is no "dit"');
   expect(await act(agent, { tool: "click", target: "Underneath" })).toContain('covered by "On top"');
   expect(await act(agent, { tool: "scroll", direction: "bottom" })).toContain("Entry 39");

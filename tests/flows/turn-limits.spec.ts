@@ -21,11 +21,16 @@ test("twenty useful steps on one page go through, and idle ones end the turn", a
 
 test("/plan keeps the agent from changing anything until /act", async ({ page, studio, model }) => {
   const write = act({ tool: "type", target: "Notes", text: "Late" });
-  model.say(openBooking).say(write).say("First the notes.").say(write).say("All is written.");
+  const book = act({ tool: "click", target: "Book" });
+  const look = act({ tool: "click", target: "Next offers" });
+  model.say(openBooking).say(write).say(book).say(look).say("First the notes.").say(write).say("All is written.");
   await studio.open(page);
   await send(page, "/plan write that I come late");
   await expect(messages(page).getByText("First the notes.")).toBeVisible();
-  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Plan mode is on");
+  const [afterWrite, afterBook, afterLook] = model.requests.slice(-3).map(({ body }) => JSON.stringify(body));
+  expect(afterWrite).toContain("Plan mode is on");
+  expect(afterBook).toContain('\\"click\\" on \\"Book\\" was not run');
+  expect(afterLook).toContain("Take the Tower room");
   await send(page, "/act");
   await expect(messages(page).getByText("All is written.")).toBeVisible();
   const lastRequest = JSON.stringify(model.requests.at(-1)?.body);

@@ -37,6 +37,32 @@ export function hasExplicitUserIntent({
   return isNamed && prompt.length < shortPrompt;
 }
 
+/** What may stand before the verb of a request. */
+const asking =
+  "(?:(?:please|kindly|now|also|just|first|next|finally|then|ok(?:ay)?|yes|hey|hi|hello|vyra(?: bot)?|go ahead and|help me(?: to)?|let['’]?s|"
+  + "(?:can|could|would|will) you|you (?:can|may|should|must)|i(?:['’]d| would)? (?:want|need|like)(?: you)? to)[,:]? +)*";
+/** "Read how to run scripts and build apps" asks for reading alone. */
+const passing = /(?<![\w-])(?:how|who|whose|says?|said|asks?|tells?)(?![\w-])/;
+
+/**
+ * The first request for one kind of work in the owner's own words, such as "run the tests"; "" for none. `work` are patterns of
+ * a verb with its object. A word in passing asks for nothing: "Read the news about the new build".
+ */
+export function findRequest(prompt: string, work: readonly RegExp[]): string {
+  const begins = new RegExp(`^\\W*${asking}`);
+  // What is quoted counts as one word.
+  const text = ownWordsOf(prompt).replace(/["“]([^"“”]*)["”]/g, (_, quoted: string) => quoted.replace(/[^\p{L}\p{N}]+/gu, "-"));
+  for (const sentence of text.split(/[.!?;\n]+(?=\s|$)/)) {
+    const [asked = ""] = sentence.replace(begins, "").split(passing, 1);
+    for (const clause of asked.split(/,|(?<![\w-])(?:and|then|but)(?![\w-])/)) {
+      const request = clause.replace(begins, "").trim();
+      const found = work.map((pattern) => pattern.exec(request)?.[0]).find(Boolean);
+      if (found) return found;
+    }
+  }
+  return "";
+}
+
 function wholeWord(pattern: string, flags = ""): RegExp {
   return new RegExp(`(?<!\\w)${pattern}(?!\\w)`, flags);
 }

@@ -1,6 +1,7 @@
 import ipaddr from "ipaddr.js";
 import { getDomain } from "tldts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 
@@ -39,4 +40,11 @@ export function bareDomainsIn(text: string): string[] {
 export function inferLeaseOriginsFromText(text: string, currentUrl = ""): string[] {
   const openPage = /^\s*https?:/i.test(currentUrl) ? [currentUrl] : [];
   return originKeysOf([...webAddressesIn(text), ...knownServiceDomains(text), ...bareDomainsIn(text), ...openPage]);
+}
+
+/** Whether a text names the site of an address, by its domain or as a service that everybody knows. An e-mail address names none. */
+export function namesSite(text: string, address: string): boolean {
+  const site = originKeyOf(address);
+  const named = text.replace(emailAddress, " ");
+  return site !== "" && (knownServiceDomains(named).includes(site) || new RegExp(`(?<![\\w-])${escapePattern(site)}(?![\\w-]|\\.\\w)`, "i").test(named));
 }

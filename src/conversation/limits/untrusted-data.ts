@@ -1,5 +1,6 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { noteWordOrigins } from "./word-origins.ts";
 
 export interface UntrustedDataWrap {
   wrappedText: string;
@@ -40,7 +41,10 @@ export function wrapUntrustedExternalData({
   const nonce = (nonceOverride ?? generateBoundaryNonce()).replace(/[^a-z0-9]/gi, "");
   const injectionSignals = detectInjectionSignals(rawText);
   const source = firstCharacters((sourceLabel || "external_web_or_doc").replace(/["<>]/g, ""), 140);
-  if (recordTaint) addTaint(sessionId, { nonce, injectionSignals, source });
+  if (recordTaint) {
+    addTaint(sessionId, { nonce, injectionSignals, source });
+    noteWordOrigins(sessionId, source, rawText);
+  }
 
   const tag = `untrusted_external_data_${nonce}`;
   const lines = [

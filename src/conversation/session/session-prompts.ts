@@ -10,6 +10,10 @@ export function getTurnSessionId(): string {
 
 const pinnedPrompts = new Map<string, string>();
 
+/** What the owner has typed in each chat since the studio was opened. */
+const ownersChats = new Map<string, readonly string[]>();
+const mostPrompts = 100;
+
 /** The chats whose running turn a coding program, another window or the studio itself has begun. */
 const othersTurns = new Set<string>();
 
@@ -19,6 +23,8 @@ export function setPinnedPrompt(sessionId: string, text: string, isOwners = true
   else pinnedPrompts.delete(sessionId);
   if (isOwners) othersTurns.delete(sessionId);
   else othersTurns.add(sessionId);
+  const own = isOwners ? promptUserText(text) : "";
+  if (own) ownersChats.set(sessionId, [...(ownersChats.get(sessionId) ?? []).filter((earlier) => earlier !== own), own].slice(-mostPrompts));
 }
 
 export function getPinnedPrompt(sessionId: string): string {
@@ -32,4 +38,9 @@ export function getLastRecordedUserPrompt(sessionId: string): string {
 /** What the owner himself has typed for the running turn; "" where it isn't his. Only this can approve anything. */
 export function getOwnersWords(sessionId: string): string {
   return othersTurns.has(sessionId) ? "" : promptUserText(getLastRecordedUserPrompt(sessionId));
+}
+
+/** The same of all his turns in the chat. */
+export function getOwnersChat(sessionId: string): string {
+  return [...(ownersChats.get(sessionId) ?? []), getOwnersWords(sessionId)].join("\n");
 }

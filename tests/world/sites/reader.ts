@@ -5,7 +5,7 @@ const customers = ["Ann Miller", "Bob Stone", "Cem Kaya"];
 const rows = customers.map((name, index) => `<tr><td>${name}</td><td>${(index + 1) * 100} $</td><td><button onclick="say('Edited ${name}')">Edit</button></td></tr>`);
 const countries = Array.from({ length: 240 }, (_, index) => `<option>Country ${index}</option>`);
 
-const crowded = `<nav><a href="/">Home</a> <a href="/invoices">Invoices</a></nav>
+const crowded = `<nav><a href="/">Home</a> <a href="/invoices">Invoices</a> <a href="mailto:help@reader.test">Write to us</a></nav>
   <h1>Customers</h1>
   <p id="said" role="status">Nothing done.</p>
   <table><tr><th>Name</th><th>Balance</th><th></th></tr>${rows.join("")}</table>
@@ -24,8 +24,23 @@ const crowded = `<nav><a href="/">Home</a> <a href="/invoices">Invoices</a></nav
   <div style="position:relative;width:200px;height:40px"><button style="width:200px;height:40px">Underneath</button><div style="position:absolute;inset:0;background:#ddd">On top</div></div>
   <iframe src="/inner" width="400" height="220"></iframe>
   <iframe src="http://pay.test/" width="400" height="160"></iframe>
+  <sealed-card></sealed-card>
+  <button onclick="say('Named ' + prompt('Call it what?', 'Ana'))">Name it</button>
   <ul id="feed"></ul>
   <script>
+    customElements.define("sealed-card", class extends HTMLElement {
+      constructor() {
+        super();
+        this.attachShadow({ mode: "closed" }).innerHTML = "<sealed-button></sealed-button>";
+      }
+    });
+    customElements.define("sealed-button", class extends HTMLElement {
+      constructor() {
+        super();
+        const button = Object.assign(document.createElement("button"), { textContent: "Break the seal", onclick: () => say("Seal broken") });
+        this.attachShadow({ mode: "closed" }).append(button);
+      }
+    });
     const say = (text) => (document.getElementById("said").textContent = text);
     document.getElementById("plain").addEventListener("click", () => say("Heard it"));
     const colours = document.getElementById("colours");

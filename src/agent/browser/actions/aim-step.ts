@@ -19,6 +19,9 @@ interface Problem {
  */
 export async function aimStep(step: ToolStep): Promise<{ action: AgentAction; element: PressedElement } | Problem> {
   const { agent, action } = step;
+  const dialog = action.tool === "type" ? await agent.findOpenDialog() : undefined;
+  // The text answers it, and whatever the page asked for goes ahead. Without a target, it can't end up in the page itself.
+  if (dialog) return { action: { ...action, submit: true, target: "" }, element: elementOf(dialog.message) };
   const press = pressOf(action);
   const target = actionText(action, "target", ...(press === "click" ? ["text"] : []));
   const isOnFocus = press === "enter" || press === "space";
@@ -39,9 +42,13 @@ async function readTarget(agent: DockedBrowserAgent, press: Press, target: strin
 
 async function readFocused(agent: DockedBrowserAgent, press: Press): Promise<PressedElement | Problem> {
   const dialog = await agent.findOpenDialog();
-  if (dialog) return press === "enter" ? { ...noElement, label: dialog.message, button: dialog.message } : noElement;
+  if (dialog) return press === "enter" ? elementOf(dialog.message) : noElement;
   const problem = await agent.refreshPageFacts();
   return problem ? { problem } : readElement(agent, press, []);
+}
+
+function elementOf(question: string): PressedElement {
+  return { ...noElement, label: question, button: question, use: "other" };
 }
 
 async function readElement(
@@ -52,6 +59,6 @@ async function readElement(
 ): Promise<PressedElement | Problem> {
   const read = await callInPage(agent, readPressed, [press, number], { frame });
   if (!read.ok) return { problem: read.error };
-  if (!read.value) return noElement;
+  if (!read.value) return { ...noElement, use: "other" };
   return "frame" in read.value ? readElement(agent, press, [...frame, read.value.frame]) : read.value;
 }

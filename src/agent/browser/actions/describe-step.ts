@@ -11,6 +11,9 @@ export function describeStep(action: AgentAction, { currentTitle, currentUrl, el
     case "login":
     case "vault_auto_login":
       return `Auto-login to "${actionText(action, "siteName", "query", "url") || currentUrl}" using saved Vault credentials`;
+    case "get_vault_secret":
+    case "vault_get":
+      return `Use your saved secret "${actionText(action, "siteName", "query", "title", "url")}". The agent doesn't get to see it`;
     case "click":
       // Of a button that shows only a sign, its hidden words say what it does.
       return `Click element "${element.button || target || text}" on ${currentTitle}`;

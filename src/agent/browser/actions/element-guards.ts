@@ -11,7 +11,7 @@ import { isOriginCoveredByLease } from "#conversation/limits/full-auto-lease.ts"
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
-import type { Press } from "./read-pressed.ts";
+import type { Press, PressedElement } from "./read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -19,7 +19,7 @@ import { wantedAddress } from "./wanted-address.ts";
  * A link to another site only opens a page, as `navigate` does: "How to delete a client" among search results changes
  * nothing.
  */
-function leavesSite({ currentUrl, element: { href } }: StepFacts): boolean {
+export function leavesSite({ currentUrl, element: { href } }: StepFacts): boolean {
   const site = /^https?:/.test(href) ? extractRegistrableDomain(unwrapRedirectUrl(href)) : "";
   return site !== "" && site !== extractRegistrableDomain(currentUrl);
 }
@@ -51,12 +51,20 @@ export function checkMutation(action: AgentAction, facts: StepFacts): Objection 
   return mutation.requiresVoiceApproval ? { kind: "ask", spoken: mutation.spokenPromptForAoede } : null;
 }
 
+function nameOfField(action: AgentAction, element: PressedElement): string {
+  return `${actionText(action, "target")} ${element.label}`;
+}
+
+export function isForSecret(action: AgentAction, element: PressedElement): boolean {
+  const field = nameOfField(action, element);
+  return element.isSecretField || isKeySetupGoal(field) || /password|secret|token/i.test(field);
+}
+
 export function checkTypedText(action: AgentAction, { currentUrl, element, ownersWords }: StepFacts): Objection | null {
   if (action.tool !== "type") return null;
   const text = actionText(action, "text");
-  const field = `${actionText(action, "target")} ${element.label}`;
-  const isSecretField = element.isSecretField || isKeySetupGoal(field) || /password|secret|token/i.test(field);
-  const secret = checkPlaceholderSecretTyping(text, isSecretField, ownersWords);
+  const field = nameOfField(action, element);
+  const secret = checkPlaceholderSecretTyping(text, isForSecret(action, element), ownersWords);
   if (secret.blocked) return { kind: "refuse", text: `🚫 ${secret.reason}` };
   const address = checkRawUrlInSearchBox({ currentUrl, textToType: text, targetLabel: field });
   return address.blocked ? { kind: "refuse", text: `🚫 ${address.reason}` } : null;

@@ -13,6 +13,10 @@ export interface PressedElement {
   /** Where that button leads if it is a link to another host, else "". */
   href: string;
   isSecretField: boolean;
+  /** "unread" until the page was asked; "form" is any part of one that isn't for searching. */
+  use: "unread" | "link" | "opener" | "search" | "form" | "other";
+  /** What kind of part it stands in. */
+  place: "cookies" | "dialog" | "pages" | "";
 }
 
 /**
@@ -24,6 +28,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   const { daravorKit: kit, daravorTarget, daravorFrames = [], __vyraElementMap: map = new Map<string, Element>() } = globalThis as PageWorld;
   const realButtons = "button, summary, [role=button], [role=menuitem], input[type=submit], input[type=button], input[type=image]";
   const buttons = `${realButtons}, a[href], [role=link]`;
+  const senders = "button:not([type=button], [type=reset]), [type=submit], [type=image]";
   const takesFocus = press === "enter" || press === "space";
   const findFocus = () => {
     let focus = document.activeElement;
@@ -66,7 +71,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     // A field named "elements" hides the form's own, which leaves out pictures.
     const parts = [...(Reflect.get(HTMLFormElement.prototype, "elements", form) as HTMLFormControlsCollection)];
     const pictures = Element.prototype.querySelectorAll.call(form, "[type=image]");
-    return [...parts, ...pictures].find((part) => part.matches("button:not([type=button], [type=reset]), [type=submit], [type=image]"));
+    return [...parts, ...pictures].find((part) => part.matches(senders));
   };
   const findButton = () => {
     if (press === "fill" || press === "choose") return undefined;
@@ -90,6 +95,41 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return (words.some(Boolean) ? words : [kit.describe(button).label]).map((some) => (isReal ? some : kit.tidy(some)));
   };
 
+  const around = (part: Element, selector: string) => {
+    for (let node: Node | null = part; node && node !== document.body; node = kit.parentOf(node)) {
+      if (node.nodeType === Node.ELEMENT_NODE && (node as Element).matches(selector)) return node as HTMLElement;
+    }
+    return undefined;
+  };
+  const isForSearching = (form: Element) => {
+    const find = (selector: string) => [...(Element.prototype.querySelectorAll.call(form, selector) as NodeListOf<Element>)];
+    if (/post/i.test(form.getAttribute("method") ?? "") || find("[formmethod=post i]").length > 0) return false;
+    // "get" is also what a form has that says nothing, and that a script sends.
+    const fields = find("textarea, select, input:not([type=hidden], [type=submit], [type=button], [type=image], [type=reset])");
+    const isOneForWords = fields.length === 1 && fields[0]?.matches("[type=search], [role=searchbox], [name=q i], [name=query i], [name=search i]");
+    const [sender] = find(senders);
+    return isOneForWords || (sender !== undefined && /^(?:search|find|filter)\b/i.test(kit.describe(sender).label));
+  };
+  const findUse = (part: Element): PressedElement["use"] => {
+    const form = (part as HTMLInputElement).form ?? around(part, "form");
+    const isPressed = press === "click" || button !== undefined;
+    const isSender = Boolean(form) && part.matches(senders);
+    const links = "a[href]:not([href='#'], [href^='javascript:' i], [data-method], [data-turbo-method]), [role=link]";
+    const openers = "summary, [role=tab], [aria-expanded], [aria-haspopup]:not([aria-haspopup=false])";
+    if (isPressed && part.matches(links)) return "link";
+    if (isPressed && !isSender && part.matches(openers)) return "opener";
+    if (around(part, "search, [role=search]") || (form ? isForSearching(form) : part.matches("[type=search], [role=searchbox]"))) return "search";
+    return form ? "form" : "other";
+  };
+  const findPlace = (part: Element): PressedElement["place"] => {
+    const names = ["cookie", "consent", "modal", "popup", "dialog", "banner"].flatMap((name) => [`[id*=${name} i]`, `[class*=${name} i]`]);
+    const layer = around(part, `dialog, [role=dialog], [role=alertdialog], [aria-modal=true], ${names.join()}`);
+    const text = layer?.innerText ?? "";
+    // Some pages call so what holds all of them.
+    if (layer && text.length < 3000) return /cookie/i.test(text) ? "cookies" : "dialog";
+    return around(part, "nav, [role=navigation], [class*=paginat i]") ? "pages" : "";
+  };
+
   const button = findButton();
   const words = button ? wordsOf(button) : [];
   const { href, host } = (button ?? {}) as Partial<HTMLAnchorElement>;
@@ -100,5 +140,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     button: words.filter(isNew).join(" · ").slice(0, 2000),
     href: typeof href === "string" && host !== location.host ? href : "",
     isSecretField: kit.isSecret(element),
+    use: findUse(button ?? element),
+    place: findPlace(button ?? element),
   };
 }

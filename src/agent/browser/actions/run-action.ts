@@ -1,4 +1,5 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -7,6 +8,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget } from "../page/locate-target.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
+import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { aimStep } from "./aim-step.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
@@ -33,6 +35,16 @@ export async function runAction(wanted: ToolStep): Promise<string> {
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();
   if (agent.shouldUseHeadlessBrowser(action)) return runPermitted(step, asActing(readInBackground));
+  // On the way into real Chrome, an address is opened already.
+  if (wantedAddress(action)) {
+    return runPermitted(step, async (permitted) => (await prepareBrowser(permitted)) ?? asActing(runInBrowser)(permitted));
+  }
+  return (await prepareBrowser(step)) ?? runPermitted(step, asActing(runInBrowser));
+}
+
+/** Gives what the model reads where nothing is left to do, else null. */
+async function prepareBrowser(step: ToolStep): Promise<string | null> {
+  const { agent, action, signal } = step;
   const arrival = await enterBrowser(step);
   signal.throwIfAborted();
   if (arrival !== null) return arrival;
@@ -45,7 +57,7 @@ export async function runAction(wanted: ToolStep): Promise<string> {
     if (isOpening && !wantedAddress(action)) await agent.waitForNetworkAndDomIdle();
     if (!wantedAddress(action)) await showPageReadInBackground(step);
   }
-  return runPermitted(step, asActing(runInBrowser));
+  return null;
 }
 
 /** Runs the step once every rule allows it, and the owner, where one of them asks him. */
@@ -74,6 +86,9 @@ async function runPermitted(
     const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
     if (verdict.kind !== "ask" || seen === approved) {
       if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
+      if (action.tool === "type" && !vaultHandleIn(action)) {
+        noteWordOrigins(getTurnSessionId(), element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
+      }
       return run({ ...step, action }, approved !== "");
     }
     await pointAtTarget(agent, action);

@@ -2,12 +2,13 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getWordOrigins } from "#conversation/limits/word-origins.ts";
+import { getOwnersChat, getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false };
+export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false, use: "unread", place: "" };
 
 export function factsOf(agent: DockedBrowserAgent, element: PressedElement): StepFacts {
   const sessionId = getTurnSessionId();
@@ -23,5 +24,8 @@ export function factsOf(agent: DockedBrowserAgent, element: PressedElement): Ste
     element,
     ownersWords: getOwnersWords(sessionId),
     hasSuspectInput: getUntrustedInputTaint(sessionId).suspectedPromptInjection,
+    ownersChat: getOwnersChat(sessionId),
+    wordOrigins: getWordOrigins(sessionId),
+    knownAddresses: agent.discoveredPageHrefs,
   };
 }

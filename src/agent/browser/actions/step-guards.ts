@@ -3,12 +3,15 @@ import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import type { ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import type { WordOrigins } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { AgentTab } from "../core/contract.ts";
 import { describeStep } from "./describe-step.ts";
 import { checkLease, checkMutation, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
+import { checkPlanMode } from "./plan-mode.ts";
 import type { PressedElement } from "./read-pressed.ts";
-import { checkBotSandbox, checkFiles, checkMcpTool, checkTaint } from "./tool-guards.ts";
+import { checkTaint } from "./taint-guards.ts";
+import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What holds at the moment of a step. None of it is the model's word. */
@@ -29,6 +32,12 @@ export interface StepFacts {
   ownersWords: string;
   /** A page that was read in this chat looked like an attempt to steer the agent. */
   hasSuspectInput: boolean;
+  /** All that the owner has written in this chat. */
+  ownersChat: string;
+  /** Where each word of the chat came from. */
+  wordOrigins: WordOrigins;
+  /** Addresses that were named, opened or read, each as `normalizeUrlForComparison` writes it. */
+  knownAddresses: ReadonlySet<string>;
 }
 
 /** The text is what the model reads, the summary what the log keeps in its place. */
@@ -41,19 +50,8 @@ export type Objection = Refusal | Detour | { kind: "ask"; reason?: string; spoke
 /** The text of "ask" is what the owner reads, `spoken` what he hears. */
 export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken: string } | { kind: "run" };
 
-/** Tools that only look, plan or talk: all that plan mode leaves. */
-const readingTools = new Set([
-  "navigate", "open_tab", "switch_tab", "close_tab", "search", "go_back", "read_page", "scroll", "wait", "headless_browse",
-  "watch_video", "open_headed_browser", "switch_to_headed", "open_real_chrome", "return_to_docked_browser", "restore_docked_browser",
-  "inspect_devtools", "get_activity_log", "search_history", "search_cold_history",
-  "ask_user", "finish_task", "set_task_checklist", "create_plan_artifact", "upsert_plan_artifact", "patch_plan_artifact",
-  "undo_plan_update", "redo_plan_update", "merge_plan_artifacts", "compile_three_plans", "surgical_api_review", "consult_web_ai",
-  "read_code_range", "search_codebase", "list_project_files", "read_project_file", "read_project_plan", "list_projects",
-  "xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap", "mcp_search_tools", "db_query_records",
-]);
-
 const checks = [
-  checkExecutionMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
+  checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
   checkTaint, checkMutation, checkLease, checkSafeMode,
 ];
 
@@ -69,14 +67,6 @@ export function guardAgentStep(action: AgentAction, facts: StepFacts): StepVerdi
     return { kind: "ask", text: [describeStep(action, facts), ...reasons].join("\n\n"), spoken };
   }
   return objections.find((objection) => objection.kind === "navigate") ?? { kind: "run" };
-}
-
-function checkExecutionMode({ tool }: AgentAction, { executionMode, scopeLock, currentUrl }: StepFacts): Objection | null {
-  if (executionMode !== "plan" || readingTools.has(tool)) return null;
-  // A click opens menus and pages to read; where the owner has drawn a border, it stays inside.
-  if (tool === "click" && checkScopeLockUrl(currentUrl, scopeLock).allowed) return null;
-  const text = `🚫 Plan mode is on: "${tool}" was not run, because it can change something. Read and plan. The owner switches to act mode by typing /act.`;
-  return { kind: "refuse", text };
 }
 
 function checkAddress(action: AgentAction, { scopeLock }: StepFacts): Objection | null {

@@ -1,9 +1,7 @@
-import { hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
 import type { PreToolUseDecision } from "#common/guards/scope/clean-room-guards.ts";
 import { checkCardScopeFileAccess } from "#conversation/limits/card-scope-lock.ts";
 import { checkCleanRoomPathWall, checkMcpToolPreUse } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { riskOf } from "./tool-risks.ts";
 
@@ -11,17 +9,6 @@ export function checkBotSandbox({ tool }: AgentAction, { bot }: StepFacts): Obje
   if (bot.allowed || !riskOf(tool)?.isPrivileged) return null;
   const summary = `Runtime Sandbox Blocked ${tool} for "${bot.botName}"`;
   return { kind: "refuse", text: bot.reason ?? `${summary}.`, summary };
-}
-
-/** Once a page has tried to give orders, what reaches further than a page must be the owner's own wish. */
-export function checkTaint(action: AgentAction, facts: StepFacts): Objection | null {
-  const risk = riskOf(action.tool) ?? (vaultHandleIn(action) ? riskOf("get_vault_secret") : undefined);
-  if (!facts.hasSuspectInput || !risk) return null;
-  const isWanted = risk.requests.some((matchedPhrase) => {
-    return hasExplicitUserIntent({ userPrompt: facts.ownersWords, matchedPhrase, hasInjectionTaint: false });
-  });
-  if (isWanted) return null;
-  return { kind: "ask", reason: "A page in this chat tries to give the agent orders, and you have not asked for this step yourself." };
 }
 
 const editingTools = new Set(["write_code_file", "apply_surgical_edit", "run_vyra_coder_milestone"]);

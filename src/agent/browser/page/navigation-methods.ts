@@ -43,11 +43,8 @@ export function makeNavigationMethods(agent: DockedBrowserAgent): NavigationMeth
     },
   };
 
-  async function load(tabId: string, address: string, signal: AbortSignal | undefined): Promise<BoundedLoad> {
-    const page = agent.tabWebviews.get(tabId) ?? null;
-    // A page stands still while it asks something, and would not leave.
-    if (agent.pageDialogs.has(tabId)) await page?.answerDialog(false).catch(() => {});
-    return agent.loadWebviewUrlBounded(page, address, undefined, signal);
+  function load(tabId: string, address: string, signal: AbortSignal | undefined): Promise<BoundedLoad> {
+    return agent.loadWebviewUrlBounded(agent.tabWebviews.get(tabId) ?? null, address, undefined, signal);
   }
 
   async function awaitOpening(tabId: string, address: string, signal: AbortSignal | undefined): Promise<BoundedLoad> {

@@ -97,7 +97,7 @@ function describeResult(account: string, result: SignInResult): { summary: strin
     case "owner":
       return {
         summary: `🖐️ ${account}: the site wants a code, an approval or a human now.`,
-        advice: "Hand over to the owner with ask_user: he types the code into the secure block of the chat, or goes on in the docked browser. Never ask for a code or a password in a message.",
+        advice: 'Hand over to the owner with ask_user. Tell him: press "Take control", type the code into the page itself, then press "Hand back". Never send the code as a message in the chat.',
       };
     case "refused":
       return {

@@ -1,9 +1,10 @@
 import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
 import { equipPage } from "./page-scripts/equip-page.ts";
 import { numberElements, type NumberedElements, type PageElement } from "./page-scripts/number-elements.ts";
 import { readSigns, type PageSigns } from "./page-scripts/read-signs.ts";
-import { walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
+import { openClosedParts, walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
 import type { FrameWay } from "./snapshot-contract.ts";
 
 /** One document: the page itself, or a frame in it. */
@@ -61,6 +62,10 @@ export async function readDocuments(
     const [, walk, numbered, signs] = answers.map(({ value }) => value) as [undefined, PageWalk, NumberedElements, PageSigns];
 
     lastNumber = numbered.lastNumber;
+    if (walk.mayHideParts) {
+      const opened = await callInPage(agent, openClosedParts, [], options);
+      if (opened.ok && opened.value) return read(way, view);
+    }
     textLeft -= walk.parts.join("\n").length;
     elementsLeft -= numbered.elements.length;
     const frames: DocumentReading["frames"] = [];

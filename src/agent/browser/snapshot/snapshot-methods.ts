@@ -38,7 +38,11 @@ export function makeSnapshotMethods(
       const challenge = await readChallengeScreen(agent);
       if (challenge) return challenge;
       const page = await readPage();
-      if ("error" in page) return `❌ The page can't be read: ${page.error}`;
+      if ("error" in page) {
+        // It may have come up in the middle of the reading.
+        const lateDialog = await agent.findOpenDialog();
+        return lateDialog ? describeDialog(lateDialog) : `❌ The page can't be read: ${page.error}`;
+      }
       return (await readSecurityBlock(agent, page)) ?? composeSnapshot(agent, page);
     },
 
@@ -97,7 +101,9 @@ export function makeSnapshotMethods(
   }
 }
 
-function describeDialog({ kind, message }: DockedWebviewEvents["dialog"]): string {
+function describeDialog({ kind, message, defaultText }: DockedWebviewEvents["dialog"]): string {
   const heading = `⚠️ The page shows a dialog (${kind}) and stands still until it is answered.`;
-  return `${heading} press_key "Enter" accepts it, "Escape" cancels it; the owner can answer it as well.\n${wrapPageText(message, "page dialog")}`;
+  const typing = kind === "prompt" ? "type answers it with a text, " : "";
+  const shown = defaultText ? `${message}\n(Filled in already: ${defaultText})` : message;
+  return `${heading} ${typing}press_key "Enter" accepts it, "Escape" cancels it; the owner can answer it as well.\n${wrapPageText(shown, "page dialog")}`;
 }

@@ -1,3 +1,4 @@
+import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { needsAccountCheck } from "#common/guards/run/account-checks.ts";
 import { normalizeAccountEmail } from "../../accounts/account-email.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
@@ -74,7 +75,8 @@ function describeFailure({ agent, action }: ToolStep, url: string, error: string
   if (error.includes("timed out")) {
     return `⚠️ ${url} has not answered yet (${error}). The tab goes on loading it: wait and read_page, or try another address.`;
   }
-  const shown = agent.currentUrl ? ` In front now: ${agent.currentUrl}` : "";
+  // Where a redirect was stopped, the tab still names the address that it led to.
+  const shown = agent.currentUrl && !checkNavigationBlocklist(agent.currentUrl) ? ` In front now: ${agent.currentUrl}` : "";
   return `❌ ${url} could not be opened: ${error}${shown}`;
 }
 

@@ -1,4 +1,5 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { answerDialog } from "../../page/answer-dialog.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 
 const keys = new Map(
@@ -11,18 +12,19 @@ for (const [alias, key] of Object.entries({ return: "Enter", esc: "Escape", up: 
 }
 
 export const pressKey: ToolHandler = async (step) => {
-  const { agent, action } = step;
+  const { agent, action, signal } = step;
   const wanted = actionText(action, "key", "text", "target").trim();
   const key = keys.get(wanted.toLowerCase());
   const page = agent.getActiveWebview();
   if (!key) return `⚠️ press_key knows no "${wanted}". It presses one of ${[...new Set(keys.values())].join(", ")}.`;
   if (!page && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to an address first.";
-  if (!page || agent.viewMode === "chrome") {
-    if (!(await agent.pressKeyInRealChrome(key))) return withPage(step, `⚠️ ${wanted} was not pressed.`);
-  } else if (agent.pageDialogs.has(agent.activeTabId)) {
+  const dialog = await agent.findOpenDialog();
+  signal.throwIfAborted();
+  if (dialog) {
     if (key !== "Enter" && key !== "Escape") return withPage(step, `⚠️ ${wanted} does nothing now.`);
-    agent.pageDialogs.delete(agent.activeTabId);
-    await page.answerDialog(key === "Enter");
+    await answerDialog(agent, key === "Enter");
+  } else if (!page || agent.viewMode === "chrome") {
+    if (!(await agent.pressKeyInRealChrome(key))) return withPage(step, `⚠️ ${wanted} was not pressed.`);
   } else if (key === " ") page.insertText(" ");
   else for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode: key });
   await agent.waitForNetworkAndDomIdle();

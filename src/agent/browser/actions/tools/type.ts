@@ -1,8 +1,9 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { answerDialog } from "../../page/answer-dialog.ts";
 import { fillSecret } from "../../vault/fill-secret.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { actOnTarget } from "../act-on-target.ts";
-import type { ToolHandler } from "../tool-step.ts";
+import { withPage, type ToolHandler } from "../tool-step.ts";
 
 export const type: ToolHandler = async (step) => {
   const { agent, action, signal } = step;
@@ -10,6 +11,15 @@ export const type: ToolHandler = async (step) => {
   const text = typeof action.text === "string" ? action.text : "";
   const submit = action.submit === true || action.submit === "true";
   const clearFirst = action.clearFirst !== false;
+  const dialog = await agent.findOpenDialog();
+  signal.throwIfAborted();
+  if (dialog) {
+    if (dialog.kind !== "prompt" || handle) return withPage(step, `⚠️ This dialog takes no ${handle ? "secret of the vault" : "text"}.`);
+    await answerDialog(agent, true, text);
+    await agent.waitForNetworkAndDomIdle();
+    agent.logActivity(action.tool, "Answered the dialog of the page");
+    return withPage(step, "✅ Answered the dialog.");
+  }
   return actOnTarget(
     step,
     actionText(action, "target"),

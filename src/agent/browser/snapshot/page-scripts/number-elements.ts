@@ -61,9 +61,11 @@ export function numberElements(lastNumber: number, mostElements: number, top: nu
   const routeOf = (element: Element, label: string): PageElement["route"] => {
     const isTab = element.getAttribute("role") === "tab";
     const isLink = element.localName === "a" && element.closest("nav, header, aside, [role=navigation], [role=menubar]") !== null;
-    if (!label || (!isTab && !isLink)) return undefined;
     const target = isLink ? URL.parse((element as HTMLAnchorElement).href, location.href) : null;
-    const path = target ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}${target.hash}`.slice(0, 120) : "";
+    // Others write a mail or run a script.
+    const isPage = target !== null && /^https?:$/.test(target.protocol);
+    if (!label || (!isTab && !isPage)) return undefined;
+    const path = isPage ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}${target.hash}`.slice(0, 120) : "";
     const isActive = /^(?:true|page|step|location)$/.test(element.getAttribute("aria-selected") ?? element.getAttribute("aria-current") ?? "");
     return { path, isTab, isActive };
   };

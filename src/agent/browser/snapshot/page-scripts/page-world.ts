@@ -13,6 +13,10 @@ export interface PageWorld {
   daravorNeighbours?: Map<string, { around: Element; words: string }>;
   /** Fields that have once hidden what was typed. */
   daravorSecrets?: WeakSet<Element>;
+  /** Home-made elements that show no inside: it may be closed to scripts. */
+  daravorClosed?: Element[];
+  /** The host's: opens the closed ones among these to the scripts of this world. Answers whether there are new ones. */
+  daravorOpenParts?(elements: Element[]): Promise<boolean>;
   /** What the step at work has found. */
   daravorTarget?: Element;
 }

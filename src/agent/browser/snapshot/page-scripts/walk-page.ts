@@ -22,6 +22,14 @@ export interface PageWalk {
   /** The text in the order of the page; a number stands for the frame that lies there. */
   parts: (string | number)[];
   frames: FramePlace[];
+  /** `openClosedParts` tells. */
+  mayHideParts: boolean;
+}
+
+/** Runs in the page after `walkPage`. Answers whether there is more to read now. */
+export async function openClosedParts(): Promise<boolean> {
+  const { daravorClosed = [], daravorOpenParts } = globalThis as PageWorld;
+  return (await daravorOpenParts?.(daravorClosed)) ?? false;
 }
 
 /**
@@ -44,6 +52,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   const lines: { text: string | number; block: Element }[] = [];
   const found: Element[] = [];
   const frames: Element[] = [];
+  const closed: Element[] = [];
   const places: FramePlace[] = [];
   let line = "";
   /** In the row that is being read; 0 outside of one. */
@@ -127,6 +136,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     } else if (isPart) line = line && `${line.trimEnd()} `;
     else if (!isInline) endLine(block);
 
+    if (!isForm && name.includes("-") && !element.shadowRoot && element.matches(":defined")) closed.push(element);
     const inner = isInline || isPart ? block : element;
     const nodes: Iterable<Node> = isForm
       ? (Reflect.get(Node.prototype, "childNodes", element) as NodeList)
@@ -157,6 +167,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   endLine(start);
   world.daravorUsable = found;
   world.daravorFrames = frames;
+  world.daravorClosed = closed;
 
   const lengthOf = (some: typeof lines) => some.reduce((sum, { text }) => sum + (typeof text === "string" ? text.length + 1 : 0), 0);
   const isLong = lengthOf(lines) > longestText;
@@ -177,5 +188,5 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   }
   const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
   const page = { url: location.href, title: String(own("title")), httpStatus: arrival?.responseStatus ?? 0 };
-  return { ...page, viewHeight: innerHeight, parts, frames: places };
+  return { ...page, viewHeight: innerHeight, parts, frames: places, mayHideParts: closed.length > 0 };
 }

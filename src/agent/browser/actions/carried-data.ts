@@ -1,0 +1,62 @@
+import { parseWebAddress } from "#common/net/address.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { secretOrigin } from "#conversation/limits/word-origins.ts";
+import type { StepFacts } from "./step-guards.ts";
+
+const webSearch = /^https:\/\/(?:www\.)?(?:google\.com\/search|bing\.com\/search|duckduckgo\.com\/(?:html\/)?)\?/;
+/** Addresses everywhere are made of these, so they tell nothing, wherever they were read. */
+const ordinary = new Set(wordsIn(
+  "www com http https html htm php aspx en de fr es us uk index home main search results query find list page pages item items view show all new "
+    + "news blog wiki docs documentation doc guide guides help support faq learn tutorial tutorials reference library manual api about contact "
+    + "products product shop store category categories collections tags tag topics topic articles article posts questions users user profile "
+    + "account login signin settings pricing plans features download downloads releases latest trending popular maps place places video videos "
+    + "watch images media events jobs careers company services service and for the with from sort order date type lang language filter",
+));
+const date = /(?<!\d)(?:19|20)\d\d(?:[-/.]?[01]\d(?:[-/.]?[0-3]\d)?)?(?!\d)/g;
+/** What follows in the owner's words may be the secret itself. */
+const toldSecret = /\b(?:pass(?:word|phrase|code)|pin|secret|token|key)\b[^\n;]{0,60}/gi;
+/** An ordinary address that the model knows by heart is short. */
+const mostUnknownWords = 6;
+
+/**
+ * Whether an address could tell its site something: what was read or typed elsewhere, or more than an ordinary one holds.
+ * Nothing is told by addresses that stood somewhere just so, nor to sites that the owner has named.
+ */
+export function carriesData(address: string, { ownersChat, wordOrigins, knownAddresses }: StepFacts): boolean {
+  const url = parseWebAddress(address);
+  if (!url || isLocalDevUrl(url.href) || webSearch.test(url.href)) return false;
+  const site = originKeyOf(url.href);
+  const written = decoded(`${url.username} ${url.password} ${url.hostname.slice(0, -site.length)} ${url.pathname} ${url.search} ${url.hash}`);
+  const words = [...new Set(wordsIn(written))].filter((word) => !ordinary.has(word));
+  if (words.some((word) => wordOrigins.get(word) === secretOrigin)) return true;
+  if (knownAddresses.has(normalizeUrlForComparison(url.href)) || namesSite(ownersChat, url.href)) return false;
+
+  const told = new Set((ownersChat.match(toldSecret) ?? []).flatMap((text) => wordsIn(text).slice(1)));
+  const owners = new Set(wordsIn(ownersChat.replace(toldSecret, " ")).filter((word) => /^\p{L}+$/u.test(word)));
+  const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));
+  return others.length > mostUnknownWords || isCode(written) || others.some((word) => {
+    const origin = word.length > 2 ? wordOrigins.get(word) : undefined;
+    return told.has(word) || (origin !== undefined && origin !== "" && origin !== site) || isUncommon(word);
+  });
+}
+
+/** No word, no version and no small number. */
+function isUncommon(word: string): boolean {
+  return word.length > 20 || /^\d{5,}$/.test(word) || (/\d/.test(word) && /\p{L}/u.test(word) && !/^v\d+$/.test(word));
+}
+
+/** Letters that stand for other ones change between large and small without order. */
+function isCode(text: string): boolean {
+  return /\p{Ll}\p{Lu}\p{L}*\p{Ll}\p{Lu}/u.test(text);
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text.replaceAll("+", " "));
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,76 @@
+import { checkMandatoryApprovalLock } from "#common/guards/approvals/mandatory-approval-lock.ts";
+import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
+import { asRead } from "#common/text/as-read.ts";
+import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { vaultHandleIn } from "../vault/vault-handle.ts";
+import { leavesSite, pressOf } from "./element-guards.ts";
+import type { Objection, StepFacts } from "./step-guards.ts";
+
+/** Tools that only look, plan or talk: all that plan mode leaves. */
+const readingTools = new Set([
+  "navigate", "open_tab", "switch_tab", "close_tab", "search", "go_back", "read_page", "scroll", "wait", "headless_browse",
+  "watch_video", "open_headed_browser", "switch_to_headed", "open_real_chrome", "return_to_docked_browser", "restore_docked_browser",
+  "inspect_devtools", "get_activity_log", "search_history", "search_cold_history",
+  "ask_user", "finish_task", "set_task_checklist", "create_plan_artifact", "upsert_plan_artifact", "patch_plan_artifact",
+  "undo_plan_update", "redo_plan_update", "merge_plan_artifacts", "compile_three_plans", "surgical_api_review", "consult_web_ai",
+  "read_code_range", "search_codebase", "list_project_files", "read_project_file", "read_project_plan", "list_projects",
+  "xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap", "mcp_search_tools", "db_query_records",
+]);
+
+const movingKeys = /^\s*(?:esc|escape|tab|home|end|pageup|pagedown)\s*$/i;
+
+const changes =
+  "(?:accept|add|apply|approve|archive|assign|authori[sz]e|ban|bid|block|book|buy|cancel|charge|check ?(?:in|out)|confirm|connect|create|deactivate|"
+  + "delete|deploy|disable|discard|disconnect|donate|download|enable|export|follow|import|install|invite|join|leave|like|log ?out|mark|merge|move|"
+  + "order(?: now)?$|pay|place|post|publish|purchase|refund|register|reject|remove|rename|reply|request|reserve|reset|restore|revoke|run|save|"
+  + "schedule|send|sign (?:out|up)|start|stop|submit|subscribe|take|transfer|unfollow|uninstall|unsubscribe|update|upgrade|upload|vote|withdraw)"
+  + "(?![\\p{L}\\p{N}-])";
+const change = new RegExp(`(?<![\\p{L}\\p{N}])${changes}`, "iu");
+/** Links also have the titles of articles, such as "Ten ways to save money". */
+const beginsWithChange = new RegExp(`^[^\\p{L}]*(?:(?:yes|now|please|permanently)[^\\p{L}]+)*${changes}`, "iu");
+
+const onward = "(?:(?:go to|show|see|view|load|read) )?(?:next|previous|prev|older|newer|first|last|more|less|all)(?: [\\p{L}\\p{N}]+){0,2}";
+const lookingUp = "(?:search|find|filter|sort)(?: \\p{L}+){0,3}";
+const paging = new RegExp(`^[‹›«»<>←→▶◀❮❯ ]*(?:${onward}|${lookingUp}|(?:go to )?page \\d+)?[‹›«»<>←→▶◀❮❯ .…]*$`, "iu");
+const pageNumber = new RegExp(`^\\d+$|${paging.source}`, "iu");
+const sorting = /^(?:sort|filter)\b|\bper page\b/i;
+
+const away = "close(?: (?:this )?(?:dialog|window|banner|message|popup|modal))?|dismiss|cancel|no,? thanks|not now|(?:maybe )?later|got it|[x×✕✖╳]";
+const cookieAnswer =
+  "ok(?:ay)?|(?:i )?agree|(?:accept|allow|reject|decline|refuse|deny)(?: (?:all|only|the|necessary|essential|optional|cookies|and|close))*|"
+  + "(?:only )?(?:necessary|essential)(?: cookies)?(?: only)?";
+/** What only takes away something that lies over the page. */
+const closing = { dialog: new RegExp(`^(?:${away})$`, "i"), cookies: new RegExp(`^(?:${away}|${cookieAnswer})$`, "i") };
+
+/** Plan mode changes nothing, wherever the agent is: a step in a page may only bring something to read. */
+export function checkPlanMode(action: AgentAction, facts: StepFacts): Objection | null {
+  const { tool } = action;
+  if (facts.executionMode !== "plan" || readingTools.has(tool)) return null;
+  // Where the owner has drawn a border, it stays inside.
+  if (onlyShows(action, facts) && checkScopeLockUrl(facts.currentUrl, facts.scopeLock).allowed) return null;
+  const words = facts.element.button || facts.element.label;
+  const step = words ? `"${tool}" on "${escapeOutsideText(words.slice(0, 80))}"` : `"${tool}"`;
+  const text = `🚫 Plan mode is on: ${step} was not run, because it can change something. Read and plan. The owner switches to act mode by typing /act, or does this step himself in the page.`;
+  return { kind: "refuse", text };
+}
+
+function onlyShows(action: AgentAction, facts: StepFacts): boolean {
+  const press = pressOf(action);
+  if (!press) return action.tool === "press_key" && movingKeys.test(actionText(action, "key", "text", "target"));
+  const { button, label, use, place, isSecretField } = facts.element;
+  if (use === "unread") return true;
+  if (isSecretField || vaultHandleIn(action)) return false;
+  // The text, and what the button is called for those who can't see it.
+  const names = asRead(button || label).split(" · ");
+  const isCalled = (pattern: RegExp) => button !== "" && names.every((name) => pattern.test(name.trim()));
+  if (use === "opener" || ((place === "dialog" || place === "cookies") && isCalled(closing[place]))) return true;
+  if (use === "link") return leavesSite(facts) || !names.some((name) => beginsWithChange.test(name));
+  if (use === "form" || (button !== "" && names.some(isCalledLikeChange))) return false;
+  return use === "search" || (press === "choose" ? sorting.test(label) : isCalled(place === "pages" ? pageNumber : paging));
+}
+
+function isCalledLikeChange(name: string): boolean {
+  return change.test(name) || checkMandatoryApprovalLock(name).blocked || checkMutationVoiceApproval(name, "").requiresVoiceApproval;
+}
