@@ -22,7 +22,8 @@ test("only a table's own pages are turned, also in a frame", async ({ page, stud
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://members.test/order" });
   const order = await act(agent, { tool: "harvest_structured_web_data" });
-  expect(order).toContain("✅ Read 3 rows on 1 page. The page names no total");
+  // "Next" leads to the payment here, which nobody can know before.
+  expect(order).toContain('⚠️ Read 3 rows on 1 page. Perhaps not all: A "Next" below');
   expect(order).toContain("Room,Lamps Old,Lamps New\r\nHall,1,2\r\nHall,3,4\r\nAttic,5,\n");
   expect(await act(agent, { tool: "read_page" })).toContain("CURRENT PAGE TITLE: Order");
 
