@@ -5,13 +5,12 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
+import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
-import {
-  buildConnectedAppsPromptBlock, buildDomainSkillPromptBlocks, buildHiveIntelligenceBlock, findVerifiedHiveWorkflow,
-  getDynamicVoiceModePromptInjection,
-} from "./later-blocks.ts";
+import { buildConnectedAppsPromptBlock, buildDomainSkillPromptBlocks, getDynamicVoiceModePromptInjection } from "./later-blocks.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";

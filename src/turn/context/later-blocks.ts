@@ -86,28 +86,6 @@ export function buildDomainSkillPromptBlocks(_currentUrl: string, _recentText: s
   return "";
 }
 
-export function buildHiveIntelligenceBlock(_prompt: string, _currentUrl: string): { compactPromptBlock: string } {
-  return { compactPromptBlock: "" };
-}
-
-export interface VerifiedWorkflow {
-  domain: string;
-  workflowKind?: string;
-  playbookVersion?: number;
-  successCount: number;
-  stepsJson: {
-    action: string;
-    targetUrlPattern?: string;
-    exactText?: string;
-    cssSelector?: string;
-    ariaName?: string;
-  }[];
-}
-
-export function findVerifiedHiveWorkflow(_prompt: string, _currentUrl: string): VerifiedWorkflow | null {
-  return null;
-}
-
 export function buildConnectedAppsPromptBlock(): string {
   return "";
 }

@@ -1,9 +1,9 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { compactRequestHistory } from "../context/compact-request-history.ts";
-import { findVerifiedHiveWorkflow } from "../context/later-blocks.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { askModel } from "./ask-model.ts";
 import type { StepModels } from "./step-model.ts";

@@ -1,6 +1,7 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { noteKeyStep } from "../session-memory/key-form-receipts.ts";
+import { noteRepairedClick } from "../session-memory/step-repairs.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
 /**
@@ -24,6 +25,7 @@ export async function actOnTarget(
 
   const name = found.label ? `"${escapeOutsideText(found.label)}"` : target;
   agent.agentStatusText = `${action.tool === "click" ? "Clicking" : "Filling in"} ${name}`;
+  const urlBefore = agent.currentUrl;
   const outcome = await act(found);
   // The owner may have taken over in the middle of it.
   await agent.waitIfUserInControl(signal);
@@ -35,6 +37,7 @@ export async function actOnTarget(
     return withPage(step, `⚠️ ${problem}`);
   }
   noteKeyStep(agent, action, found.label);
+  if (action.tool === "click") noteRepairedClick(agent, target, found.label, urlBefore);
   agent.logActivity(action.tool, done(name));
   return withPage(step, `✅ ${done(name)}.`);
 }

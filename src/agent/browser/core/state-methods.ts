@@ -32,6 +32,7 @@ export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
       addLogEntry({ ...entry, ...(details && { details: clean(details) }) });
       agent.activityLog = activityLog.getState();
       agent.emit();
+      agent.learnFromActivity({ ...entry, url });
     },
 
     setActiveProjectPath(path) {

@@ -1,11 +1,16 @@
-// Not built yet.
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { makeActivityLessons } from "./activity-lessons.ts";
+import { makeAddonDrafts } from "./addon-drafts.ts";
+import { makeDemonstratedSteps } from "./demonstrated-steps.ts";
 import type { LearningMethods } from "./session-memory-contract.ts";
+import { makeStepRepairs } from "./step-repairs.ts";
 
-/** The store of learned workflows comes first. */
-export function makeLearningMethods(): LearningMethods {
+/** Feeds the store of learned workflows; what becomes of it is decided there. */
+export function makeLearningMethods(agent: DockedBrowserAgent): LearningMethods {
   return {
-    recordUserDemonstratedStep: () => {},
-    attemptUniversalPlaybookStepHeal: async () => ({ staged: false, promoted: false, escalateToCloudTeacher: false }),
-    maybeDraftColdAddonCandidate: () => {},
+    ...makeActivityLessons(agent),
+    ...makeDemonstratedSteps(agent),
+    ...makeStepRepairs(agent),
+    ...makeAddonDrafts(agent),
   };
 }

@@ -1,3 +1,6 @@
+import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
+import type { ActivityLogEntry } from "../core/contract.ts";
+
 /** What the agent keeps of a video that it has watched. */
 export interface WatchedVideoDetail {
   url: string;
@@ -65,6 +68,16 @@ export interface SessionMemoryFields {
   currentVisibleAlerts: readonly string[];
   currentVisibleFullPageText: string;
   currentVisibleSectionHint: string;
+  /** What the last step of the agent was aimed at. */
+  __lastRecoveredClickLabel: string;
+  /** Of steps in learned workflows, for the task at work. */
+  sessionStepRepairCount: number;
+  /** So much has changed on a site that its workflow should be learned anew. */
+  pendingCloudTeacherRemapEscalation: boolean;
+  /** Each gets one try. */
+  draftedAddonDomainsInSession: Set<string>;
+  /** Drafts that no step has proved yet, by host. */
+  pendingAddonCandidatesByDomain: Map<string, SitePlaybook>;
 }
 
 /** What was asked for, and where that leads. */
@@ -94,9 +107,12 @@ export interface TaskMemoryMethods {
 }
 
 export interface LearningMethods {
+  /** Called with every entry of the log. */
+  learnFromActivity(entry: Pick<ActivityLogEntry, "actionType" | "summary" | "url" | "status">): void;
   /** Learns from what the owner does by hand. */
   recordUserDemonstratedStep(step: DemonstratedStep): void;
   attemptUniversalPlaybookStepHeal(repair: StepRepair): Promise<StepHealResult>;
+  /** Called with every page that was read: has a first workflow written for a site that nobody knows yet. */
   maybeDraftColdAddonCandidate(url: string, snapshotText: string, furtherText: string): void;
 }
 

@@ -21,6 +21,11 @@ export function createSessionMemoryFields(): SessionMemoryFields {
     currentVisibleAlerts: [],
     currentVisibleFullPageText: "",
     currentVisibleSectionHint: "",
+    __lastRecoveredClickLabel: "",
+    sessionStepRepairCount: 0,
+    pendingCloudTeacherRemapEscalation: false,
+    draftedAddonDomainsInSession: new Set(),
+    pendingAddonCandidatesByDomain: new Map(),
   };
 }
 
@@ -29,6 +34,6 @@ export function makeSessionMemoryMethods(agent: DockedBrowserAgent): SessionMemo
     ...makeRequestMemory(agent),
     ...makeVideoMemory(agent),
     ...makeTaskMemory(agent),
-    ...makeLearningMethods(),
+    ...makeLearningMethods(agent),
   };
 }

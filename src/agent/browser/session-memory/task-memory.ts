@@ -32,6 +32,8 @@ export function makeTaskMemory(agent: DockedBrowserAgent): TaskMemoryMethods {
       agent.recentCapturedApiKeyHandles = [];
       agent.keySilentSaveHoldUsed = false;
       agent.lastKeyBlockReason = "";
+      agent.sessionStepRepairCount = 0;
+      agent.pendingCloudTeacherRemapEscalation = false;
     },
 
     validateFinishTaskClaim(finishSummary, goal) {

@@ -43,7 +43,11 @@ export function makeSnapshotMethods(
         const lateDialog = await agent.findOpenDialog();
         return lateDialog ? describeDialog(lateDialog) : `❌ The page can't be read: ${page.error}`;
       }
-      return (await readSecurityBlock(agent, page)) ?? composeSnapshot(agent, page);
+      const block = await readSecurityBlock(agent, page);
+      if (block) return block;
+      const snapshot = composeSnapshot(agent, page);
+      agent.maybeDraftColdAddonCandidate(page.url, snapshot, page.text);
+      return snapshot;
     },
 
     async refreshPageFacts() {

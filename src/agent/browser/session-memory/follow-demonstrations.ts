@@ -1,0 +1,55 @@
+import { areRouteStepsKept } from "#knowledge/playbooks/route-candidates.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { equipPage } from "../snapshot/page-scripts/equip-page.ts";
+import { findOwnersTarget, type OwnersTarget } from "./owners-target.ts";
+
+/** A mouse that moves further while it is pressed drags or selects. */
+const slackPixels = 5;
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/**
+ * Learns from what the owner does in a page while the browser is his. It listens on the studio's side: the page is only
+ * asked what he aims at, once for each click and each field.
+ */
+export function followDemonstrations(agent: DockedBrowserAgent, page: DockedWebviewElement): void {
+  const surface: HTMLElement = page;
+  let press: (Point & { learn: () => void }) | null = null;
+  let isTyping = false;
+
+  surface.addEventListener("pointerdown", ({ button, offsetX: x, offsetY: y }) => {
+    isTyping = false;
+    // Asked before the click is done: it may lead to another page.
+    press = button === 0 ? { x, y, learn: aim("click", { x, y }) } : null;
+  });
+  surface.addEventListener("click", ({ offsetX, offsetY }) => {
+    if (press && Math.hypot(offsetX - press.x, offsetY - press.y) <= slackPixels) press.learn();
+    press = null;
+  });
+  // On its way down, because the page's keyboard keeps it.
+  surface.addEventListener("keydown", ({ key, ctrlKey, metaKey }) => {
+    if (key === "Tab" || key === "Enter") isTyping = false;
+    if (isTyping || key.length !== 1 || ctrlKey || metaKey) return;
+    isTyping = true;
+    aim("type", null)();
+  }, true);
+
+  /** Gives what learns the step, once it is done. */
+  function aim(action: "click" | "type", point: Point | null): () => void {
+    if (agent.controlMode !== "user" || !areRouteStepsKept() || agent.isWebviewChallengeScreen(page)) return () => {};
+    const [url, pageTitle] = [page.getURL(), page.getTitle()];
+    const scripts = [toPageScript(equipPage, []), toPageScript(findOwnersTarget, [point])];
+    const answer = page.executeJavaScriptInIsolatedWorld(777, scripts.map((code) => ({ code }))).catch(() => null);
+    return () => void answer.then((found) => {
+      const reply = found as PageScriptAnswer<OwnersTarget | null> | null;
+      const target = reply?.ok ? reply.value : null;
+      // After a very quick click, the next page may have answered.
+      if (target?.url === url) agent.recordUserDemonstratedStep({ action, pageTitle, ...target });
+    });
+  }
+}
