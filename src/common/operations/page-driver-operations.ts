@@ -10,7 +10,7 @@ const isolatedScriptSchema = z.object({
   script: z.string(),
   timeoutMs: z.number().positive().optional(),
 });
-const trustedInputSchema = z.object({
+export const trustedInputSchema = z.object({
   webContentsId: z.number().int().positive(),
   kind: z.enum(["click", "type"]),
   x: z.number(),

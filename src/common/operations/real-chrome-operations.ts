@@ -1,20 +1,12 @@
 import { z } from "zod";
 import { inputEventSchema, type ViewInputEvent } from "./docked-view-operations.ts";
 import type { Outcome, ArgumentSchemas } from "./operation-types.ts";
-import { frameWaySchema } from "./page-driver-operations.ts";
+import { frameWaySchema, trustedInputSchema } from "./page-driver-operations.ts";
 
 const accountShape = { accountEmail: z.string().optional() };
 const addressSchema = z.object({ url: z.string(), ...accountShape });
 const tabSchema = z.object({ targetId: z.string(), profileKey: z.string() });
-const inputSchema = z.object({
-  kind: z.enum(["click", "type"]),
-  x: z.number(),
-  y: z.number(),
-  text: z.string().optional(),
-  clearFirst: z.boolean().optional(),
-  submit: z.boolean().optional(),
-  humanJitter: z.boolean().optional(),
-});
+const inputSchema = trustedInputSchema.omit({ webContentsId: true });
 const scriptOptionsSchema = z.object({ frame: frameWaySchema.optional(), timeoutMs: z.number().positive() });
 const idleSchema = z.object({ timeoutMs: z.number().nonnegative(), quietWindowMs: z.number().nonnegative() });
 const historySchema = z.object({ step: z.enum(["back", "stop"]) });

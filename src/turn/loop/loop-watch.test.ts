@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { captureScreenshotDhash } from "../screen-hash.ts";
+import { captureScreenshotDhash } from "./screen-hash.ts";
 import { LoopWatch } from "./loop-watch.ts";
 
-vi.mock("../screen-hash.ts");
+vi.mock("./screen-hash.ts");
 
 const url = "https://shop.test/orders";
 let reading = 0;

@@ -3,7 +3,7 @@ import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "#common/guards/run/loop-detection.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { captureScreenshotDhash } from "../screen-hash.ts";
+import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 
 /** Where the page begins in a step's result. */

@@ -12,7 +12,7 @@ import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { getLastRecordedUserPrompt, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -65,7 +65,6 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     setMissionChecklist(run.sessionId, seedMissionChecklist(run.prompt, currentUrl));
   }
   if (isMission || botManager.concernsActiveTask(run.prompt)) await botManager.startOrRefineActiveTask(run.prompt);
-  dockedBrowserAgent.recordUserPromptUrls(getLastRecordedUserPrompt(run.sessionId));
   await Promise.all([
     refreshOpenSkills(run.prompt), recallMemory(run.sessionId, run.prompt), dockedBrowserAgent.preflightScanAllOpenTabs(),
   ]);

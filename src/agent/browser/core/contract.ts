@@ -5,7 +5,7 @@ import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked
 import type { Listener } from "#platform/state/observable.ts";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import type { TabAccountMethods } from "../accounts/tabs/tab-accounts-contract.ts";
+import type { TabAccountMethods } from "../accounts/tab-accounts/tab-accounts-contract.ts";
 import type { ContextMethods } from "../context/context-contract.ts";
 import type { NavigationFields, NavigationMethods } from "../page/navigation-contract.ts";
 import type { RealChromeFields, RealChromeMethods } from "../real-chrome/real-chrome-contract.ts";

@@ -1,7 +1,7 @@
 import { currentSettings } from "#settings/settings-store.ts";
 import { followActiveCompany } from "../accounts/company-tabs.ts";
 import { makeIdentityMethods } from "../accounts/identity-methods.ts";
-import { makeTabAccountMethods } from "../accounts/tabs/tab-account-methods.ts";
+import { makeTabAccountMethods } from "../accounts/tab-accounts/tab-account-methods.ts";
 import { makeActionMethods } from "../actions/action-methods.ts";
 import { makeContextMethods } from "../context/context-methods.ts";
 import { onDeadRoutesChange } from "../navigation-guards/dead-route-store.ts";
