@@ -4,10 +4,11 @@ const rooms = [
   "projects", "knowledge", "voice", "conversation", "models", "settings", "platform", "common",
 ];
 
-const crossRoomPath = {
-  regex: `^(\\.\\./)+(${rooms.join("|")})/`,
-  message: "Write imports from another room as #room/path.ts.",
-};
+/** The screens of a room stand in ui/ under the same word, mostly two folders deep. */
+function crossRoomPath(room) {
+  const stepsUp = room === "ui" ? "{3,}" : "+";
+  return { regex: `^(\\.\\./)${stepsUp}(${rooms.join("|")})/`, message: "Write imports from another room as #room/path.ts." };
+}
 
 function roomRule(room, index) {
   const higher = rooms.slice(0, index);
@@ -16,7 +17,7 @@ function roomRule(room, index) {
     allowTypeImports: true,
     message: `${room}/ imports only from itself and the rooms below it; type-only imports are free.`,
   };
-  const patterns = higher.length ? [upwards, crossRoomPath] : [crossRoomPath];
+  const patterns = higher.length ? [upwards, crossRoomPath(room)] : [crossRoomPath(room)];
   return { files: [`src/${room}/**`], rules: { "no-restricted-imports": ["error", { patterns }] } };
 }
 

@@ -4,9 +4,8 @@ import { deleteChatSession, renameChatSession } from "#turn/sessions/manage-chat
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
 import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
 import { ConversationList } from "#ui/chat/sidebar/ConversationList.tsx";
-import { BrowserPanel } from "#ui/docks/browser/BrowserPanel.tsx";
+import { RightDock } from "#ui/docks/right-dock/RightDock.tsx";
 import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
-import { Dock } from "#ui/frame/Dock.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
 import { Sidebar, SidebarRail } from "#ui/frame/Sidebar.tsx";
 import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
@@ -41,11 +40,7 @@ export function AppRoot() {
             </ChatPanel>
           </>
         }
-        dock={
-          <Dock>
-            <BrowserPanel />
-          </Dock>
-        }
+        dock={<RightDock />}
       />
       <KeyboardShortcuts />
     </div>

@@ -64,6 +64,12 @@ export function storeMemory(
   return storedMemories.getState();
 }
 
+/** Gives back what brings the note back. */
+export function forgetMemory(memory: AgentMemory): () => void {
+  storedMemories.update((memories) => memories.filter(({ id }) => id !== memory.id));
+  return () => storedMemories.update((memories) => [memory, ...memories.filter(({ id }) => id !== memory.id)]);
+}
+
 export function isOfCompany({ companyEntityId, companyName }: AgentMemory, activeCompanyId: string): boolean {
   return isRecordInCompanyScope({ recordCompanyEntityId: companyEntityId, recordCompanyName: companyName }, activeCompanyId);
 }

@@ -3,8 +3,7 @@ import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { MarkdownView } from "../markdown/MarkdownView.tsx";
-import { openWebLink } from "../media/web-link-opener.ts";
+import { MessageBody } from "../media/MessageBody.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { describeUsage, formatUsage } from "./format-usage.ts";
 import { MessageFooter } from "./MessageFooter.tsx";
@@ -31,7 +30,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         isStreaming={isStreaming}
         isOpen={!isStreaming && !visibleContent && !error}
       />
-      {shown && <MarkdownView content={shown} settings={settings} onOpenWebUrl={openWebLink} />}
+      {shown && <MessageBody content={shown} settings={settings} />}
       {message.isStopped && (
         <p className="flex items-center gap-1.5 text-control text-soft">
           <CircleStop aria-hidden className="size-3.5" />

@@ -4,16 +4,14 @@ import type { ProviderId } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
-import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { SecretInput } from "../../kit/fields/SecretInput.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
-import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { DialogForm, FormDialog } from "../../kit/overlays/FormDialog.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
 const choices = Object.values(ProviderCatalog).filter(({ id }) => id !== "gemini" || isCloudGatewayConnected());
-const formId = "provider-key";
 
 interface ProviderKeyDialogProps {
   isOpen: boolean;
@@ -23,21 +21,9 @@ interface ProviderKeyDialogProps {
 /** Where the owner says which model answers, and with which key. */
 export function ProviderKeyDialog({ isOpen, onClose }: ProviderKeyDialogProps) {
   return (
-    <Dialog
-      isOpen={isOpen}
-      onClose={onClose}
-      title="Choose a model"
-      buttons={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button kind="primary" type="submit" form={formId}>
-            Use this model
-          </Button>
-        </>
-      }
-    >
+    <FormDialog isOpen={isOpen} onClose={onClose} title="Choose a model" submitLabel="Use this model">
       <ProviderForm onDone={onClose} />
-    </Dialog>
+    </FormDialog>
   );
 }
 
@@ -84,14 +70,7 @@ function ProviderForm({ onDone }: { onDone: () => void }) {
   }
 
   return (
-    <form
-      id={formId}
-      className="flex flex-col gap-4"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void save();
-      }}
-    >
+    <DialogForm onSubmit={() => void save()}>
       <Field label="Provider">
         <Select options={choices.map(({ id, name }) => ({ value: id, label: name }))} value={provider} onChange={choose} />
       </Field>
@@ -112,7 +91,7 @@ function ProviderForm({ onDone }: { onDone: () => void }) {
       <Field label="Model" hint={isLocal && installedOllamaModels.length > 0 ? `Ollama has ${installedOllamaModels.join(", ")}.` : undefined}>
         <TextInput value={model} onChange={setModel} spellCheck={false} />
       </Field>
-    </form>
+    </DialogForm>
   );
 }
 

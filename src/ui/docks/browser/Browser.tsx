@@ -17,8 +17,8 @@ const agent = dockedBrowserAgent;
 const emptyPage: DockedViewState = { url: "", title: "", isLoading: false, canGoBack: false, canGoForward: false };
 const byOwner = { userInitiated: true };
 
-/** The agent's browser, which its owner uses as well. */
-export function Browser() {
+/** The agent's browser, which its owner uses as well. While another tab of the dock covers it, its pages run on unseen. */
+export function Browser({ isShown }: { isShown: boolean }) {
   const { tabs, agentsTabId, shownId, isAgentLoading } = useBrowserAgent((state) => ({
     tabs: state.tabs,
     agentsTabId: state.activeTabId,
@@ -71,7 +71,7 @@ export function Browser() {
                 // A page can't change its cookies: in another partition it is another page.
                 key={`${tab.id} ${tab.partition}`}
                 tab={tab}
-                isActive={tab.id === shownId}
+                isActive={isShown && tab.id === shownId}
                 onState={(page) => setPages((known) => new Map(known).set(tab.id, page))}
               />
             ),

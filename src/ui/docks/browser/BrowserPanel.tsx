@@ -8,7 +8,7 @@ const noHost = "Web pages open only where the studio runs with its host, and thi
 const silentHost = "The studio's host does not answer. Reload this page to try again.";
 
 /** A browser for the dock: its pages live in the host. */
-export function BrowserPanel() {
+export function BrowserPanel({ isShown }: { isShown: boolean }) {
   const [status, setStatus] = useState<{ available: boolean; hint: string } | null>(null);
   useEffect(() => {
     const asked = getShellBridge()?.dockedViewStatus?.() ?? Promise.resolve({ available: false, hint: noHost });
@@ -16,5 +16,5 @@ export function BrowserPanel() {
   }, []);
 
   if (!status) return null;
-  return status.available ? <Browser /> : <EmptyState icon={Globe}>{status.hint}</EmptyState>;
+  return status.available ? <Browser isShown={isShown} /> : <EmptyState icon={Globe}>{status.hint}</EmptyState>;
 }

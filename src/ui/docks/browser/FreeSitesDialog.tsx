@@ -3,13 +3,11 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { inferLeaseOriginsFromText, originKeysOf } from "#conversation/limits/lease-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getOwnersWords } from "#conversation/session/session-prompts.ts";
-import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
-import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { DialogForm, FormDialog } from "../../kit/overlays/FormDialog.tsx";
 
-const formId = "free-sites";
 const durations = [
   { value: "15", label: "15 min" },
   { value: "30", label: "30 min" },
@@ -25,21 +23,9 @@ interface FreeSitesDialogProps {
 /** Where the owner lets the agent act without asking, on which sites and for how long. */
 export function FreeSitesDialog({ isOpen, onClose }: FreeSitesDialogProps) {
   return (
-    <Dialog
-      isOpen={isOpen}
-      onClose={onClose}
-      title="Act freely on some sites"
-      buttons={
-        <>
-          <Button onClick={onClose}>Cancel</Button>
-          <Button kind="primary" type="submit" form={formId}>
-            Let it act
-          </Button>
-        </>
-      }
-    >
+    <FormDialog isOpen={isOpen} onClose={onClose} title="Act freely on some sites" submitLabel="Let it act">
       <FreeSitesForm onDone={onClose} />
-    </Dialog>
+    </FormDialog>
   );
 }
 
@@ -56,14 +42,7 @@ function FreeSitesForm({ onDone }: { onDone: () => void }) {
   }
 
   return (
-    <form
-      id={formId}
-      className="flex flex-col gap-4"
-      onSubmit={(event) => {
-        event.preventDefault();
-        grant();
-      }}
-    >
+    <DialogForm onSubmit={grant}>
       <Field
         label="Sites"
         hint="Elsewhere the agent asks before it clicks or types. Payments always stay yours."
@@ -82,7 +61,7 @@ function FreeSitesForm({ onDone }: { onDone: () => void }) {
       <Field label="For how long">
         <SegmentedControl label="For how long" options={durations} value={minutes} onChange={setMinutes} />
       </Field>
-    </form>
+    </DialogForm>
   );
 }
 

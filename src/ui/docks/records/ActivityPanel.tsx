@@ -1,0 +1,71 @@
+import { ScrollText } from "lucide-react";
+import { useState } from "react";
+import type { ActivityLogEntry } from "#agent/browser/core/contract.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Panel } from "../../kit/layout/Panel.tsx";
+import { StatusDot } from "../../kit/signs/StatusDot.tsx";
+import type { Tone } from "../../kit/tone.ts";
+
+const pageSize = 50;
+const clock = new Intl.DateTimeFormat(undefined, { timeStyle: "short" });
+const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full" });
+const tones: Record<ActivityLogEntry["status"], Tone> = {
+  completed: "neutral",
+  blocked: "waiting",
+  denied: "waiting",
+  failed: "failed",
+};
+
+/** What the agent did in the browser, newest first. */
+export function ActivityPanel() {
+  const entries = useBrowserAgent((state) => state.activityLog);
+  const [count, setCount] = useState(pageSize);
+  const shown = entries.slice(0, count);
+  const days = [...new Set(shown.map(dayOf))];
+  return (
+    <Panel title="Activity">
+      {entries.length === 0 && <EmptyState icon={ScrollText}>What the agent does in the browser will stand here.</EmptyState>}
+      {days.map((day) => (
+        <section key={day}>
+          <h3 className="caps pt-1 pb-1">{day}</h3>
+          <ul>
+            {shown.filter((entry) => dayOf(entry) === day).map((entry) => (
+              <Activity key={entry.id} entry={entry} />
+            ))}
+          </ul>
+        </section>
+      ))}
+      {entries.length > count && <Button onClick={() => setCount(count + pageSize)}>Show earlier</Button>}
+    </Panel>
+  );
+}
+
+function dayOf({ timestamp }: ActivityLogEntry): string {
+  return calendar.format(timestamp);
+}
+
+function Activity({ entry: { timestamp, summary, url, status, details } }: { entry: ActivityLogEntry }) {
+  const hasFailed = status !== "completed";
+  return (
+    <li data-tone={tones[status]} className="flex gap-3 py-1">
+      <time dateTime={new Date(timestamp).toISOString()} className="w-14 shrink-0 text-soft tabular-nums">
+        {clock.format(timestamp)}
+      </time>
+      <div className="min-w-0 flex-1 wrap-anywhere">
+        <p>
+          {summary}
+          {hasFailed && (
+            <span className="ml-2 inline-flex items-center gap-1 text-tone">
+              <StatusDot />
+              {status}
+            </span>
+          )}
+        </p>
+        {details && <p className="line-clamp-2 text-soft">{details}</p>}
+        {url && <p className="truncate text-label text-soft">{url}</p>}
+      </div>
+    </li>
+  );
+}

@@ -1,0 +1,36 @@
+import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { RightDockOpenRequest } from "#platform/windows/dock-request.ts";
+import { onWindowEvent, sendWindowEvent } from "#platform/windows/window-events.ts";
+import { frameLayout } from "../../frame/frame-layout.ts";
+import { dockPanels } from "./dock-panels.ts";
+import { answerDockRequest, dockState } from "./dock-state.ts";
+
+/** Opens and turns the dock as the whole studio asks for it, and keeps it as the agent has it. Gives back what ends that. */
+export function followDockRequests(): () => void {
+  // A task may have begun before the dock was there.
+  showView(dockedBrowserAgent.getState());
+  const stops = [
+    frameLayout.subscribe(({ dockMode }) => {
+      // There the agent goes on, whatever the dock does.
+      if (dockedBrowserAgent.viewMode !== "chrome") void dockedBrowserAgent.setViewMode(dockMode);
+    }),
+    dockedBrowserAgent.subscribe(showView),
+    onWindowEvent("daravor-open-right-dock", open),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+function showView({ viewMode }: AgentStateSnapshot): void {
+  if (viewMode === "popout" || viewMode === "chrome" || viewMode === frameLayout.getState().dockMode) return;
+  frameLayout.setDockMode(viewMode);
+}
+
+function open(request: RightDockOpenRequest): void {
+  const before = dockState.getState();
+  const answer = answerDockRequest(before, request);
+  if (!answer || !dockPanels.has(answer.dock.tab)) return;
+  dockState.update(answer.dock);
+  if (answer.dock.tab !== before.tab) sendWindowEvent("daravor-right-dock-tab-changed", answer.dock.tab);
+  if (frameLayout.getState().dockMode === "closed") frameLayout.setDockMode(answer.opensAs);
+}
