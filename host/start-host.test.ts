@@ -23,10 +23,7 @@ function start(port: number, name = "data") {
 }
 
 /** What the page asks a shell for, and this host doesn't have. */
-const missing = [
-  "llamaCppInstallEngine", "llamacpp:install-engine", "xraySetMode",
-  "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
-];
+const missing = ["xraySetMode", "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route"];
 
 test("the host offers every operation that it can have", async () => {
   const host = await start(0);
@@ -36,7 +33,10 @@ test("the host offers every operation that it can have", async () => {
   const socket = new WebSocket(`ws://${address}/socket?window=1`, { origin, headers: { cookie } });
   const greeting = await new Promise((resolve) => socket.once("message", (data) => resolve(JSON.parse(String(data)))));
   expect(greeting).toEqual({
-    hello: { operations: expect.toSatisfy(hasAllOperations), events: ["onDockedViewEvent", "onOllamaSetupProgress", "onSystemHeartbeat"] },
+    hello: {
+      operations: expect.toSatisfy(hasAllOperations),
+      events: ["onDockedViewEvent", "onOllamaSetupProgress", "onSystemHeartbeat", "onLlamaCppProgress"],
+    },
   });
   await host.close();
 });

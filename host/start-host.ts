@@ -1,8 +1,11 @@
 import { join } from "node:path";
 import { botAssetPath } from "#common/net/bot-files.ts";
+import { mediaBridgePath, mediaUploadPath } from "#common/net/media-bridge.ts";
 import { outsideFetchPath } from "#common/net/outside-call.ts";
+import { stepFramePath } from "#common/operations/step-frame-operations.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
+import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
 import { ProjectPrograms } from "./coder/project-programs.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
@@ -10,17 +13,25 @@ import { coldArchiveFamily } from "./data/cold-archive.ts";
 import { openDataFolder } from "./data/data-folder.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
+import { LlamaCppEngine } from "./local-models/llama-cpp-engine.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
+import { BridgeTokens } from "./media/bridge-tokens.ts";
+import { MediaBridge } from "./media/media-bridge.ts";
+import { mediaFamily } from "./media/media-family.ts";
+import { MediaFiles } from "./media/media-files.ts";
 import { networkFamily } from "./network/network-family.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
 import { pageFetchFamily } from "./page-fetch/page-fetch-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
+import { ProjectRegistry } from "./projects/project-registry.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
 import { StudioServer, type HostRoute } from "./server/studio-server.ts";
+import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
+import { StepFrames } from "./step-frames/step-frames.ts";
 import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./vault/known-secrets.ts";
 import { vaultFamily } from "./vault/vault-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
@@ -57,6 +68,17 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
   const chrome = new RealChrome({ profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags });
   const programs = new ProjectPrograms();
   const knownSecrets = new KnownSecrets();
+  const bridgeTokens = new BridgeTokens();
+  const mediaFiles = new MediaFiles({
+    attachments: join(data.path, "attachments"),
+    downloads: downloadsFolder,
+    projects: new ProjectRegistry(data.database, data.path),
+  });
+  const mediaBridge = new MediaBridge(mediaFiles, bridgeTokens);
+  const stepFrames = new StepFrames({
+    folder: join(data.path, "step-frames"),
+    listChatIds: () => data.database.all("SELECT id FROM chats").map(({ id }) => String(id)),
+  });
   const families = [
     chatArchiveFamily(data.database),
     coldArchiveFamily(data.database),
@@ -68,18 +90,28 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     projectFileFamily(data),
     withoutSecretsInEvents(dockedViewFamily(views), knownSecrets),
     withoutSecretsInAnswers(pageDriverFamily(views), knownSecrets),
-    localModelFamily(ollama),
+    stepFrameFamily(stepFrames, {
+      areAvailable: () => views.isAvailable,
+      find: (id) => views.find(id),
+      findInRealChrome: () => chrome.activeTab,
+    }),
+    localModelFamily(ollama, new LlamaCppEngine({ folder: join(data.path, "llama.cpp") })),
     botFamily(data.path, botFiles),
     visionFamily,
     savedTextFamily(downloadsFolder),
-    coderFamily(data, programs),
+    withoutSecretsInAnswers(coderFamily(data, programs), knownSecrets),
+    checkpointFamily(data),
     networkFamily,
+    mediaFamily(mediaFiles, bridgeTokens),
     pageFetchFamily,
     withoutSecretsInAnswers(realChromeFamily(chrome), knownSecrets),
   ];
   const routes: HostRoute[] = [
     { method: "POST", path: outsideFetchPath, handle: handleOutsideFetch },
     { method: "GET", path: botAssetPath, handle: botFiles.sendImage },
+    { method: "GET", path: stepFramePath, handle: stepFrames.sendPicture },
+    { method: "GET", path: mediaBridgePath, handle: mediaBridge.read },
+    { method: "POST", path: mediaUploadPath, handle: mediaBridge.upload },
   ];
   const server = new StudioServer({ port, sessionsFile: join(data.path, "browser-sessions"), page, families, routes });
 

@@ -3,6 +3,7 @@ import type { ClipboardReader } from "./clipboard-reader.ts";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
+import { takeSmallPicture } from "./small-picture.ts";
 
 export interface PageSize {
   width: number;
@@ -86,6 +87,11 @@ export class BrowserPage {
     if (tools) await this.#browser.send("Target.closeTarget", { targetId: tools });
     else await this.#browser.send("Target.openDevTools", { targetId });
     return !tools;
+  }
+
+  /** Null when the page gives none in time. */
+  takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
+    return takeSmallPicture(this.#pipe, this.targetId, maxWidth).catch(() => null);
   }
 
   close(): void {

@@ -31,7 +31,9 @@ export class BrowserPages {
     this.#onPopup = onPopup;
     this.#isOneWindow = isOneWindow;
     this.#browser.on("Target.attachedToTarget", (target) => void this.#receive(target));
-    this.#browser.on("Target.detachedFromTarget", ({ targetId }) => this.#forget(targetId));
+    this.#browser.on("Target.detachedFromTarget", ({ sessionId, targetId = "" }) => {
+      if (this.#open.get(targetId)?.session.sessionId === sessionId) this.#forget(targetId);
+    });
   }
 
   get areOpen(): boolean {
@@ -63,6 +65,8 @@ export class BrowserPages {
 
   async #receive({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
     const { targetId, openerId } = targetInfo;
+    // A second session with a page, for a picture.
+    if (this.#open.has(targetId)) return;
     const page = new BrowserPage(this.#shared, targetId, sessionId);
     this.#open.set(targetId, page);
     this.#hearRequests(page);

@@ -156,7 +156,10 @@ test("what changed since the last commit is read without touching the repository
   expect(changes.ok && changes.diffPreview).not.toContain("secret");
   expect(readFileSync(join(project, ".git/index"))).toEqual(before);
 
-  expect(await coderListRepoFiles({ query: "NEW" })).toMatchObject({ ok: true, cwd: project, files: ["src/new.ts"] });
+  write("new/index.ts", "");
+  write("renewal.ts", "");
+  const files = ["src/new.ts", "renewal.ts", "new/index.ts"];
+  expect(await coderListRepoFiles({ query: "NEW" })).toMatchObject({ ok: true, cwd: project, files });
   const all = await coderListRepoFiles({});
   expect(all.ok && all.files).not.toContain("node_modules/x/index.js");
 });

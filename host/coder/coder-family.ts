@@ -5,10 +5,12 @@ import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 import { DevServers } from "./dev-servers.ts";
+import { describeFile } from "./describe-file.ts";
 import { readGitChanges } from "./git-changes.ts";
 import type { ProjectPrograms } from "./project-programs.ts";
-import { listRepoFiles } from "./repo-files.ts";
+import { findFiles, hashFiles, listRepoFiles } from "./repo-files.ts";
 import { ScriptRuns } from "./run-script.ts";
+import { workingFolder } from "./working-folder.ts";
 
 /** Work in the folders of the owner's projects, and in no others. */
 export function coderFamily({ path, database }: Pick<DataFolder, "path" | "database">, programs: ProjectPrograms): OperationFamily {
@@ -31,12 +33,21 @@ export function coderFamily({ path, database }: Pick<DataFolder, "path" | "datab
         }
       },
 
-      async coderListRepoFiles({ cwd, query = "", limit = 200 }) {
+      async coderListRepoFiles({ cwd, query = "", limit = 200, withRootHash }) {
         try {
-          const folder = registry.folderWithin(cwd ?? activeFolder());
+          const folder = workingFolder(registry, cwd);
           const files = await listRepoFiles(folder);
-          const found = files.filter((file) => file.toLowerCase().includes(query.toLowerCase()));
-          return { ok: true, cwd: folder, files: found.slice(0, limit), totalFiles: files.length };
+          const found = findFiles(files, query);
+          const hash = withRootHash && (await hashFiles(folder, files));
+          return { ok: true, cwd: folder, files: found.slice(0, limit), totalFiles: files.length, ...hash };
+        } catch (error) {
+          return { ok: false, error: reasonOf(error) };
+        }
+      },
+
+      async coderQueryRepoGraph({ cwd, targetFilePath }) {
+        try {
+          return { ok: true, compactContextBlock: await describeFile(workingFolder(registry, cwd), targetFilePath) };
         } catch (error) {
           return { ok: false, error: reasonOf(error) };
         }
@@ -51,11 +62,6 @@ export function coderFamily({ path, database }: Pick<DataFolder, "path" | "datab
       },
     };
   };
-
-  function activeFolder(): string {
-    const { projects, activeProjectId } = registry.hub();
-    return projects.find(({ id }) => id === activeProjectId)?.path ?? "";
-  }
 
   /** For what belongs to no project. */
   function scratchFolder(): string {

@@ -1,10 +1,14 @@
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
 
 const mostFiles = 20_000;
+const filesAtOnce = 64;
 
 /** What tools put there, not the owner. */
-const madeFolders = new Set([
+export const madeFolders = new Set([
   "node_modules", ".git", "dist", "build", "out", "target", "coverage", "vendor", "__pycache__", ".venv", "venv", ".next", ".cache",
 ]);
 
@@ -22,4 +26,38 @@ export async function listRepoFiles(folder: string): Promise<string[]> {
     if (files.length >= mostFiles) break;
   }
   return files;
+}
+
+/** Those with the text in their path: first where the file's own name begins with it, then where it holds it. */
+export function findFiles(files: readonly string[], query: string): string[] {
+  const text = query.toLowerCase();
+  const ranked: string[][] = [[], [], []];
+  for (const file of files) {
+    const path = file.toLowerCase();
+    if (path.includes(text)) ranked[rankOf(path.slice(path.lastIndexOf("/") + 1), text)]?.push(file);
+  }
+  return ranked.flat();
+}
+
+function rankOf(name: string, text: string): number {
+  if (name.startsWith(text)) return 0;
+  return name.includes(text) ? 1 : 2;
+}
+
+/** One hash over all the files, made of a hash of each. */
+export async function hashFiles(folder: string, files: readonly string[]): Promise<{ rootHash: string; merkleMs: number }> {
+  const startedAt = Date.now();
+  const root = createHash("sha256");
+  for (let start = 0; start < files.length; start += filesAtOnce) {
+    const some = files.slice(start, start + filesAtOnce);
+    const hashes = await Promise.all(some.map((file) => hashFile(join(folder, file))));
+    some.forEach((file, index) => root.update(`${file}\0${hashes[index]}\n`));
+  }
+  return { rootHash: root.digest("hex"), merkleMs: Date.now() - startedAt };
+}
+
+/** "" for a file that can't be read. */
+async function hashFile(path: string): Promise<string> {
+  const hash = createHash("sha256");
+  return pipeline(createReadStream(path), hash).then(() => hash.digest("hex"), () => "");
 }

@@ -1,23 +1,27 @@
 import { availableParallelism, cpus, freemem, totalmem } from "node:os";
-import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
+import type { LocalModelOperations, ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { GpuSlotQueue } from "./gpu-slot-queue.ts";
+import type { LlamaCppEngine } from "./llama-cpp-engine.ts";
 import type { OllamaDaemon } from "./ollama-daemon.ts";
 import { SystemHeartbeat } from "./system-heartbeat.ts";
 
 const bytesInGb = 1024 ** 3;
 
-/** The engine for models outside of Ollama isn't offered: nothing here may run a program that it downloaded. */
-export function localModelFamily(ollama: OllamaDaemon): OperationFamily {
+export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): OperationFamily {
   const slots = new GpuSlotQueue();
   const heartbeat = new SystemHeartbeat();
 
   return (window) => {
+    let downloads = new AbortController();
     heartbeat.join(window);
     window.onClosed(() => {
       heartbeat.leave(window);
       slots.leave(window);
     });
+
+    const llamaCppInstallEngine: LocalModelOperations["llamaCppInstallEngine"] = (options) =>
+      engine.install(options, (progress) => window.sendEvent("onLlamaCppProgress", progress));
 
     return {
       getVoiceHardwareProfile: async () => ({
@@ -44,8 +48,15 @@ export function localModelFamily(ollama: OllamaDaemon): OperationFamily {
         const report = (progress: ModelSetupProgress) => window.sendEvent("onOllamaSetupProgress", progress);
         report({ modelId, step: "installing_runtime", percent: 16, detail: "Starting local Ollama daemon on port 11434..." });
         const started = await ollama.start();
-        return started.ok ? ollama.pull(modelId, report) : started;
+        return started.ok ? ollama.pull(modelId, report, downloads.signal) : started;
       },
+      async ollamaCancelSetup() {
+        downloads.abort();
+        downloads = new AbortController();
+      },
+
+      llamaCppInstallEngine,
+      "llamacpp:install-engine": llamaCppInstallEngine,
     };
   };
 }

@@ -68,8 +68,10 @@ export class OllamaDaemon {
     };
   }
 
-  async pull(modelId: string, onProgress: (progress: ModelSetupProgress) => void): Promise<Outcome> {
-    const response = await this.#ask("/api/pull", { name: modelId, stream: true }).catch(() => null);
+  async pull(
+    modelId: string, onProgress: (progress: ModelSetupProgress) => void, signal?: AbortSignal,
+  ): Promise<Outcome> {
+    const response = await this.#ask("/api/pull", { name: modelId, stream: true }, signal).catch(() => null);
     if (!response?.body) return { ok: false, error: "Ollama doesn't answer. Try again." };
     return followModelPull(modelId, jsonLines(response.body), onProgress);
   }

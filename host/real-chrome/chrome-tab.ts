@@ -75,6 +75,10 @@ export class ChromeTab {
     return Promise.race([this.#firstLoad, sleep(longestLoadMs, { ok: true } as const, { ref: false })]);
   }
 
+  takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
+    return this.#page.takeSmallPicture(maxWidth);
+  }
+
   load(url: string): Promise<Outcome> {
     return this.#dialogs.leave(() => this.#navigation.load(url));
   }

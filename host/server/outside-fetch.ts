@@ -13,7 +13,7 @@ import { isLoopbackHost, isMetadataHost, isPrivateHost } from "#common/net/priva
 const redirectStatuses = new Set([301, 302, 303, 307, 308]);
 const mostRedirects = 10;
 /** Taken over from the page's own call, and all that a redirect to another origin still gets. */
-const harmlessHeaders = new Set(["accept", "accept-encoding", "accept-language", "content-type", "user-agent"]);
+const harmlessHeaders = new Set(["accept", "accept-encoding", "accept-language", "content-type", "range", "user-agent"]);
 /** These speak of one connection, not of the call. */
 const connectionHeaders = new Set([
   "connection", "content-length", "expect", "host", "keep-alive", "te", "trailer", "transfer-encoding", "upgrade",
@@ -36,7 +36,7 @@ interface Call {
 }
 
 /** A reason in words for the owner. */
-class Refusal extends Error {}
+export class Refusal extends Error {}
 
 /** Makes a call to an outside service for the page. Nothing of it is logged: addresses and headers hold keys. */
 export async function handleOutsideFetch(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -62,6 +62,11 @@ export async function handleOutsideFetch(request: IncomingMessage, response: Ser
     if (response.headersSent) response.destroy();
     else fail(response, 502, error instanceof Refusal ? error.message : describeFailure(address, error));
   }
+}
+
+/** Reads an address that anybody may have written: never in the local network, nor by a redirect or a name that leads there. */
+export function readPublicAddress(address: URL, headers: OutgoingHttpHeaders, signal: AbortSignal): Promise<IncomingMessage> {
+  return callWithRedirects({ address, method: "GET", headers, body: Buffer.alloc(0), isOwners: false }, undefined, signal);
 }
 
 async function callWithRedirects(first: Call, ownPort: number | undefined, signal: AbortSignal): Promise<IncomingMessage> {

@@ -2,10 +2,14 @@ import { createId } from "#common/ids.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
+import { realPathOf } from "../projects/path-in-folder.ts";
+import { ProjectRegistry } from "../projects/project-registry.ts";
 import { fillBlindly } from "./blind-fill.ts";
+import { writeEnvVariable } from "./env-file.ts";
 import { KnownSecrets } from "./known-secrets.ts";
 import { sealText, unsealText } from "./sealed-text.ts";
 import { systemKeyStore, type SystemKeyStore } from "./system-key-store.ts";
@@ -29,6 +33,7 @@ export function vaultFamily(
   { keyStore = systemKeyStore, knownSecrets = new KnownSecrets(), pages }: VaultSurroundings = {},
 ): () => Omit<VaultOperations, "vaultBlindFillField"> & Partial<VaultOperations> {
   const store = new VaultStore(data.database);
+  const projects = new ProjectRegistry(data.database, data.path);
   const findKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
   let hasLearned = false;
 
@@ -47,6 +52,11 @@ export function vaultFamily(
       return store.entries().map(({ entry }) => entry);
     },
 
+    async vaultDelete({ id }) {
+      store.deleteEntry(id);
+      return store.entries().map(({ entry }) => entry);
+    },
+
     vaultList: async () => store.entries().map(({ entry }) => entry),
 
     async vaultGetCredentials(request) {
@@ -58,6 +68,23 @@ export function vaultFamily(
       if (isElsewhere) return { ...entry, originBlocked: true };
       if (request.blindOnly || sealedSecret === null) return entry;
       return { ...entry, password: await openSecret(found) };
+    },
+
+    async vaultInjectSecretToEnv({ projectPath, vaultQuery, envKey }) {
+      try {
+        const folder = projects.folderOf(projectPath);
+        const project = projects.hub().projects.find(({ path }) => realPathOf(path) === folder);
+        const found = findRequestedEntry(store.entries(), {
+          query: vaultQuery,
+          activeCompanyName: String(project?.["companyName"] || project?.name),
+          excludeEntryTypes: ["login"],
+        });
+        const secret = found && (await openSecret(found));
+        if (!secret) return { ok: false, error: `The vault holds no key "${vaultQuery}" for this project.` };
+        return { ok: true, envFile: await writeEnvVariable(folder, envKey, secret) };
+      } catch (error) {
+        return { ok: false, error: reasonOf(error) };
+      }
     },
 
     async vaultLoadSettingsSecrets() {

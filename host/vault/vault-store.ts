@@ -37,6 +37,10 @@ export class VaultStore {
     );
   }
 
+  deleteEntry(id: string): void {
+    this.#database.run("DELETE FROM vault_entries WHERE id = ?", [id]);
+  }
+
   settingsSecrets(): { name: string; sealedSecret: string }[] {
     return this.#database.all("SELECT name, sealed_secret AS sealedSecret FROM settings_secrets") as
       { name: string; sealedSecret: string }[];

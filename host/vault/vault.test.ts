@@ -1,10 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { openDatabase } from "../data/database.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
+import { ProjectRegistry } from "../projects/project-registry.ts";
 import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./known-secrets.ts";
 import type { SystemKeyStore } from "./system-key-store.ts";
 import { vaultFamily } from "./vault-family.ts";
@@ -101,6 +102,26 @@ test("a save updates the account that it means and no other", async () => {
     .toHaveProperty("password", "other site");
   expect(await vault.vaultGetCredentials({ query: "vault_new_id", ...acme }))
     .toMatchObject({ siteName: " github ", username: "", password: login.password });
+});
+
+test("a key goes into the project of its own company", async () => {
+  const vault = openVault();
+  const folder = join(path, "projects", "shop");
+  mkdirSync(folder, { recursive: true });
+  const inject = (vaultQuery: string, projectPath = folder) => vault.vaultInjectSecretToEnv({ projectPath, vaultQuery, envKey: "KEY" });
+  new ProjectRegistry(database, path).add({ id: "shop", name: "Shop", path: folder, companyName: "Acme Tools" });
+  await vault.vaultSave({ ...login, siteName: "Stripe", url: "", entryType: "api_key", password: "sk_1" });
+  await vault.vaultSave({ ...login, siteName: "Mail", url: "", entryType: "api_key", companyName: "Other" });
+  await vault.vaultSave(login);
+  for (const query of ["Mail", "GitHub", ""]) expect(await inject(query), query).toMatchObject({ ok: false });
+  expect(await inject("Stripe", path)).toMatchObject({ ok: false, error: expect.stringContaining("not the folder of a project") });
+  expect(await inject("Stripe")).toEqual({ ok: true, envFile: ".env" });
+  expect(readFileSync(join(folder, ".env"), "utf8")).toBe("KEY='sk_1'\n");
+
+  const saved = await vault.vaultList();
+  const id = saved.find(({ siteName }) => siteName === "GitHub")?.id ?? "";
+  expect(await vault.vaultDelete({ id })).toHaveLength(2);
+  expect(await vault.vaultGetCredentials({ query: "GitHub", ...acme })).toBeNull();
 });
 
 test("a secret that was changed or moved to another entry is not given out", async () => {

@@ -116,6 +116,10 @@ export class DockedView {
     return { ok: true };
   }
 
+  takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
+    return this.#page.takeSmallPicture(maxWidth);
+  }
+
   load(url: string): Promise<Outcome> {
     return this.dialogs.leave(() => this.navigation.load(url));
   }

@@ -1,41 +1,46 @@
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { lazy, Suspense } from "react";
+import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
-import { deleteChatSession, renameChatSession } from "#turn/sessions/manage-chats.ts";
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
 import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
-import { ConversationList } from "#ui/chat/sidebar/ConversationList.tsx";
+import { LeftSidebar } from "#ui/chat/sidebar/LeftSidebar.tsx";
+import { SidebarRail } from "#ui/chat/sidebar/SidebarRail.tsx";
 import { RightDock } from "#ui/docks/right-dock/RightDock.tsx";
 import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
-import { Sidebar, SidebarRail } from "#ui/frame/Sidebar.tsx";
+import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
 import { HostLostBanner } from "./screens/HostLostBanner.tsx";
 import { KeyboardShortcuts } from "./screens/KeyboardShortcuts.tsx";
 import { OfflineResilienceBanner } from "./screens/OfflineResilienceBanner.tsx";
 import { openNewChat } from "./open-new-chat.ts";
 
+const FirstStart = lazy(() => import("./screens/FirstStart.tsx").then((module) => ({ default: module.FirstStart })));
+
 export function AppRoot() {
+  const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding);
+  if (isFirstStart) {
+    return (
+      <div className="flex h-dvh flex-col">
+        <HostLostBanner />
+        <Suspense>
+          <FirstStart />
+        </Suspense>
+      </div>
+    );
+  }
   return (
     <div className="flex h-dvh flex-col">
       <HostLostBanner />
       <OfflineResilienceBanner />
       <MainFrame
-        sidebar={
-          <Sidebar>
-            <ConversationList
-              onNewChat={openNewChat}
-              onOpen={chatStore.setActiveSession}
-              onRename={renameChatSession}
-              onDelete={deleteChatSession}
-            />
-          </Sidebar>
-        }
-        sidebarRail={<SidebarRail />}
+        sidebar={<LeftSidebar onNewChat={openNewChat} />}
+        sidebarRail={<SidebarRail onNewChat={openNewChat} />}
         header={<ChatHeader />}
         chat={
           <>
             <TaskNotices />
-            <ChatPanel onSend={(text, attachments) => void sendChatMessage(text, attachments)} onStop={stopAllActivity}>
+            <ChatPanel onSend={(...message) => void sendChatMessage(...message)} onStop={stopAllActivity}>
               <QuestionCards />
             </ChatPanel>
           </>

@@ -1,8 +1,9 @@
-import { syncPinnedBotsForExperienceModes } from "#bots/market/pinned-bots.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings, saveSettings } from "#settings/settings-store.ts";
+import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 
 /** The studio has to stand before it greets. */
@@ -11,10 +12,11 @@ const greetingDelayMs = 350;
 /** The owner has answered the first questions, and chose what to begin with. */
 export async function completeOnboarding(settings: AppSettings, startPath: string): Promise<void> {
   await saveSettings({ ...settings, hasCompletedOnboarding: true });
-  await syncPinnedBotsForExperienceModes(settings.experienceModes ?? ["companion"], settings.installedSkillPacks ?? []);
+  await botManager.syncPinnedBotsForExperienceModes(settings.experienceModes ?? ["companion"], settings.installedSkillPacks ?? []);
   if (startPath === "visual_ide") sendWindowEvent("daravor-open-right-dock", { tab: "atlas" });
   if (startPath === "coop_browser") sendWindowEvent("daravor-open-right-dock", { tab: "screen" });
   if (startPath === "voice_avatar") setTimeout(greet, greetingDelayMs);
+  focusComposer();
 }
 
 function greet(): void {

@@ -3,6 +3,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
+import { frameLayout } from "#ui/frame/frame-layout.ts";
 
 /** Opens the chat that was begun last and never written in, where there is one: else they pile up in the list. */
 export function openNewChat(): void {
@@ -13,5 +14,6 @@ export function openNewChat(): void {
   );
   if (unused) chatStore.setActiveSession(unused.id);
   else startNewChatSession();
+  frameLayout.uncoverChat();
   focusComposer();
 }

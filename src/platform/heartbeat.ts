@@ -1,9 +1,13 @@
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import { getShellBridge } from "./shell/shell-bridge.ts";
+import { observable, type Observable } from "./state/observable.ts";
 
 type Consumer = (sample: HeartbeatSample) => void;
 
 const consumers = new Set<Consumer>();
+const last = observable<HeartbeatSample | null>(null);
+/** The newest sample; null before the first, and where there is no shell. */
+export const lastHeartbeat: Observable<HeartbeatSample | null> = last;
 let hasGpuFigures = false;
 let isListening = false;
 
@@ -14,6 +18,7 @@ export function registerThermalStreamConsumer(consumer: Consumer): void {
   if (isListening || !listen) return;
   isListening = true;
   listen(({ sample }) => {
+    last.update(sample);
     hasGpuFigures = sample.gpuAvailable ?? false;
     for (const take of [...consumers]) take(sample);
   });

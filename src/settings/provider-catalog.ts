@@ -8,7 +8,12 @@ export interface ProviderCatalogEntry {
   defaultModel: string;
   /** "" where the provider can't be reached. */
   defaultBaseUrl: string;
+  /** Where the provider serves a few models only. */
+  models?: readonly string[];
 }
+
+/** Those that a chat can be had with. */
+export const geminiModels: readonly string[] = ["gemini-3.8-flash", "gemini-4-argon", "gemini-3.5-flash-lite", "gemini-3.1-flash-lite"];
 
 export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
   gemini: {
@@ -16,12 +21,14 @@ export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
     name: "Managed Gemini",
     defaultModel: "gemini-3.8-flash",
     defaultBaseUrl: isCloudGatewayConnected() ? `${BrandConfig.activeCloudGatewayUrl}/v1/ai/chat` : "",
+    models: geminiModels,
   },
   gemini_byok: {
     id: "gemini_byok",
     name: "Google Gemini",
     defaultModel: "gemini-3.8-flash",
     defaultBaseUrl: "https://generativelanguage.googleapis.com",
+    models: geminiModels,
   },
   claude: {
     id: "claude",

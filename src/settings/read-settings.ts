@@ -1,13 +1,12 @@
 import type { z } from "zod";
 import { providerSettingsSchema, settingsSchema, type AppSettings, type ProviderId } from "./app-settings.ts";
 import { defaultSettings } from "./default-settings.ts";
+import { geminiModels } from "./provider-catalog.ts";
 import { replaceSecrets, type Secrets } from "./secret-fields.ts";
 import { isRecord, type StoredFields } from "./stored-fields.ts";
 
 const argonNames = new Set(["argon-4", "gemini-3.8-pro", "gemini-4-argon"]);
-const knownGeminiModels = new Set([
-  "gemini-3.5-flash-lite", "gemini-3.1-flash-lite", "gemini-3.8-live", "gemini-3.8-flash",
-]);
+const knownGeminiModels = new Set([...geminiModels, "gemini-3.8-live"]);
 
 /** The settings in force: the defaults, over them what is stored, and the secrets, which are kept elsewhere. */
 export function readSettings(stored: StoredFields, secrets: Secrets): AppSettings {

@@ -21,6 +21,15 @@ const stored = storedRecord({ key: settingsKey, schema, initial: nothingStored }
 const olderStored = storedRecord({ key: "daravor_settings_v1", schema, initial: nothingStored });
 const secrets = new SettingsSecrets();
 const shown = observable<AppSettings>(defaultSettings);
+/** How the last change of this window fared; nothing before the first. */
+export interface SettingsSave {
+  /** Its time, once it is stored. */
+  autoSavedAt?: number;
+  error?: string;
+}
+
+const saved = observable<SettingsSave>({});
+export const lastSettingsSave: Observable<SettingsSave> = saved;
 let isLoaded = false;
 
 /** The settings in force, whichever window changed them. */
@@ -48,6 +57,12 @@ export function loadSettings(): AppSettings {
  * fields both win. The change is in force at once; the answer tells whether it outlasts the studio.
  */
 export async function updateSettings(change: (current: AppSettings) => AppSettings): Promise<Outcome> {
+  const outcome = await storeChange(change);
+  saved.update(outcome.ok ? { autoSavedAt: Date.now() } : { error: outcome.error });
+  return outcome;
+}
+
+async function storeChange(change: (current: AppSettings) => AppSettings): Promise<Outcome> {
   loadSettings();
   markAsMigrated();
   const isStored = stored.update((fields) => {
@@ -62,8 +77,8 @@ export async function updateSettings(change: (current: AppSettings) => AppSettin
     const standing = secretsIn(fields);
     return replaceSecrets(next, (place, secret) => (secret === standing[place] ? secret : ""));
   });
-  const saved = await secrets.save();
-  if (isStored) return saved;
+  const vaultOutcome = await secrets.save();
+  if (isStored) return vaultOutcome;
   return { ok: false, error: "The browser could not store the change. It holds until the studio closes." };
 }
 

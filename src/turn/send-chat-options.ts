@@ -1,5 +1,11 @@
+import type { DraftContent } from "#conversation/session/composer-draft.ts";
+
 /** How a prompt came about, and what follows from that. */
 export interface SendChatOptions {
+  /** The chat in which the owner pressed Enter; without one, the chat on screen. */
+  sessionId?: string;
+  /** What the prompt was made of. That goes back into the text field when the prompt is taken back. */
+  composed?: Pick<DraftContent, "text" | "pills">;
   /** The studio itself sends it, not the owner. */
   hiddenSystemTrigger?: boolean;
   /** A panel in a window of its own, or a bot's app, sends it. */

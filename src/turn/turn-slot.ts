@@ -55,7 +55,7 @@ export function takeBackPrompt(id: string): void {
   const turn = waiting.find(({ prompt }) => prompt.id === id);
   if (!turn) return;
   setWaiting(waiting.filter((other) => other !== turn));
-  if (turn.run.isOwnersPrompt) returnToComposer([turn.prompt]);
+  if (turn.run.isOwnersPrompt) returnToComposer([{ ...turn.prompt, ...turn.prompt.options.composed }]);
   turn.decide(false);
 }
 

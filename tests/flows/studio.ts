@@ -6,8 +6,8 @@ import { startSites } from "../world/sites/site-server.ts";
 import { startHostProcess, type HostProcess } from "./host-process.ts";
 
 export interface Studio {
-  /** Opens the studio as its owner would, by the printed address. */
-  open(page: Page): Promise<void>;
+  /** Opens the studio as its owner would, by the printed address: at the chat, or where somebody new begins. */
+  open(page: Page, options?: { isFirstStart?: boolean }): Promise<void>;
   /** Ends the host (as the owner does, or as a crash) and starts it again with the same data. */
   restart(signal?: "SIGTERM" | "SIGKILL"): Promise<void>;
 }
@@ -21,7 +21,10 @@ export const test = base.extend<{ studio: Studio }, { program: string }>({
     const start = (port?: number) => startHostProcess({ program, home, port, chromiumFlags: [sites.chromiumFlag] });
     let host: HostProcess = await start();
     await provide({
-      open: async (page) => void (await page.goto(host.openingAddress)),
+      open: async (page, { isFirstStart = false } = {}) => {
+        if (!isFirstStart) await page.addInitScript(skipOnboarding);
+        await page.goto(host.openingAddress);
+      },
       restart: async (signal = "SIGTERM") => {
         await host.end(signal);
         host = await start(host.port);
@@ -32,5 +35,9 @@ export const test = base.extend<{ studio: Studio }, { program: string }>({
     rmSync(home, { recursive: true, force: true });
   },
 });
+
+function skipOnboarding(): void {
+  localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ hasCompletedOnboarding: true });
+}
 
 export { expect };

@@ -3,7 +3,7 @@ import { beforeAll, expect, it } from "vitest";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
-import { applySurgicalEdit, readCodeRange } from "./code-tools.ts";
+import { applySurgicalEdit, readCodeRange, readProjectFile, writeCodeFile } from "./code-tools.ts";
 
 beforeAll(() => projectHub.createNewProject({ name: "Tea" }));
 
@@ -26,6 +26,17 @@ it("reads the lines that are asked for, within the file", async () => {
   expect(await read("2", 3)).toBe("=== x, LINES 2 TO 3 OF 4 ===\n2: b\n3: c");
   expect(await read()).toContain("1: a\n2: b\n3: c\n4: d");
   expect(await read(9)).toBe("⚠️ x has only 4 lines.");
+});
+
+it("shows no secrets of an environment file, and doesn't let them be overwritten", async () => {
+  const text = "PORT=3000\n# API_KEY=old\nexport API_KEY='two\nlines' # mine\nDATABASE_URL=postgres://a:b@c\nEMPTY_TOKEN=\nNAME=x";
+  const { context, file } = openFile(text);
+  const action = { tool: "read_project_file", filePath: ".env.local" };
+  const read = await readProjectFile(action, context);
+  expect(read).toContain("PORT=3000\n# API_KEY=•••\nexport API_KEY=••• # mine\nDATABASE_URL=•••\nEMPTY_TOKEN=\nNAME=x");
+  expect(await writeCodeFile({ ...action, content: read }, context)).toMatch(/^⚠️/);
+  await applySurgicalEdit({ ...action, searchBlock: "PORT=3000", replaceBlock: "PORT=4000" }, context);
+  expect(file.text).toBe(text.replace("3000", "4000"));
 });
 
 function openFile(text: string) {

@@ -1,6 +1,7 @@
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { hideEnvSecrets, holdsHiddenSecret, isEnvFile } from "./env-file.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { pathInProject, workingFolder } from "./working-folder.ts";
@@ -33,13 +34,13 @@ export const readProjectFile: ExtendedTool = async (action, { getShellBridge, lo
   if ("problem" in file) return file.problem;
   const { projectPath, path, text } = file;
   logActivity(action.tool, `Read project file: ${path}`);
-  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(text, path)}`;
+  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(isEnvFile(path) ? hideEnvSecrets(text) : text, path)}`;
 };
 
 export const readCodeRange: ExtendedTool = async (action, context) => {
   const file = await openFile(action, context.getShellBridge());
   if ("problem" in file) return file.problem;
-  const lines = file.text.split(/\r?\n/);
+  const lines = (isEnvFile(file.path) ? hideEnvSecrets(file.text) : file.text).split(/\r?\n/);
   const start = Math.max(1, Math.round(Number(action.startLine)) || 1);
   const end = Math.min(lines.length, Math.round(Number(action.endLine)) || Infinity, start + mostLines - 1);
   if (start > lines.length) return `⚠️ ${file.path} has only ${lines.length} lines.`;
@@ -56,6 +57,9 @@ export const writeCodeFile: ExtendedTool = async (action, { getShellBridge, logA
   const path = pathIn(action, projectPath);
   const content = [action.content, action.text].find((text) => typeof text === "string");
   if (!path || content === undefined) return '⚠️ write_code_file needs a "filePath" and the whole "content" of the file.';
+  if (isEnvFile(path) && holdsHiddenSecret(content)) {
+    return `⚠️ ${path} holds secrets that you can't see, and writing it as a whole would lose them. Change single lines with "apply_surgical_edit".`;
+  }
   signal.throwIfAborted();
   const written = await write({ projectPath, relativePath: path, content });
   if (!written.ok) return `❌ ${path} was not written: ${written.error}`;

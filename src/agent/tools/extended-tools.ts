@@ -38,6 +38,7 @@ const tools: ReadonlyMap<string, ExtendedTool> = new Map(Object.entries({
   write_code_file: from(code, "writeCodeFile"),
   apply_surgical_edit: from(code, "applySurgicalEdit"),
   audit_git_diff_for_stubs: from(code, "auditGitDiff"),
+  inject_vault_secret_to_env: from(() => import("./inject-vault-secret.ts"), "injectVaultSecretToEnv"),
 
   program_custom_bot: from(bots, "programCustomBot"),
   program_bot_autonomy: from(bots, "programBotAutonomy"),

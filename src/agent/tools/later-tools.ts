@@ -45,7 +45,6 @@ const waiting: readonly { tools: readonly string[]; reason: string; instead?: st
     reason: "projects keep no clippings, references or decisions in the studio so far",
     instead: 'Write what matters into the project\'s NOTES.md.',
   },
-  { tools: ["inject_vault_secret_to_env"], reason: "secrets can't go from the vault into a project's files so far" },
   { tools: ["db_upsert_record", "db_query_records", "db_delete_record"], reason: "bots have no database of their own so far" },
   { tools: ["open_bot_workspace_ui"], reason: "bots have no workspace apps so far" },
   {

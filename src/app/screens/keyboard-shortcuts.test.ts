@@ -4,7 +4,7 @@ import { findShortcuts, keyboardShortcutTable } from "./keyboard-shortcuts.ts";
 it.each([
   ["  ", keyboardShortcutTable.length],
   ["DOCK", keyboardShortcutTable.filter(({ category }) => category === "Dock").length],
-  ["shift+", 1],
+  ["shift+enter", 1],
   ["new line", 1],
   ["no such thing", 0],
 ])("finds by action, keys and category: %j", (query, count) => {

@@ -11,6 +11,7 @@ import type { GameState } from "../game/game-state.ts";
 export interface BotManager
   extends Observable<BotManagerState>,
     RegistryOperations,
+    PinOperations,
     RefreshOperations,
     ImageOperations,
     ProgrammingOperations,
@@ -43,6 +44,13 @@ export interface RegistryOperations {
   /** Takes the bot off the left rail, but keeps it. */
   undockBotFromSidebar(botId: string): Promise<void>;
   deleteBotAndPurgeFiles(botId: string): Promise<{ deletedDiskFilesCount: number; deletedDiskFiles: string[] }>;
+}
+
+export interface PinOperations {
+  /** Puts bots on the left rail, with those of the skill packs. Takes none off. */
+  pinStarterBotIds(botIds: readonly string[], installedSkillPacks?: readonly string[]): Promise<void>;
+  /** Keeps the bots of the owner's ways of working on the left rail, and those of the skill packs as long as he has them. */
+  syncPinnedBotsForExperienceModes(experienceModes: readonly string[], installedSkillPacks: readonly string[]): Promise<void>;
 }
 
 export interface RefreshOperations {

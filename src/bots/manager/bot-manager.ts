@@ -1,3 +1,4 @@
+import { createPinOperations } from "../market/pinned-bots.ts";
 import { createActiveTaskOperations } from "./operations/active-task-operations.ts";
 import { createAlertOperations } from "./operations/alert-operations.ts";
 import { BotManagerCore } from "./bot-manager-core.ts";
@@ -20,6 +21,7 @@ export function createBotManager(): BotManager {
   return Object.assign(
     manager,
     createRegistryOperations(core),
+    createPinOperations(core),
     createRefreshOperations(core, manager),
     createImageOperations(core, manager),
     createProgrammingOperations(core, manager),

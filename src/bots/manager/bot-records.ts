@@ -25,6 +25,8 @@ export const botRecordSchema = z.looseObject({
   /** Made or upgraded here: its prompt is the owner's, no refresh replaces it. */
   isSelfProgrammed: z.boolean().optional(),
   pinnedToSidebar: z.boolean().optional(),
+  /** It came with a skill pack, and leaves the rail with it. */
+  isPinnedByPack: z.boolean().optional(),
   undockedSavedOnSystem: z.boolean().optional(),
 
   authorHandle: z.string().optional(),

@@ -1,7 +1,41 @@
-// Not built yet.
+import { onboardingTemplateIds } from "../catalogue/official-bot-catalogue.ts";
+import type { BotManagerCore } from "../manager/bot-manager-core.ts";
+import type { PinOperations } from "../manager/bot-manager-types.ts";
+import type { BotRecord } from "../manager/bot-records.ts";
 
-/** Puts the bots that belong to the owner's ways of working and to his skill packs on the left rail. */
-export async function syncPinnedBotsForExperienceModes(
-  _experienceModes: readonly string[],
-  _installedSkillPacks: readonly string[],
-): Promise<void> {}
+const botsOfModes: Readonly<Record<string, readonly string[]>> = {
+  companion: ["vyra_cofounder"],
+  business_operator: ["official-field-service-estimator"],
+  developer_architect: ["official-autonomous-playwright-qa-tester"],
+};
+const botsOfPacks: Readonly<Record<string, readonly string[]>> = {
+  gaming_arpg_pack: ["official-ps5-arpg-combat-copilot", "official-ingame-trade-sniper-merchant"],
+};
+
+export function createPinOperations(core: BotManagerCore): PinOperations {
+  const change = (isMeant: (bot: BotRecord) => boolean, fields: Partial<BotRecord>) => {
+    for (const { id } of core.getState().bots.filter(isMeant)) core.changeBot(id, (bot) => ({ ...bot, ...fields }));
+  };
+
+  async function pin(botIds: readonly string[], packs: readonly string[]): Promise<void> {
+    const ofPacks = botsOf(botsOfPacks, packs);
+    change(({ id, pinnedToSidebar }) => botIds.includes(id) && !pinnedToSidebar, { pinnedToSidebar: true });
+    change(({ id, pinnedToSidebar }) => ofPacks.includes(id) && !pinnedToSidebar, { pinnedToSidebar: true, isPinnedByPack: true });
+    await core.save();
+  }
+
+  return {
+    pinStarterBotIds: (botIds, packs = []) => pin(botIds.filter((id) => !onboardingTemplateIds.has(id)), packs),
+
+    async syncPinnedBotsForExperienceModes(modes, packs) {
+      const staying = botsOf(botsOfPacks, packs);
+      // What the owner pinned himself stays.
+      change((bot) => bot.isPinnedByPack === true && !staying.includes(bot.id), { pinnedToSidebar: false, isPinnedByPack: undefined });
+      await pin(botsOf(botsOfModes, modes), packs);
+    },
+  };
+}
+
+function botsOf(table: Readonly<Record<string, readonly string[]>>, names: readonly string[]): string[] {
+  return names.flatMap((name) => table[name] ?? []);
+}

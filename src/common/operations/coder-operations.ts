@@ -24,6 +24,13 @@ const fileListSchema = z.object({
   /** A part of the paths that are wanted. */
   query: z.string().optional(),
   limit: z.number().int().positive().optional(),
+  /** Reads every file, to tell one state of the folder from another. */
+  withRootHash: z.boolean().optional(),
+});
+const fileQuerySchema = z.object({
+  cwd: z.string().optional(),
+  /** Relative to the folder. */
+  targetFilePath: z.string(),
 });
 
 export type ScriptRequest = Omit<z.infer<typeof scriptSchema>, "cwd">;
@@ -51,6 +58,15 @@ export interface DevServerReply {
   recentLogs?: string[];
 }
 
+export interface RepoFileList {
+  cwd: string;
+  files: string[];
+  totalFiles: number;
+  /** The same for the same files with the same contents. */
+  rootHash?: string;
+  merkleMs?: number;
+}
+
 export interface CoderOperations {
   /** Answers when the script and everything that it started have ended. */
   coderRunScript(script: z.infer<typeof scriptSchema>): Promise<ScriptRun>;
@@ -59,7 +75,9 @@ export interface CoderOperations {
   /** What has changed since the last commit. */
   coderAuditGitDiff(request: { cwd: string }): Promise<Outcome<{ filesTouched: string[]; diffPreview: string }>>;
   /** The owner's files, without those that tools have put there. */
-  coderListRepoFiles(request: z.infer<typeof fileListSchema>): Promise<Outcome<{ cwd: string; files: string[]; totalFiles: number }>>;
+  coderListRepoFiles(request: z.infer<typeof fileListSchema>): Promise<Outcome<RepoFileList>>;
+  /** A file for the model: what it says, what it uses and what uses it. */
+  coderQueryRepoGraph(request: z.infer<typeof fileQuerySchema>): Promise<Outcome<{ compactContextBlock: string }>>;
   qaManageDevServer(request: z.infer<typeof devServerSchema>): Promise<DevServerReply>;
 }
 
@@ -68,5 +86,6 @@ export const coderArguments: ArgumentSchemas<CoderOperations> = {
   coderStopScript: z.tuple([z.object({ runId: z.string() })]),
   coderAuditGitDiff: z.tuple([z.object({ cwd: z.string() })]),
   coderListRepoFiles: z.tuple([fileListSchema]),
+  coderQueryRepoGraph: z.tuple([fileQuerySchema]),
   qaManageDevServer: z.tuple([devServerSchema]),
 };

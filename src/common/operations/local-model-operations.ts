@@ -70,6 +70,12 @@ export interface HeartbeatSample {
   vramUsedPct?: number;
 }
 
+/** How far the installation of the llama.cpp engine is. */
+export interface EngineSetupProgress {
+  percent: number;
+  detail: string;
+}
+
 export interface LlamaCppInstallResult {
   ok: boolean;
   installed: boolean;
@@ -99,7 +105,10 @@ export interface LocalModelOperations {
   ollamaSetDaemonMode(mode: OllamaDaemonMode): Promise<Outcome>;
   /** Starts Ollama and downloads the model; "onOllamaSetupProgress" tells how far that is. */
   ollamaAutoSetup(request: { modelId: string }): Promise<Outcome>;
+  /** Ends the downloads that this window began. What has come of them is kept. */
+  ollamaCancelSetup(): Promise<void>;
 
+  /** Takes an engine that is already here, unless a download is forced. "onLlamaCppProgress" tells how far it is. */
   llamaCppInstallEngine(options: z.infer<typeof engineSchema>): Promise<LlamaCppInstallResult>;
 }
 
@@ -110,6 +119,7 @@ export interface LocalModelChannels {
 
 export interface LocalModelEvents {
   onOllamaSetupProgress: ModelSetupProgress;
+  onLlamaCppProgress: EngineSetupProgress;
   onSystemHeartbeat: { sample: HeartbeatSample };
 }
 
@@ -121,6 +131,7 @@ export const localModelArguments: ArgumentSchemas<LocalModelOperations & LocalMo
   evictAllGpuWaiters: z.tuple([z.string()]),
   ollamaSetDaemonMode: z.tuple([daemonModeSchema]),
   ollamaAutoSetup: z.tuple([z.object({ modelId: z.string().min(1) })]),
+  ollamaCancelSetup: z.tuple([]),
   llamaCppInstallEngine: z.tuple([engineSchema]),
   "llamacpp:install-engine": z.tuple([engineSchema]),
 };

@@ -1,9 +1,11 @@
 import type { z } from "zod";
 import { botArguments } from "./bot-operations.ts";
 import { chatArchiveArguments } from "./chat-archive-operations.ts";
+import { checkpointArguments } from "./checkpoint-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
 import { localModelArguments } from "./local-model-operations.ts";
+import { mediaArguments } from "./media-operations.ts";
 import { networkArguments } from "./network-operations.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
@@ -14,6 +16,7 @@ import { recallArguments } from "./recall-operations.ts";
 import { savedTextArguments } from "./saved-text-operations.ts";
 import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
+import { stepFrameArguments } from "./step-frame-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
 import { xrayArguments } from "./xray-operations.ts";
@@ -28,14 +31,17 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...pageDriverArguments,
   ...localModelArguments,
   ...coderArguments,
+  ...checkpointArguments,
   ...botArguments,
   ...visionArguments,
   ...xrayArguments,
   ...sharedMemoryArguments,
   ...realChromeArguments,
   ...pageFetchArguments,
+  ...mediaArguments,
   ...networkArguments,
   ...savedTextArguments,
+  ...stepFrameArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

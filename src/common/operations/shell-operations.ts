@@ -1,8 +1,10 @@
 import type { BotOperations } from "./bot-operations.ts";
 import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
+import type { CheckpointOperations } from "./checkpoint-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
 import type { LocalModelChannels, LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
+import type { MediaOperations } from "./media-operations.ts";
 import type { NetworkOperations } from "./network-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { PageFetchOperations } from "./page-fetch-operations.ts";
@@ -11,6 +13,7 @@ import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
 import type { SavedTextOperations } from "./saved-text-operations.ts";
 import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
+import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
 import type { XRayOperations } from "./xray-operations.ts";
@@ -18,8 +21,8 @@ import type { XRayOperations } from "./xray-operations.ts";
 /** Everything the shell can do, called as members of the bridge. */
 export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
-    LocalModelOperations, CoderOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
-    RealChromeOperations, PageFetchOperations, NetworkOperations, SavedTextOperations {}
+    LocalModelOperations, CoderOperations, CheckpointOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
+    RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & LocalModelChannels;

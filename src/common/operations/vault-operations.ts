@@ -48,16 +48,27 @@ const blindFillSchema = z.object({
   approvedUrl: z.string().optional(),
 });
 
+const envInjectionSchema = z.object({
+  /** The folder of a registered project. */
+  projectPath: z.string(),
+  /** The entry's id, name or address. */
+  vaultQuery: z.string(),
+  envKey: z.string(),
+});
+
 /** One credential of one company. */
 export type VaultEntry = z.infer<typeof vaultEntrySchema>;
 export type VaultEntryType = z.infer<typeof vaultEntryTypeSchema>;
 export type CredentialRequest = z.infer<typeof credentialRequestSchema>;
 export type BlindFill = z.infer<typeof blindFillSchema>;
+export type EnvInjection = z.infer<typeof envInjectionSchema>;
 type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
 
 export interface VaultOperations {
   /** Adds an entry, or updates the one of this id, or else of this name, site and company. Answers the whole list. */
   vaultSave(entry: Partial<VaultEntry>): Promise<VaultEntry[]>;
+  /** For good, with its secret. Answers the list that is left. */
+  vaultDelete(request: { id: string }): Promise<VaultEntry[]>;
   /** All entries, newest first, without secrets. */
   vaultList(): Promise<VaultEntry[]>;
   /**
@@ -71,6 +82,11 @@ export interface VaultOperations {
    * `verified`: the field holds something afterwards.
    */
   vaultBlindFillField(request: BlindFill): Promise<{ ok: boolean; verified: boolean; error?: string }>;
+  /**
+   * Writes the secret of one of the project's company into the project's environment file, where git doesn't commit it.
+   * `envFile` is the file's name.
+   */
+  vaultInjectSecretToEnv(request: EnvInjection): Promise<{ ok: boolean; envFile?: string; error?: string }>;
   /** The secrets of the studio's own settings, such as provider keys, by name. No credential request reaches them. */
   vaultLoadSettingsSecrets(): Promise<Record<string, string>>;
   /** Keeps the given ones and leaves the others; an empty text removes one. */
@@ -79,9 +95,11 @@ export interface VaultOperations {
 
 export const vaultArguments: ArgumentSchemas<VaultOperations> = {
   vaultSave: z.tuple([vaultEntrySchema.partial()]),
+  vaultDelete: z.tuple([z.object({ id: z.string() })]),
   vaultList: z.tuple([]),
   vaultGetCredentials: z.tuple([credentialRequestSchema]),
   vaultBlindFillField: z.tuple([blindFillSchema]),
+  vaultInjectSecretToEnv: z.tuple([envInjectionSchema]),
   vaultLoadSettingsSecrets: z.tuple([]),
   vaultSaveSettingsSecrets: z.tuple([z.record(z.string(), z.string())]),
 };

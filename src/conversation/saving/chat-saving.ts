@@ -4,7 +4,7 @@ import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatChange } from "./chat-changes.ts";
 import {
-  chatsLoaded, countAsSaved, findUnsavedChanges, isOnlyStreaming, takeOverSaved, takeOverUnsaved,
+  chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, isOnlyStreaming, takeOverSaved, takeOverUnsaved,
 } from "./saved-chats.ts";
 import { archiveChatChanges, saveChatSessions } from "./session-storage.ts";
 import { forgetUnsaved, keepUnsaved, unsavedChanges, type UnsavedChanges } from "./unsaved-changes.ts";
@@ -33,6 +33,7 @@ let isWindowClosed = false;
 export function startChatSaving(): () => void {
   const ends = [
     chatStore.subscribe(planSave),
+    chatsToForget.subscribe(planSave),
     onBroadcast("daravor_chats", ({ from, changes }) => {
       if (from === windowId) return;
       void chatsLoaded.then(() => takeOverSaved(changes as unknown as ChatChange[]));
@@ -76,6 +77,7 @@ function saveWithin(delayMs: number): void {
 }
 
 function saveAtEnd(): void {
+  chatsToForget.update([]);
   clearTimeout(timer);
   isWindowClosed = true;
   void save();

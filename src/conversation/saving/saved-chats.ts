@@ -1,9 +1,13 @@
+import { observable } from "#platform/state/observable.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatSession } from "../session/chat-types.ts";
 import { applyChatChange, applyChatChanges, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
 
 /** The chats as they are in the archive, by id. */
 const saved = new Map<string, ChatSession>();
+
+/** Chats that are off the list but may come back: until then the archive keeps them, with all that only it has. */
+export const chatsToForget = observable<readonly string[]>([]);
 
 let tellLoaded: (chats: readonly ChatSession[]) => void = () => {};
 /** The chats that the archive had when this window opened. */
@@ -18,7 +22,8 @@ export function setLoadedChats(chats: readonly ChatSession[]): void {
 export function findUnsavedChanges(): ChatChange[] {
   const { sessions } = chatStore.getState();
   const present = new Set(sessions.map(({ id }) => id));
-  const removed = [...saved.keys()].filter((id) => !present.has(id)).map((id) => ({ id, isRemoved: true }));
+  const isKept = (id: string) => present.has(id) || chatsToForget.getState().includes(id);
+  const removed = [...saved.keys()].filter((id) => !isKept(id)).map((id) => ({ id, isRemoved: true }));
   return [...removed, ...sessions.map(findUnsavedChange).filter((change) => change !== null)];
 }
 

@@ -1,15 +1,20 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
 import type { ChatAttachment } from "./chat-attachment.ts";
+import type { ContextPill } from "./context-pill.ts";
 
 /** What the owner has not sent yet. It stays when another chat is opened. */
 export interface ComposerDraft {
   text: string;
   attachments: readonly ChatAttachment[];
+  pills: readonly ContextPill[];
   /** Files that become attachments in a moment. */
   filesBeingRead: number;
 }
 
-const draft = observable<ComposerDraft>({ text: "", attachments: [], filesBeingRead: 0 });
+/** What one message is made of. */
+export type DraftContent = Omit<ComposerDraft, "filesBeingRead">;
+
+const draft = observable<ComposerDraft>({ text: "", attachments: [], pills: [], filesBeingRead: 0 });
 export const composerDraft: Observable<ComposerDraft> = draft;
 
 export function changeDraft(change: (current: ComposerDraft) => Partial<ComposerDraft>): void {
@@ -17,16 +22,20 @@ export function changeDraft(change: (current: ComposerDraft) => Partial<Composer
 }
 
 /** Takes the draft away to send it. Files that are still being read stay for the next message. */
-export function takeDraft(): Pick<ComposerDraft, "text" | "attachments"> {
-  const { text, attachments } = draft.getState();
-  changeDraft(() => ({ text: "", attachments: [] }));
-  return { text, attachments };
+export function takeDraft(): DraftContent {
+  const { text, attachments, pills } = draft.getState();
+  changeDraft(() => ({ text: "", attachments: [], pills: [] }));
+  return { text, attachments, pills };
 }
 
 /** Gives prompts that were never sent back to the owner, ahead of what is typed meanwhile. */
-export function returnToComposer(prompts: readonly Pick<ComposerDraft, "text" | "attachments">[]): void {
-  changeDraft(({ text, attachments }) => ({
-    text: [...prompts.map((prompt) => prompt.text), text].filter((part) => part.trim()).join("\n\n"),
-    attachments: [...prompts.flatMap((prompt) => prompt.attachments), ...attachments],
-  }));
+export function returnToComposer(prompts: readonly (Omit<DraftContent, "pills"> & Partial<DraftContent>)[]): void {
+  changeDraft(({ text, attachments, pills }) => {
+    const allPills = [...prompts.flatMap((prompt) => prompt.pills ?? []), ...pills];
+    return {
+      text: [...prompts.map((prompt) => prompt.text), text].filter((part) => part.trim()).join("\n\n"),
+      attachments: [...prompts.flatMap((prompt) => prompt.attachments), ...attachments],
+      pills: allPills.filter(({ token }, index) => allPills.findIndex((other) => other.token === token) === index),
+    };
+  });
 }

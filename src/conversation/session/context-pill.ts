@@ -1,16 +1,19 @@
-export type PillCategory = "project" | "browser" | "xray" | "mcp" | "skill" | "file" | "diagnostics";
+import { z } from "zod";
 
 /** A piece of context that goes with the next message. What it stands for is read when the message is sent. */
-export interface ContextPill {
-  id: string;
-  category: PillCategory;
+export const contextPillSchema = z.object({
+  id: z.string(),
+  category: z.enum(["project", "browser", "xray", "mcp", "skill", "file", "diagnostics"]),
   /** As the chip shows it: "@project". */
-  token: string;
-  label: string;
+  token: z.string(),
+  label: z.string(),
   /** The path, address or id that it is about; of diagnostics the whole text. */
-  value: string;
+  value: z.string(),
   /** Of diagnostics: one line for each. */
-  stepLines?: readonly string[];
+  stepLines: z.array(z.string()).optional(),
   /** Of diagnostics: what to ask when the owner has typed nothing. */
-  defaultPrompt?: string;
-}
+  defaultPrompt: z.string().optional(),
+});
+
+export type ContextPill = z.infer<typeof contextPillSchema>;
+export type PillCategory = ContextPill["category"];

@@ -69,8 +69,12 @@ export interface LocalHostProfile extends KeptHostFields, HostTier {
   hasWebGpu: boolean;
   estimatedVramGb: number;
   maxDomElements: number;
+  /** A graphics processor is there and measured. Missing until it was asked, or a heartbeat told of it. */
+  hasMeasuredGpu?: boolean;
   /** The server answered the last time it was asked. */
   ollamaOnline: boolean;
+  /** What each installed model takes on disk, as far as the server says. */
+  installedModelBytes: Readonly<Record<string, number | undefined>>;
   lastProbedAt: number;
   /** 25 without a server, 50 without models, 75 with models, 100 after a successful test. */
   setupProgressPct: number;
@@ -112,6 +116,7 @@ export function firstHostProfile({ device, hasWebGpu, isWebEmbed, stored, now }:
     cpuThreads,
     hasWebGpu,
     ollamaOnline: false,
+    installedModelBytes: {},
     lastProbedAt: now,
     setupProgressPct: 25,
     thermal: {

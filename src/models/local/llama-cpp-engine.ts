@@ -1,4 +1,4 @@
-import type { LlamaCppInstallResult } from "#common/operations/local-model-operations.ts";
+import type { EngineSetupProgress, LlamaCppInstallResult } from "#common/operations/local-model-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 const notInstalled: LlamaCppInstallResult = {
@@ -16,12 +16,17 @@ const notInstalled: LlamaCppInstallResult = {
 };
 
 /** The engine for sparse mixture-of-experts models. It uses the model files that Ollama has. */
-export async function installLlamaCppEngine(options: { forceGithubDownload: boolean }): Promise<LlamaCppInstallResult> {
+export async function installLlamaCppEngine(
+  options: { forceGithubDownload: boolean }, onProgress: (progress: EngineSetupProgress) => void = () => {},
+): Promise<LlamaCppInstallResult> {
   const shell = getShellBridge();
   if (!shell) return notInstalled;
+  const endProgress = shell.onLlamaCppProgress?.(onProgress);
   try {
     return await (shell.llamaCppInstallEngine?.(options) ?? shell.invoke("llamacpp:install-engine", options));
   } catch {
     return notInstalled;
+  } finally {
+    endProgress?.();
   }
 }

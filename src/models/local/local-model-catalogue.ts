@@ -47,7 +47,7 @@ export const localModelCatalogue: readonly LocalModelCatalogEntry[] = [
   },
   {
     id: "qwen3-vl:30b-a3b-instruct", name: "Qwen 3 VL 30B", paramsBadge: "30B · 3B active", isMultimodal: true, isSparseMoe: true,
-    downloadSize: "~20 GB", minRamGb: 32, recommendedVramGb: 8,
+    downloadSize: "~20 GB", minRamGb: 24, recommendedVramGb: 8,
     bestFor: "Long drafts in the background",
     description: "The most knowing model here. It needs much system memory, but no large graphics card.",
   },

@@ -104,6 +104,30 @@ describe("setting up a model", () => {
   });
 });
 
+it("stops a download that the shell makes, and keeps an installed model that can't be updated", async () => {
+  const { signal, stop } = stoppable();
+  host.updateConfig({ ollamaEndpoint: unreachable });
+  useShell({
+    ollamaAutoSetup: () => new Promise((answer) => signal.addEventListener("abort", () => answer({ ok: false, error: "aborted" }))),
+    ollamaCancelSetup: async () => stop(),
+  });
+  const owner = stoppable();
+  const setup = host.autoSetupAndPullModel("gemma4:e2b", undefined, owner.signal);
+  setTimeout(owner.stop, 50);
+  expect(await setup).toMatchObject({ ok: false, message: expect.stringContaining("Stopped the download of gemma4:e2b") });
+
+  host.updateConfig({ ollamaEndpoint: world.addresses.ollama });
+  world.ollama.installed.add("broken:1b");
+  expect(await host.autoSetupAndPullModel("broken:1b")).toMatchObject({
+    ok: true, message: expect.stringContaining("could not be updated"), profile: { activeOllamaModel: "broken:1b" },
+  });
+});
+
+function stoppable() {
+  const controller = new AbortController();
+  return { signal: controller.signal, stop: () => controller.abort() };
+}
+
 it("switches to an installed model and removes the old one when asked, else pulls the new one", async () => {
   const old = "qwen2.5-coder:7b";
   world.ollama.installed.add("qwen3-vl:2b");

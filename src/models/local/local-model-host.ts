@@ -12,7 +12,7 @@ import { defaultRolePins, tierOfMeasuredHost } from "./host-tiers.ts";
 import { makeModelOperations } from "./model-operations.ts";
 import { bestInstalledModel, contextSizeFor, detectedVramGb, modelForRole } from "./model-selection.ts";
 import { makeModelSetup } from "./model-setup.ts";
-import { listOllamaModels, ollamaAddressOf } from "./ollama-server.ts";
+import { ollamaAddressOf, readOllamaModels } from "./ollama-server.ts";
 import { makeOllamaStep } from "./ollama-step.ts";
 
 const firstLookMs = 1500;
@@ -24,8 +24,6 @@ export type HostConfigPatch = Partial<Omit<LocalHostProfile, "rolePins">> & { ro
 /** Knows this machine as a host for local models, and keeps the owner's choices about them. */
 export class LocalHost implements Observable<LocalHostProfile> {
   #state: MutableObservable<LocalHostProfile> | undefined;
-  /** Unknown until the graphics processor was asked, or a heartbeat told of it. */
-  #hasGpu: boolean | undefined;
 
   start(): () => void {
     const look = () => void this.pollThermalTelemetry();
@@ -76,7 +74,7 @@ export class LocalHost implements Observable<LocalHostProfile> {
 
   persist(): void {
     const { vramTotalMb } = this.getState().thermal;
-    const thermal = this.#hasGpu ? { vramTotalMb } : storedHost.getState().thermal;
+    const thermal = this.getState().hasMeasuredGpu ? { vramTotalMb } : storedHost.getState().thermal;
     const record = { ...keptFieldsOf(this.getState()), thermal };
     storedHost.update(() => record);
   }
@@ -98,15 +96,17 @@ export class LocalHost implements Observable<LocalHostProfile> {
     if (tierNumber === 0) return this.getState();
 
     const ollamaEndpoint = ollamaAddressOf(address || known);
-    const installed = await listOllamaModels(ollamaEndpoint, "/api/tags", { signal: AbortSignal.timeout(probeMs) });
+    const listed = await readOllamaModels(ollamaEndpoint, "/api/tags", { signal: AbortSignal.timeout(probeMs) });
     const lastProbedAt = Date.now();
-    if (!installed) return this.change({ ollamaOnline: false, ollamaEndpoint, setupProgressPct: 25, lastProbedAt });
+    if (!listed) return this.change({ ollamaOnline: false, ollamaEndpoint, setupProgressPct: 25, lastProbedAt });
 
+    const installed = listed.map(({ name }) => name);
     const { activeOllamaModel, recommendedOllamaModel, lastTestVerification } = this.getState();
     this.change({
       ollamaOnline: true,
       ollamaEndpoint,
       installedOllamaModels: installed,
+      installedModelBytes: Object.fromEntries(listed.map(({ name, bytes }) => [name, bytes])),
       activeOllamaModel: installed.includes(activeOllamaModel)
         ? activeOllamaModel
         : (bestInstalledModel(installed) ?? recommendedOllamaModel),
@@ -123,17 +123,16 @@ export class LocalHost implements Observable<LocalHostProfile> {
     const run = getShellBridge()?.coderRunScript;
     if (run && !isPersistentGpuStreamActive()) {
       const ram = await this.#ramFigures();
-      const gpu = this.#hasGpu === false ? null : await askGpu(run);
-      this.#hasGpu = gpu !== null;
+      const gpu = this.getState().hasMeasuredGpu === false ? null : await askGpu(run);
       this.#takeGpuFigures(gpu, ram);
     }
     return this.getState().thermal;
   }
 
   readonly ingestPersistentSystemSample = (sample: HeartbeatSample): void => {
-    this.#hasGpu = sample.gpuAvailable ?? false;
+    const hasMeasuredGpu = sample.gpuAvailable ?? false;
     const thermal = withHeartbeat(this.getState().thermal, sample, Date.now());
-    this.change({ thermal, ...(this.#hasGpu && measuredVram(thermal)) });
+    this.change({ thermal, hasMeasuredGpu, ...(hasMeasuredGpu && measuredVram(thermal)) });
   };
 
   getDetectedVramGb(): number {
@@ -169,7 +168,7 @@ export class LocalHost implements Observable<LocalHostProfile> {
       tierNumber: tier.tierNumber,
       label: tier.label,
       shortBadge: tier.shortBadge,
-      estimatedVramGb: this.#hasGpu ? profile.estimatedVramGb : tier.estimatedVramGb,
+      estimatedVramGb: profile.hasMeasuredGpu ? profile.estimatedVramGb : tier.estimatedVramGb,
       recommendedOllamaModel,
       activeOllamaModel: profile.userOverrideModel || (isOutgrown ? recommendedOllamaModel : profile.activeOllamaModel),
     });
@@ -186,9 +185,9 @@ export class LocalHost implements Observable<LocalHostProfile> {
   #takeGpuFigures(gpu: GpuFigures | null, ram: RamFigures): void {
     const { thermal: last, autoCoolProtectionEnabled } = this.getState();
     const now = Date.now();
-    if (!gpu) return void this.change({ thermal: { ...last, ...ram, updatedAt: now } });
+    if (!gpu) return void this.change({ thermal: { ...last, ...ram, updatedAt: now }, hasMeasuredGpu: false });
     const thermal = withGpuFigures(last, gpu, ram, autoCoolProtectionEnabled, now);
-    this.change({ thermal, ...measuredVram(thermal) });
+    this.change({ thermal, hasMeasuredGpu: true, ...measuredVram(thermal) });
   }
 
   /** Made with the first use, so that importing the service reads nothing. */

@@ -15,6 +15,8 @@ export interface ModelSetupResult {
   modelId: string;
   /** For the owner. */
   message: string;
+  /** What the owner has to do first, where no server could be started. */
+  obstacle?: string;
   profile: LocalHostProfile;
 }
 
@@ -24,6 +26,8 @@ export interface ModelSwitchRequest {
   previousModelId: string;
   previousAction: "keep_on_disk" | "delete_from_disk";
   onProgress?: ProgressListener;
+  /** Ends the download of the new model. */
+  signal?: AbortSignal;
 }
 
 type ProgressListener = (progress: ModelSetupProgress) => void;
@@ -52,7 +56,7 @@ export function makeModelSetup(host: LocalHost) {
     // The list outlasts the server, so it alone doesn't tell that the model is there.
     const { ollamaOnline, installedOllamaModels } = await host.probeOllamaAndHardware();
     const installed = ollamaOnline && findInstalled(installedOllamaModels, target);
-    if (!installed) return autoSetupAndPullModel(target, request.onProgress);
+    if (!installed) return autoSetupAndPullModel(target, request.onProgress, request.signal);
     activate(installed);
     host.change({ setupProgressPct: 100 });
     const disk = isDeleted
@@ -66,18 +70,26 @@ export function makeModelSetup(host: LocalHost) {
     return result(true, target, `✅ Switched active Local Brain to ${target}! (${note})`);
   }
 
-  async function autoSetupAndPullModel(modelId?: string, onProgress: ProgressListener = () => {}): Promise<ModelSetupResult> {
+  async function autoSetupAndPullModel(
+    modelId?: string, onProgress: ProgressListener = () => {}, signal = new AbortController().signal,
+  ): Promise<ModelSetupResult> {
     const { recommendedOllamaModel: recommended } = host.getProfile();
     const model = (modelId || (recommended === "none" ? "" : recommended) || "qwen2.5-coder:7b").trim();
     const endShellProgress = getShellBridge()?.onOllamaSetupProgress?.(onProgress);
+    const cancelInShell = () => void getShellBridge()?.ollamaCancelSetup?.().catch(() => {});
+    signal.addEventListener("abort", cancelInShell);
     try {
-      return await setUp(model, reporter(model, onProgress), onProgress);
+      const setup = await setUp(model, onProgress, signal);
+      if (setup.ok || !signal.aborted) return setup;
+      return result(false, model, `Stopped the download of ${model}. What has come is kept: start it again to go on.`);
     } finally {
+      signal.removeEventListener("abort", cancelInShell);
       endShellProgress?.();
     }
   }
 
-  async function setUp(model: string, report: ReturnType<typeof reporter>, onProgress: ProgressListener): Promise<ModelSetupResult> {
+  async function setUp(model: string, onProgress: ProgressListener, signal: AbortSignal): Promise<ModelSetupResult> {
+    const report = reporter(model, onProgress);
     report("checking", 8, "Checking local Ollama daemon on 127.0.0.1:11434...");
     await host.probeOllamaAndHardware();
     let hint = "";
@@ -88,7 +100,7 @@ export function makeModelSetup(host: LocalHost) {
       }
       if (!setup.ok) hint = setup.error;
       const setMode = getShellBridge()?.ollamaSetDaemonMode;
-      if (setMode) {
+      if (setMode && !signal.aborted) {
         report("installing_runtime", 16, "Starting local Ollama daemon on port 11434...");
         await shellOutcome(setMode("silent_background"));
         await host.probeOllamaAndHardware();
@@ -96,8 +108,9 @@ export function makeModelSetup(host: LocalHost) {
     }
 
     report("pulling_model", 15, `Connected to Ollama on 127.0.0.1:11434! Pulling ${model} weights...`);
-    const pull = await pullModel(model, onProgress);
-    if (await activateListed(model)) {
+    const pull = await pullModel(model, onProgress, signal);
+    if (!signal.aborted && (await activateListed(model))) {
+      if (!pull.ok) return result(true, model, `✅ ${model} is active. It could not be updated: ${pull.error}`);
       report("completed", 100, `✅ ${model} installed & active on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
       return result(true, model, `✅ Installed & activated ${model} on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
     }
@@ -106,11 +119,12 @@ export function makeModelSetup(host: LocalHost) {
       return result(false, model, `⚠️ ${model} was not installed: ${reason}`);
     }
     const unreachable = "⚠️ Could not reach local Ollama daemon on 127.0.0.1:11434. Click Rescan Hardware or Retry.";
-    return result(false, model, `${unreachable} ${hint}`.trim());
+    return { ...result(false, model, `${unreachable} ${hint}`.trim()), obstacle: hint };
   }
 
-  async function pullModel(model: string, onProgress: ProgressListener): Promise<Outcome> {
-    const answer = await callOllama(host.getProfile().ollamaEndpoint, "/api/pull", { body: { name: model, stream: true } });
+  async function pullModel(model: string, onProgress: ProgressListener, signal: AbortSignal): Promise<Outcome> {
+    const body = { name: model, stream: true };
+    const answer = await callOllama(host.getProfile().ollamaEndpoint, "/api/pull", { body, signal });
     if (answer.ok && answer.response.body) return followModelPull(model, readJsonLines(answer.response.body), onProgress);
     if (answer.ok) return { ok: false, error: "The server's answer is empty." };
     const refusal = answer.reason === "status" ? refusalSchema.safeParse(await jsonOf(answer.response)).data : undefined;

@@ -4,8 +4,18 @@ import { request, type RequestOptions, type RequestResult } from "#platform/http
 export const defaultOllamaAddress = "http://127.0.0.1:11434";
 
 const modelListSchema = z.object({
-  models: z.array(z.object({ name: z.string().optional(), model: z.string().optional() })).nullish(),
+  models: z.array(z.object({
+    name: z.string().optional(), model: z.string().optional(), size: z.number().optional().catch(undefined),
+  })).nullish(),
+  /** So answer other model servers, which don't know the path. */
+  error: z.undefined().optional(),
 });
+
+export interface ListedModel {
+  name: string;
+  /** What it takes on disk, where the server says so. */
+  bytes?: number;
+}
 
 /** The server's base address for what the owner gave, which may be that of its OpenAI-compatible paths. */
 export function ollamaAddressOf(address: string): string {
@@ -41,13 +51,20 @@ export function callOllama(address: string, path: string, { body, signal, send =
   });
 }
 
-/** The names of its installed models, or of those in memory; null when the server doesn't answer. */
-export async function listOllamaModels(
+/** The server's installed models, or those in memory; null when no Ollama answers. */
+export async function readOllamaModels(
   address: string, path: "/api/tags" | "/api/ps", call: OllamaCall = {},
-): Promise<string[] | null> {
+): Promise<ListedModel[] | null> {
   const result = await callOllama(address, path, call);
   const list = result.ok ? modelListSchema.safeParse(await jsonOf(result.response)).data : null;
-  return list ? (list.models ?? []).map(({ name, model }) => name || model || "").filter(Boolean) : null;
+  if (!list) return null;
+  return (list.models ?? []).map(({ name, model, size }) => ({ name: name || model || "", bytes: size })).filter(({ name }) => name);
+}
+
+/** Only their names. */
+export async function listOllamaModels(...question: Parameters<typeof readOllamaModels>): Promise<string[] | null> {
+  const models = await readOllamaModels(...question);
+  return models && models.map(({ name }) => name);
 }
 
 /** What the model says in an answer that isn't streamed; "" when it says nothing. */

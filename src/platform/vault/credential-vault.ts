@@ -1,18 +1,19 @@
-import type { VaultOperations } from "#common/operations/vault-operations.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { onBroadcast, sendBroadcast } from "../windows/broadcast.ts";
-import { onPageVaultChange, pageVault } from "./page-vault.ts";
+import { onPageVaultChange, pageVault, type CredentialVault } from "./page-vault.ts";
 
 /** The host's vault, or the page's own where there is no host. */
-export function credentialVault(): Pick<VaultOperations, "vaultSave" | "vaultList" | "vaultGetCredentials"> {
-  const { vaultSave, vaultList, vaultGetCredentials } = getShellBridge() ?? {};
-  if (!vaultSave || !vaultList || !vaultGetCredentials) return pageVault;
+export function credentialVault(): CredentialVault {
+  const { vaultSave, vaultDelete, vaultList, vaultGetCredentials } = getShellBridge() ?? {};
+  if (!vaultSave || !vaultDelete || !vaultList || !vaultGetCredentials) return pageVault;
+  const tellWindows = (entries: VaultEntry[]) => {
+    sendBroadcast("daravor_vault", "changed");
+    return entries;
+  };
   return {
-    async vaultSave(entry) {
-      const entries = await vaultSave(entry);
-      sendBroadcast("daravor_vault", "changed");
-      return entries;
-    },
+    vaultSave: async (entry) => tellWindows(await vaultSave(entry)),
+    vaultDelete: async (request) => tellWindows(await vaultDelete(request)),
     vaultList,
     vaultGetCredentials,
   };

@@ -18,8 +18,10 @@ const stored = storedList<StoredEntry>({
   compare: (one, other) => other.entry.updatedAt - one.entry.updatedAt,
 });
 
+export type CredentialVault = Pick<VaultOperations, "vaultSave" | "vaultDelete" | "vaultList" | "vaultGetCredentials">;
+
 /** The vault of a studio that runs without a host. */
-export const pageVault: Pick<VaultOperations, "vaultSave" | "vaultList" | "vaultGetCredentials"> = {
+export const pageVault: CredentialVault = {
   async vaultSave({ password, ...change }) {
     // The id is needed to seal the secret, and another window may save the same entry meanwhile.
     const newId = change.id || createId("vault");
@@ -35,6 +37,11 @@ export const pageVault: Pick<VaultOperations, "vaultSave" | "vaultList" | "vault
       return [{ entry, otherIds: [...otherIds], sealedSecret }, ...entries.filter((other) => other !== old)];
     });
     if (!isStored) throw new Error("The browser's storage is full, so the entry lasts only until the studio is closed.");
+    return stored.getState().map(withoutSecret);
+  },
+
+  async vaultDelete({ id }) {
+    stored.update((entries) => entries.filter(({ entry }) => entry.id !== id));
     return stored.getState().map(withoutSecret);
   },
 

@@ -62,6 +62,10 @@ const toolGuides: ToolGuide[] = [
     example: { tool: "get_vault_secret", siteName: "Stripe" },
     effect: 'gives a handle for a saved key, never the key itself; "type" with "vaultHandle" puts it into a field',
   },
+  {
+    example: { tool: "inject_vault_secret_to_env", vaultHandle: "vault_…", envKey: "STRIPE_SECRET_KEY" },
+    effect: "writes a saved key into the open project's .env; you never see it",
+  },
   { example: { tool: "save_memory", title: "Invoices", content: "Net 14 days, sent on Fridays." }, effect: "keeps a fact about the owner's company for good" },
   { example: { tool: "inspect_devtools" }, effect: "lists a page's errors, requests and layout faults" },
   {

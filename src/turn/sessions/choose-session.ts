@@ -8,9 +8,9 @@ const workerSessionId = "session_live_ide_worker";
 const platformPrefix = "session_platform_";
 
 /** The chat that a prompt belongs to. */
-export function chooseSession({ silentLiveIdeWorker, bridgeTaskId }: SendChatOptions): ChatSession {
+export function chooseSession({ sessionId, silentLiveIdeWorker, bridgeTaskId }: SendChatOptions): ChatSession {
   const { sessions } = chatStore.getState();
-  const activeId = getCurrentChatSessionId();
+  const activeId = findSession(sessionId ?? "")?.id ?? getCurrentChatSessionId();
   const isBridgeTask = bridgeTaskId !== undefined;
   if (silentLiveIdeWorker || usesLiveIdeWorker(activeId, isBridgeTask)) return workerSession();
   const ownChat = isBridgeTask && activeId.startsWith(platformPrefix)

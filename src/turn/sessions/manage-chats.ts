@@ -1,5 +1,8 @@
 import { forgetMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { withoutStreaming } from "#conversation/saving/chat-changes.ts";
+import { chatsToForget } from "#conversation/saving/saved-chats.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -9,9 +12,40 @@ export function renameChatSession(sessionId: string, title: string): void {
   if (name) chatStore.updateSession(sessionId, (session) => ({ ...session, title: name, isUntitled: false }));
 }
 
-export function deleteChatSession(sessionId: string): void {
+/** A chat that is off the list. It is gone for good with `forget`, or when the window closes. */
+export interface DeletedChat {
+  title: string;
+  /** Brings back all of it, and opens it if it was open. */
+  restore: () => void;
+  forget: () => void;
+}
+
+export function deleteChatSession(sessionId: string): DeletedChat | undefined {
+  const session = findSession(sessionId);
+  if (!session) return undefined;
+  const wasOpen = chatStore.getState().activeSessionId === sessionId;
+  chatsToForget.update((ids) => [...ids, sessionId]);
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
-  forgetMissionLedger(sessionId);
+  const letGo = () => chatsToForget.update((ids) => ids.filter((id) => id !== sessionId));
+  return {
+    title: session.title,
+    restore() {
+      chatStore.updateSessions((sessions) => [...sessions, asItEnded(session)]);
+      letGo();
+      if (wasOpen) chatStore.setActiveSession(sessionId);
+    },
+    forget() {
+      letGo();
+      forgetMissionLedger(sessionId);
+    },
+  };
+}
+
+/** Its turn was stopped with it. */
+function asItEnded(session: ChatSession): ChatSession {
+  const messages = session.messages.map((message) =>
+    message.isStreaming ? { ...withoutStreaming(message), isStopped: true } : message);
+  return { ...session, messages };
 }
 
 /** A chat that goes takes its turn along, also when another window deletes it. Gives back what ends that. */

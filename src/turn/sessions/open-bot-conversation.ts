@@ -22,9 +22,13 @@ export function selectBotForChat(botId: string): void {
   const bot = botManager.getState().bots.find(({ id }) => id === botId);
   if (!bot) return;
   openBotConversation(bot);
-  if (!spokenText) return;
-  botVoiceEngine.setActiveBotVoiceProfile(bot.voiceProfile ?? getDefaultVoiceProfileForBot(bot), botId);
-  botVoiceEngine.speak(spokenText, loadSettings(), { speakerBotId: botId, splitFirstClauseForLowLatency: true });
+  speakAlert(bot, spokenText);
+}
+
+export function speakAlert(bot: BotRecord, text: string | null): void {
+  if (!text) return;
+  botVoiceEngine.setActiveBotVoiceProfile(bot.voiceProfile ?? getDefaultVoiceProfileForBot(bot), bot.id);
+  botVoiceEngine.speak(text, loadSettings(), { speakerBotId: bot.id, splitFirstClauseForLowLatency: true });
 }
 
 function addBotSession(bot: BotRecord): ChatSession {

@@ -1,24 +1,40 @@
-import { Menu, PanelRightClose, PanelRightOpen } from "lucide-react";
+import { Menu } from "lucide-react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { TabletTopBar } from "../chat/mobile/TabletTopBar.tsx";
+import { useViewportClass } from "../chat/mobile/viewport-class.ts";
+import { BotIcon } from "../chat/sidebar/BotIcon.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
-import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { frameLayout } from "./frame-layout.ts";
+import { DockButton, SettingsButton, SwapPanesButton } from "./header-buttons.tsx";
+import { ProjectChoice } from "./ProjectChoice.tsx";
+import { SpendPill } from "./SpendPill.tsx";
 
+/** Who the owner talks to and for which company; at the right, what else can be opened. */
 export function ChatHeader() {
-  const isPhone = useViewport() === "phone";
-  const isDockOpen = useServiceState(frameLayout, (layout) => layout.dockMode !== "closed");
+  const { isMobile, isTablet } = useViewportClass();
+  const botId = useServiceState(chatStore, ({ sessions, activeSessionId }) => sessions.find(({ id }) => id === activeSessionId)?.botId);
+  const bot = useServiceState(botManager, ({ bots }) => bots.find(({ id }) => id === botId));
 
   return (
-    <div className="flex h-full items-center gap-1 px-2">
-      {isPhone && <IconButton icon={Menu} label="Chats" onClick={frameLayout.openSidebarSheet} />}
-      <h1 className="flex-1 truncate px-1 font-medium">{BrandConfig.assistantName}</h1>
-      <IconButton
-        icon={isDockOpen ? PanelRightClose : PanelRightOpen}
-        label={isDockOpen ? "Close the dock" : "Open the dock"}
-        aria-controls="dock"
-        onClick={isDockOpen ? frameLayout.closeDock : frameLayout.openDock}
-      />
+    <div className="@container flex h-full items-center gap-1 px-2">
+      {isMobile && <IconButton icon={Menu} label="Chats" onClick={frameLayout.openSidebar} />}
+      <h1 className="flex max-w-3/5 min-w-0 shrink-0 items-center gap-2 px-1 font-medium">
+        {bot && <BotIcon bot={bot} />}
+        <span className="truncate">{bot?.name ?? BrandConfig.assistantName}</span>
+      </h1>
+      {isTablet ? <TabletTopBar /> : <ProjectChoice />}
+      {!isTablet && <span className="flex-1" />}
+      {!isMobile && !isTablet && (
+        <>
+          <SpendPill />
+          <SwapPanesButton />
+          <SettingsButton />
+        </>
+      )}
+      <DockButton />
     </div>
   );
 }

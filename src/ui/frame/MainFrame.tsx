@@ -1,4 +1,5 @@
-import { useEffect, type CSSProperties, type ReactNode } from "react";
+import { lazy, Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
+import { MobileBottomNav } from "../chat/mobile/MobileBottomNav.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
@@ -7,7 +8,10 @@ import type { PaneArrangement } from "./arrange-panes.ts";
 import { DockPane } from "./DockPane.tsx";
 import "./frame.css";
 import { frameLayout } from "./frame-layout.ts";
+import { useKeyboardOnScreen } from "./use-keyboard-on-screen.ts";
 import { usePanes } from "./use-panes.ts";
+
+const PhoneView = lazy(() => import("../chat/mobile/PhoneView.tsx").then((module) => ({ default: module.PhoneView })));
 
 interface MainFrameProps {
   sidebar: ReactNode;
@@ -20,19 +24,22 @@ interface MainFrameProps {
 
 /** The main window: sidebar, chat and dock. */
 export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFrameProps) {
-  const isSidebarSheetOpen = useServiceState(frameLayout, (layout) => layout.isSidebarSheetOpen);
+  const { isSidebarSheetOpen, phoneTab } = useServiceState(frameLayout);
   const viewport = useViewport();
   const panes = usePanes();
-  const isChatCovered = panes.isDockOpen && panes.dockSide === "over";
+  const isDockOver = panes.isDockOpen && panes.dockSide === "over";
+  const isPhone = viewport === "phone";
+  const hasPhoneView = isPhone && phoneTab !== "chat";
+  const hasTabs = !useKeyboardOnScreen() && isPhone;
 
   // Else it would open by itself when the window becomes small again.
   useEffect(() => {
-    if (viewport === "desktop") frameLayout.closeSidebarSheet();
+    if (viewport === "desktop") frameLayout.uncoverChat();
   }, [viewport]);
 
   return (
     <div className="frame" data-dock={panes.isDockOpen ? panes.dockSide : "closed"} style={sizesOf(panes)}>
-      {viewport !== "phone" && (
+      {!isPhone && (
         <nav aria-label="Sidebar" className="frame-sidebar flex min-w-0">
           <div className="flex min-w-0 flex-1 flex-col bg-pane">{panes.isSidebarRail ? sidebarRail : sidebar}</div>
           {viewport === "desktop" ? (
@@ -53,12 +60,26 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
           {sidebar}
         </Sheet>
       )}
-      <header inert={isChatCovered} className="frame-header min-w-0 border-b border-line bg-pane">
+      <header inert={isDockOver} className="frame-header min-w-0 border-b border-line bg-pane">
         {header}
       </header>
-      <main inert={isChatCovered} className="frame-chat flex min-h-0 min-w-0 flex-col bg-pane">
-        {chat}
+      <main inert={isDockOver} className="frame-chat relative flex min-h-0 min-w-0 flex-col bg-pane">
+        <div inert={hasPhoneView} className="flex min-h-0 flex-1 flex-col">
+          {chat}
+        </div>
+        {hasPhoneView && (
+          <div className="absolute inset-0 z-1 flex flex-col bg-pane">
+            <Suspense>
+              <PhoneView />
+            </Suspense>
+          </div>
+        )}
       </main>
+      {hasTabs && (
+        <div inert={isDockOver} className="frame-tabs">
+          <MobileBottomNav activeTab={phoneTab} onSelectTab={frameLayout.showPhoneTab} />
+        </div>
+      )}
       <DockPane panes={panes}>{dock}</DockPane>
     </div>
   );

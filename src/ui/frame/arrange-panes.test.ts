@@ -11,6 +11,7 @@ const untouched: FrameLayout = {
   dockWidth: null,
   inlineDockHeight: null,
   isSidebarSheetOpen: false,
+  phoneTab: "chat",
 };
 
 function arrange(width: number, layout: Partial<FrameLayout> = {}) {

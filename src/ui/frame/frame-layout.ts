@@ -1,10 +1,14 @@
 import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { getViewport } from "../kit/hooks/use-viewport.ts";
 import { clamp, sidebarWidths } from "./pane-sizes.ts";
 
 /** Where the dock stands beside or above the chat; "expanded" is the wide one. */
 export type DockPlace = "compact" | "expanded" | "inline_chat";
 export type DockMode = "closed" | DockPlace | "fullscreen";
+
+/** On a phone one of these fills the window. */
+export type PhoneTab = "chat" | "bots" | "system";
 
 export interface FrameLayout {
   dockMode: DockMode;
@@ -19,6 +23,7 @@ export interface FrameLayout {
   inlineDockHeight: number | null;
   /** On phones and tablets the whole sidebar slides over the chat. */
   isSidebarSheetOpen: boolean;
+  phoneTab: PhoneTab;
 }
 
 const keys = {
@@ -38,6 +43,7 @@ const layout = observable<FrameLayout>({
   dockWidth: readSize(keys.dockWidth),
   inlineDockHeight: readSize(keys.inlineDockHeight),
   isSidebarSheetOpen: false,
+  phoneTab: "chat",
 });
 
 /** The panes of this window. What the owner dragged or chose is kept for the next start. */
@@ -67,12 +73,23 @@ export const frameLayout = {
     keep({ isSidebarCollapsed });
   },
 
-  openSidebarSheet(): void {
-    layout.update((current) => ({ ...current, isSidebarSheetOpen: true }));
+  /** Unfolds it, or lets it slide over the chat where there is little room. */
+  openSidebar(): void {
+    if (getViewport() === "desktop") keep({ isSidebarCollapsed: false });
+    else layout.update((current) => ({ ...current, isSidebarSheetOpen: true }));
   },
 
   closeSidebarSheet(): void {
     layout.update((current) => ({ ...current, isSidebarSheetOpen: false }));
+  },
+
+  showPhoneTab(phoneTab: PhoneTab): void {
+    layout.update((current) => ({ ...current, phoneTab }));
+  },
+
+  /** Takes away what lies over the chat on a small screen. */
+  uncoverChat(): void {
+    layout.update((current) => ({ ...current, phoneTab: "chat", isSidebarSheetOpen: false }));
   },
 
   dragSidebarTo(x: number): void {

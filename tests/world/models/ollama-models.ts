@@ -1,4 +1,5 @@
 import type { ServerResponse } from "node:http";
+import { setTimeout as pause } from "node:timers/promises";
 
 interface ModelRequest {
   model?: string;
@@ -10,6 +11,8 @@ interface ModelRequest {
 export class OllamaModels {
   readonly installed = new Set(["qwen2.5-coder:7b"]);
   readonly loaded = new Set<string>();
+  /** Between two lines that tell how far a download is. */
+  pullPauseMs = 0;
 
   /** Answers false for a path that isn't about models. */
   answer(route: string, body: ModelRequest, response: ServerResponse): boolean {
@@ -21,6 +24,9 @@ export class OllamaModels {
       case "GET /api/tags":
         respond(response, 200, { models: [...this.installed].map(describe) });
         return true;
+      case "GET /v1/models":
+        respond(response, 200, { object: "list", data: [...this.installed].map((id) => ({ id, object: "model" })) });
+        return true;
       case "GET /api/ps":
         respond(response, 200, { models: [...this.loaded].map(describe) });
         return true;
@@ -31,7 +37,7 @@ export class OllamaModels {
         respond(response, 200, { model, response: "", done: true, done_reason: body.keep_alive === 0 ? "unload" : "load" });
         return true;
       case "POST /api/pull":
-        this.#pull(model, response);
+        void this.#pull(model, response);
         return true;
       case "DELETE /api/delete":
         if (!this.installed.delete(model)) return notFound(model, response);
@@ -44,21 +50,26 @@ export class OllamaModels {
   }
 
   /** A model whose name begins with "missing" exists nowhere; the download of one with "broken" never ends well. */
-  #pull(model: string, response: ServerResponse): void {
+  async #pull(model: string, response: ServerResponse): Promise<void> {
     response.writeHead(200, { "Content-Type": "application/x-ndjson" });
-    const write = (line: object) => response.write(`${JSON.stringify(line)}\n`);
-    write({ status: "pulling manifest" });
+    const write = async (line: object) => {
+      response.write(`${JSON.stringify(line)}\n`);
+      if (this.pullPauseMs) await pause(this.pullPauseMs);
+    };
+    await write({ status: "pulling manifest" });
     if (model.startsWith("missing")) {
-      write({ error: "pull model manifest: file does not exist" });
+      await write({ error: "pull model manifest: file does not exist" });
       return void response.end();
     }
     const layer = { status: "pulling 60e05f210007", digest: "sha256:60e05f210007", total: 1024 ** 3 };
-    write(layer);
-    write({ ...layer, completed: 1024 ** 3 / 2 });
+    await write(layer);
+    await write({ ...layer, completed: 1024 ** 3 / 2 });
     if (model.startsWith("broken")) return void response.end();
-    write({ ...layer, completed: 1024 ** 3 });
-    for (const status of ["verifying sha256 digest", "writing manifest", "success"]) write({ status });
+    await write({ ...layer, completed: 1024 ** 3 });
+    if (response.destroyed) return;
+    for (const status of ["verifying sha256 digest", "writing manifest"]) await write({ status });
     this.installed.add(model);
+    await write({ status: "success" });
     response.end();
   }
 }

@@ -206,7 +206,7 @@ export interface StateMethods {
   logActivity(
     actionType: string,
     summary: string,
-    more?: { url?: string; details?: string; status?: ActivityLogEntry["status"] },
+    more?: { url?: string; details?: string; status?: ActivityLogEntry["status"]; isPictured?: boolean },
   ): void;
   setActiveProjectPath(path: string): void;
   clearConsoleErrors(): void;

@@ -25,7 +25,7 @@ export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
       settingsGear = autonomyGear;
     },
 
-    logActivity(actionType, summary, { url = agent.currentUrl, details, status = "completed" } = {}) {
+    logActivity(actionType, summary, { url = agent.currentUrl, details, status = "completed", isPictured = true } = {}) {
       // The log is stored in the clear.
       const clean = (text: string) => scrubSensitiveText(text).scrubbedText;
       const entry = { id: createId("act", 4), timestamp: Date.now(), actionType, summary: clean(summary), url: clean(url), status };
@@ -33,6 +33,7 @@ export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
       agent.activityLog = activityLog.getState();
       agent.emit();
       agent.learnFromActivity({ ...entry, url });
+      if (isPictured) agent.keepStepFrame(entry);
     },
 
     setActiveProjectPath(path) {

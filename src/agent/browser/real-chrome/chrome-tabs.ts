@@ -10,7 +10,7 @@ import type { RealChromeMethods } from "./real-chrome-contract.ts";
 type ChromeTabMethods = Pick<
   RealChromeMethods,
   | "focusRealChromeTarget" | "openRealChromeTab" | "activateRealChromeTab" | "closeRealChromeTab" | "closeRealChromeWindow"
-  | "hasOpenRealChromeTabForTarget"
+  | "hasOpenRealChromeTabForTarget" | "refreshRealChromeTabs"
 >;
 
 export function makeChromeTabMethods(agent: DockedBrowserAgent): ChromeTabMethods {
@@ -23,6 +23,13 @@ export function makeChromeTabMethods(agent: DockedBrowserAgent): ChromeTabMethod
       if (tab?.accountEmail) agent.realChromeActiveProfileEmail = tab.accountEmail;
       show(tab);
       return true;
+    },
+
+    async refreshRealChromeTabs() {
+      const reply = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
+      if (!reply?.tabs || JSON.stringify(reply.tabs) === JSON.stringify(agent.realChromeTabs)) return;
+      mirrorRealChrome(agent, reply);
+      agent.emit();
     },
 
     async openRealChromeTab(address = "", account, signal) {

@@ -53,6 +53,8 @@ export interface RealChromeMethods {
   ): Promise<string | null>;
   /** True when real Chrome runs and is shown now. */
   focusRealChromeTarget(): Promise<boolean>;
+  /** Takes over what the owner has done there himself. The agent stays where it is. */
+  refreshRealChromeTabs(): Promise<void>;
   openRealChromeTab(url?: string, accountEmail?: string, signal?: AbortSignal): Promise<boolean>;
   activateRealChromeTab(targetId: string, profileKey: string): Promise<boolean>;
   closeRealChromeTab(targetId: string, profileKey: string): Promise<boolean>;

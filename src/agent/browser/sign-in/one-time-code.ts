@@ -31,7 +31,10 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       }
       // Whoever goes on now reads what the site has answered.
       if (submit) await agent.waitForNetworkAndDomIdle();
-      agent.logActivity("login", "🔒 Injected ephemeral 1-Time 2FA / OTP code via native trusted input (wiping from RAM — not saved to disk)");
+      agent.logActivity("login", "🔒 Injected ephemeral 1-Time 2FA / OTP code via native trusted input (wiping from RAM — not saved to disk)", {
+        // The page may still show the code.
+        isPictured: false,
+      });
       return { ok: true, message: "Injected 1-Time 2FA code into the docked browser with native human keystrokes and wiped it from memory." };
     },
   };

@@ -86,7 +86,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     // He may have signed in by hand.
     await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
-    return `${said.summary} ${said.advice}`.trim() + `\n\n${await agent.readPageSnapshot()}`;
+    return `${said.summary}\n${said.advice}`.trim() + `\n\n${await agent.readPageSnapshot()}`;
   }
 }
 
@@ -97,7 +97,7 @@ function describeResult(account: string, result: SignInResult): { summary: strin
     case "owner":
       return {
         summary: `🖐️ ${account}: the site wants a code, an approval or a human now.`,
-        advice: 'Hand over to the owner with ask_user. Tell him: press "Take control", type the code into the page itself, then press "Hand back". Never send the code as a message in the chat.',
+        advice: 'Hand over to the owner with ask_user. Tell him how to enter a code: press "+" beside the message field, choose "One-time code…" and answer you afterwards; or press "Take control", type it into the page itself, then press "Hand back". Never send the code as a message in the chat.',
       };
     case "refused":
       return {

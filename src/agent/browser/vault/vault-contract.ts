@@ -27,6 +27,8 @@ export interface VaultMethods {
   loadVaultEntries(): Promise<void>;
   /** Takes the secret as `password`; gives all entries without secrets. */
   saveVaultEntry(entry: Partial<VaultEntry>): Promise<readonly VaultEntry[]>;
+  /** For good, with its secret. */
+  deleteVaultEntry(id: string): Promise<void>;
   /** The active company's entry of this id, name or address, without its secret. */
   findVaultEntry(
     query: string,

@@ -29,6 +29,11 @@ export function makeVaultMethods(agent: DockedBrowserAgent): VaultMethods {
       return agent.vaultEntries;
     },
 
+    async deleteVaultEntry(id) {
+      agent.vaultEntries = await credentialVault().vaultDelete({ id });
+      agent.emit();
+    },
+
     findVaultEntry: (query, more) => credentialVault().vaultGetCredentials({ ...requestFor(query), ...more, blindOnly: true }),
 
     typeVaultValue: (entry, field, signal) => typeVaultValue(agent, entry, field, signal),

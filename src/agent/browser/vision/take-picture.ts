@@ -1,11 +1,9 @@
 import { checkChallengeWallPause } from "#common/guards/run/challenge-wall.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { callInPage } from "../page/script-methods.ts";
-import { maskSecrets } from "./mask-secrets.ts";
+import { hideSecrets } from "./hide-secrets.ts";
 
 const longestCaptureMs = 4500;
-const longestMaskingMs = 1500;
 /** Less than this is no picture. */
 const shortestPicture = 250;
 
@@ -16,24 +14,21 @@ export async function takePicture(agent: DockedBrowserAgent): Promise<string> {
   const mayTouch = !isChallengeWall(agent);
   // It may have gained frames since it was read, and the marks have to fit.
   if (mayTouch) await agent.refreshPageFacts();
-  const mask = async (isMasked: boolean) => {
-    if (!mayTouch) return;
-    await Promise.all(agent.lastReadFrames.map((frame) => callInPage(agent, maskSecrets, [isMasked], { frame, timeoutMs: longestMaskingMs })));
-  };
-  await mask(true);
-  const dataUrl = await Promise.race([capture(agent).catch(() => ""), new Promise<string>((resolve) => setTimeout(resolve, longestCaptureMs, ""))]);
-  await mask(false);
+  const secrets = mayTouch ? await hideSecrets(agent) : null;
+  const dataUrl = await Promise.race([capturePage(agent).catch(() => ""), new Promise<string>((resolve) => setTimeout(resolve, longestCaptureMs, ""))]);
+  await secrets?.show();
   return dataUrl.startsWith("data:image/") && dataUrl.length > shortestPicture ? dataUrl : "";
 }
 
 /** A page that does nothing but look for a person: nothing may touch it, and it has no secrets. */
-function isChallengeWall(agent: DockedBrowserAgent): boolean {
+export function isChallengeWall(agent: DockedBrowserAgent): boolean {
   const view = agent.viewMode === "chrome" ? null : agent.getActiveWebview();
   const [url, title] = view ? [view.getURL(), view.getTitle()] : [agent.currentUrl, agent.currentTitle];
   return checkChallengeWallPause({ url, title, bodyText: "", isFullPageChallenge: false, hasEmbeddedTurnstile: false }).isFullChallengeWall;
 }
 
-async function capture(agent: DockedBrowserAgent): Promise<string> {
+/** As the page is drawn now, secrets included. */
+export async function capturePage(agent: DockedBrowserAgent): Promise<string> {
   if (agent.viewMode !== "chrome") return (await agent.getActiveWebview()?.capturePage())?.toDataURL() ?? "";
   const reply = await getShellBridge()?.captureRealChromeScreenshot?.({ format: "png" });
   return reply?.ok ? reply.dataUrl : "";

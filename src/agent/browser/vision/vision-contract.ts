@@ -1,3 +1,5 @@
+import type { ActivityLogEntry } from "../core/contract.ts";
+
 /** A numbered element, in the page's on-screen pixels. */
 export interface ElementBoundingBox {
   /** As the last reading numbered it: "12". */
@@ -32,6 +34,8 @@ export interface VisionMethods {
   captureCurrentScreenshotBase64(): Promise<string>;
   /** "snapshot", "stop_stream", or anything else for a camera that stays on. */
   captureOrToggleWebcam(mode?: string): Promise<WebcamCaptureResult>;
+  /** Has the host keep a small picture of the page for a line of the log. No step waits for it. */
+  keepStepFrame(entry: Pick<ActivityLogEntry, "actionType" | "summary" | "url">): void;
   /** Gives the waiting picture once. */
   takePendingPicture(): string | null;
 }

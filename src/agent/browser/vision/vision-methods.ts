@@ -1,5 +1,6 @@
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { drawMarks } from "./draw-marks.ts";
+import { makeStepFrames } from "./step-frames.ts";
 import { takePicture } from "./take-picture.ts";
 import type { VisionFields, VisionMethods } from "./vision-contract.ts";
 import { makeWebcam } from "./webcam.ts";
@@ -38,6 +39,7 @@ export function makeVisionMethods(agent: DockedBrowserAgent): VisionMethods {
 
     captureCurrentScreenshotBase64: () => takePicture(agent),
     captureOrToggleWebcam: makeWebcam(agent),
+    keepStepFrame: makeStepFrames(agent),
 
     takePendingPicture() {
       const picture = agent.pendingWebcamSnapshotForAi;

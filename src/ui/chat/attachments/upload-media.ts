@@ -1,10 +1,41 @@
-// Not built yet.
+import { mediaUploadPath } from "#common/net/media-bridge.ts";
+import type { StoredMedia } from "#common/operations/media-operations.ts";
+import { withLocalBridgeHeaders } from "#platform/bridge-tokens.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
-/** Stores an attachment beside the studio's data, so that it outlasts the page. */
-export async function uploadAttachmentMedia(
-  _file: File,
-  _dataUrl?: string,
-  _text?: string,
-): Promise<{ mediaUrl?: string; filePath?: string }> {
-  return {};
+export interface UploadedMedia {
+  mediaUrl?: string;
+  filePath?: string;
+}
+
+/** Longer ones would hold up everything else that goes through the shell's socket. */
+const mostCharactersByCall = 1_000_000;
+
+/** Stores an attachment beside the studio's data, so that it outlasts the page. Without a shell it isn't stored. */
+export async function uploadAttachmentMedia(file: File, dataUrl?: string, text?: string): Promise<UploadedMedia> {
+  if (!getShellBridge()) return {};
+  const stored = (await saveByCall(file.name, dataUrl, text)) ?? (await sendFile(file));
+  return stored?.ok ? { mediaUrl: stored.mediaUrl, filePath: stored.filePath } : {};
+}
+
+async function saveByCall(name: string, dataUrl?: string, text?: string): Promise<StoredMedia | null> {
+  const content = dataUrl ?? text;
+  if (content === undefined || content.length > mostCharactersByCall) return null;
+  // What was read as text and is none would come back as another file.
+  if (dataUrl === undefined && /[\0\uFFFD]/.test(content)) return null;
+  const attachment = dataUrl === undefined ? { name, textContent: text } : { name, dataUrl };
+  const stored = await getShellBridge()?.saveMediaAttachment?.(attachment).catch(() => null);
+  return stored?.ok ? stored : null;
+}
+
+/** The browser reads it from the disk as it goes: its size doesn't matter. */
+async function sendFile(file: File): Promise<StoredMedia | null> {
+  try {
+    const headers = await withLocalBridgeHeaders({ "content-type": "application/octet-stream" });
+    const address = `${mediaUploadPath}?name=${encodeURIComponent(file.name)}`;
+    const answer = await fetch(address, { method: "POST", headers, body: file });
+    return (await answer.json()) as StoredMedia;
+  } catch {
+    return null;
+  }
 }

@@ -3,6 +3,7 @@ import { countDone, currentStep } from "#bots/manager/checklist.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
+import { HonestTaskProgressBar } from "./HonestTaskProgressBar.tsx";
 
 interface ActiveTaskBarProps {
   task: ActiveTaskArtifact | null;
@@ -23,10 +24,15 @@ export function ActiveTaskBar({ task, isBusy, onContinue, onClear }: ActiveTaskB
       <Pill tone={isBusy ? "running" : "waiting"}>
         📋 ACTIVE_TASK.md ({countDone(checklist)}/{checklist.length})
       </Pill>
-      <p className="min-w-0 flex-1 truncate max-tablet:order-last max-tablet:basis-full max-tablet:pb-1">
-        <span className="font-medium">{title}</span>
-        {current && <span className="text-soft"> • 🎯 {current.step}</span>}
-      </p>
+      <div className="flex min-w-0 flex-1 items-center gap-2 max-tablet:order-last max-tablet:basis-full max-tablet:pb-1">
+        <p className="max-w-1/2 truncate font-medium">{title}</p>
+        <HonestTaskProgressBar
+          compact
+          steps={checklist.map(({ step, status }) => ({ title: `• 🎯 ${step}`, status }))}
+          isRunning={isBusy}
+          actionLabel={current && `• 🎯 ${current.step}`}
+        />
+      </div>
       {!isBusy && (
         <Tooltip text="Resume or continue active task">
           <Button size="small" onClick={onContinue}>

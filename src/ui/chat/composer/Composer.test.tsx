@@ -3,14 +3,19 @@ import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { changeDraft, composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { KitRoot } from "../../kit/KitRoot.tsx";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { Composer } from "./Composer.tsx";
+import { composerFieldId } from "./focus-composer.ts";
+import { composerNotice } from "./sending/composer-notice.ts";
+import { composerRouteTarget } from "./sending/route-target.ts";
+import type { SendMessage } from "./sending/send-composer-contents.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 let root: Root;
-const onSend = vi.fn<(text: string, attachments?: unknown[]) => void>();
+const onSend = vi.fn<SendMessage>();
 const onStop = vi.fn<() => void>();
 
 beforeEach(async () => {
@@ -21,10 +26,10 @@ beforeEach(async () => {
 });
 afterEach(() => act(async () => root.unmount()));
 
-const show = ({ isBusy }: { isBusy: boolean }) =>
+const show = ({ isBusy = false, sessionId = "s" }: { isBusy?: boolean; sessionId?: string }) =>
   act(async () => root.render(
     <KitRoot>
-      <Composer sessionId="s" isBusy={isBusy} onSend={onSend} onStop={onStop} />
+      <Composer sessionId={sessionId} isBusy={isBusy} onSend={onSend} onStop={onStop} />
     </KitRoot>,
   ));
 const write = (text: string) => act(async () => changeDraft(() => ({ text })));
@@ -39,7 +44,7 @@ it("sends with Enter, but neither with Shift nor while an input method is open",
   expect(onSend).not.toHaveBeenCalled();
   await press({});
   await press({});
-  expect(onSend).toHaveBeenCalledExactlyOnceWith("Compare desks", undefined);
+  expect(onSend).toHaveBeenCalledExactlyOnceWith("Compare desks", undefined, { sessionId: "s", composed: { text: "  Compare desks\n", pills: [] } });
   expect(composerDraft.getState().text).toBe("");
 });
 
@@ -51,7 +56,7 @@ it("sends once for a press and the click that follows, which never stops the tur
   await act(async () => send?.click());
   expect(onSend).toHaveBeenCalledOnce();
   expect(onStop).not.toHaveBeenCalled();
-  expect(buttons()).toEqual(["Attach files", "Acts freely", "Stop AI Agent"]);
+  expect(buttons()).toEqual(["Add files and more", "Model: gemini-3.8-flash", "Acts freely", "Stop AI Agent"]);
   await write("And then?");
   expect(buttons()).toContain("Send question / chat or queue next task");
 });
@@ -67,7 +72,7 @@ it("sends with a finger's click, not with its press: by then the Stop would stan
 
 it("asks for an analysis where files come without words", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const broken = Object.assign(new File([], "broken.log"), { text: () => Promise.reject(new Error("gone")) });
+  const broken = Object.assign(new File([], "broken.log"), { slice: () => { throw new Error("gone"); } });
   await act(() => ingestComposerFiles([new File(["x"], "desk.PNG"), broken, new File(["BT (Hal\\(l\\)o) ET"], "a.pdf")]));
   await press({});
   const [text, attachments] = onSend.mock.calls[0] ?? [];
@@ -76,7 +81,71 @@ it("asks for an analysis where files come without words", async () => {
     { kind: "image", mimeType: "image/png", dataUrl: expect.stringMatching(/^data:/) },
     { kind: "pdf", mimeType: "application/pdf", extractedText: "Hal(l)o" },
   ]);
-  expect(composerDraft.getState()).toEqual({ text: "", attachments: [], filesBeingRead: 0 });
+  expect(composerDraft.getState()).toEqual({ text: "", attachments: [], pills: [], filesBeingRead: 0 });
+});
+
+/** Types as the owner does, with the cursor at the end. */
+async function type(text: string): Promise<void> {
+  const field = document.getElementById(composerFieldId) as HTMLTextAreaElement;
+  await act(async () => {
+    // Past React's own setter, as the browser does it.
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, "value")?.set?.call(field, text);
+    field.setSelectionRange(text.length, text.length);
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  });
+}
+
+it("attaches what is picked by keyboard, and sends it to the chat in which Enter was pressed", async () => {
+  let answer = (_list: { ok: false; error: string }) => {};
+  const checkpointList = () => new Promise((resolve) => (answer = resolve));
+  setShellBridge({ checkpointList } as Partial<ShellBridge> as ShellBridge);
+  await type("Compare @");
+  await press({ key: "ArrowDown" });
+  await press({ key: "ArrowDown" });
+  await press({ key: "Tab" });
+  expect(composerDraft.getState()).toMatchObject({ text: "Compare @project ", pills: [{ id: "mention:project", token: "@project" }] });
+  await press({});
+  await show({ sessionId: "other" });
+  await write("Second");
+  await press({});
+  expect(onSend).not.toHaveBeenCalled();
+  await act(async () => answer({ ok: false, error: "" }));
+  expect(onSend.mock.calls).toMatchObject([
+    [expect.stringMatching(/^Compare @project\n\n<attached_context_pills>\n\[@project/), undefined, {
+      sessionId: "s", compactDisplayLabel: "Compare @project", backgroundSteps: ["📎 Attached @project"],
+    }],
+    ["Second", undefined, { sessionId: "other" }],
+  ]);
+  setShellBridge(null);
+});
+
+it("takes a pasted list of errors as one pill, which is a message of its own", async () => {
+  const paste = (text: string) => act(async () => {
+    const clipboardData = { files: [], types: ["text/plain"], getData: () => text };
+    document.getElementById(composerFieldId)?.dispatchEvent(Object.assign(new Event("paste", { bubbles: true }), { clipboardData }));
+  });
+  const errors = (count: number) => Array.from({ length: count }, (_, line) => `src/a.ts(${line + 1},1): error TS2322: No.`).join("\n");
+  await paste(errors(3));
+  await paste(errors(40));
+  expect(composerDraft.getState()).toMatchObject({ text: "", pills: [{ category: "diagnostics" }] });
+  await press({});
+  const [text, , options] = onSend.mock.calls[0] ?? [];
+  expect(text).toMatch(/^Fix 40 error diagnostics in a\.ts\n\n<attached_context_pills>\n\[@diagnostics/);
+  expect(options?.backgroundSteps).toHaveLength(40);
+});
+
+it("runs a bare command here, and gives all else to the model, with the owner's addressee", async () => {
+  await write("/PLAN");
+  await press({});
+  expect(composerNotice.getState()).toMatch(/^🧭/);
+  composerRouteTarget.update("coder");
+  await write("/plan the shop");
+  await press({});
+  composerRouteTarget.update(null);
+  expect(onSend).toHaveBeenCalledExactlyOnceWith("[TARGET: VYRA-CODER] /plan the shop", undefined, {
+    sessionId: "s", composed: { text: "/plan the shop", pills: [] }, compactDisplayLabel: "/plan the shop", backgroundSteps: [],
+  });
+  expect(composerNotice.getState()).toBe("");
 });
 
 it("puts prompts that were never sent before what is typed meanwhile", async () => {

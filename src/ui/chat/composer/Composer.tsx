@@ -1,42 +1,59 @@
-import { useEffect, type ClipboardEvent, type KeyboardEvent } from "react";
-import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { useEffect } from "react";
+import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { AskFirstMenu } from "../../docks/browser/AskFirstMenu.tsx";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { ingestComposerFiles } from "../attachments/ingest-files.ts";
-import { AttachFilesButton } from "./AttachFilesButton.tsx";
-import { composeMessage } from "./compose-message.ts";
+import { useViewport } from "../../kit/hooks/use-viewport.ts";
+import { CommandNotices } from "../secure/CommandNotices.tsx";
+import { SecureBlock } from "../secure/SecureBlock.tsx";
+import { resetComposerHeight } from "./composer-height.ts";
+import { ComposerField, writeIntoComposer } from "./ComposerField.tsx";
+import { ComposerResizeHandle } from "./ComposerResizeHandle.tsx";
+import { attachMention, removePill } from "./context/draft-pills.ts";
 import { DraftAttachments } from "./DraftAttachments.tsx";
 import { composerFieldId, focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
 import { keepDraft } from "./keep-draft.ts";
-import { ModelButton } from "./ModelButton.tsx";
+import { AddMenu } from "./menus/AddMenu.tsx";
+import { BrainMenu } from "./menus/BrainMenu.tsx";
+import { RouteTargetChip } from "./menus/RouteTargetChip.tsx";
+import { composerNotice, dismissNotice, runCommandHere } from "./sending/composer-notice.ts";
+import { OutgoingMessages } from "./sending/OutgoingMessages.tsx";
+import { sendComposerContents, type SendMessage } from "./sending/send-composer-contents.ts";
 import { StopSendButtons } from "./StopSendButtons.tsx";
+import type { ComposerSuggestion } from "./suggestions/composer-suggestion.ts";
+import { composerTokenAt, replaceComposerToken } from "./suggestions/composer-token.ts";
+import { ComposerSuggestionPopup } from "./suggestions/ComposerSuggestionPopup.tsx";
+import { useComposerSuggestions } from "./suggestions/use-composer-suggestions.ts";
 
 interface ComposerProps {
   /** The chat that the next message goes to. */
   sessionId: string;
   isBusy: boolean;
-  onSend: (text: string, attachments?: ChatAttachment[]) => void;
+  onSend: SendMessage;
   onStop: () => void;
 }
 
 export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
-  const { text, attachments } = useServiceState(composerDraft);
+  const pills = useServiceState(composerDraft, (draft) => draft.pills);
+  const hasContent = useServiceState(composerDraft, ({ text, attachments, pills: attached }) =>
+    text.trim() !== "" || attachments.length > 0 || attached.length > 0);
+  const notice = useServiceState(composerNotice);
   const isDockClosed = useServiceState(frameLayout, ({ dockMode }) => dockMode === "closed");
+  const isCompact = useViewport() === "phone";
+  const suggestions = useComposerSuggestions();
 
   useEffect(keepDraft, []);
   useEffect(focusComposer, [sessionId]);
 
   function send() {
-    // As it stands now: the click that follows the press finds it empty.
-    const draft = composerDraft.getState();
-    const message = composeMessage(draft.text, draft.attachments);
-    if (!message) return;
-    takeDraft();
+    sendWith("");
+  }
+
+  function sendWith(note: string) {
+    // The click that follows the press finds the text field empty.
+    if (!sendComposerContents(sessionId, onSend, note)) return;
+    suggestions.close();
     if (hasKeyboardOnScreen() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    onSend(message, draft.attachments.length > 0 ? [...draft.attachments] : undefined);
   }
 
   function stop() {
@@ -44,48 +61,58 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
     focusComposer();
   }
 
-  function onKeyDown(event: KeyboardEvent) {
-    // While an input method is open, Enter picks a word.
-    if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
-    event.preventDefault();
-    send();
-  }
-
-  function onPaste(event: ClipboardEvent) {
-    const { files, types } = event.clipboardData;
-    // Text from an office program brings a picture of itself along.
-    if (files.length === 0 || types.includes("text/plain")) return;
-    event.preventDefault();
-    void ingestComposerFiles([...files]);
+  function pick(suggestion: ComposerSuggestion) {
+    suggestions.close();
+    if (suggestion.kind === "slash") {
+      changeDraft(() => ({ text: "" }));
+      resetComposerHeight();
+      return void runCommandHere(suggestion.payload);
+    }
+    const field = document.getElementById(composerFieldId);
+    const { text } = composerDraft.getState();
+    const token = composerTokenAt(text, field instanceof HTMLTextAreaElement ? field.selectionStart : undefined);
+    if (!token) return;
+    attachMention(suggestion);
+    const { nextText, nextCursor } = replaceComposerToken(text, token, suggestion.token);
+    writeIntoComposer(nextText, nextCursor);
   }
 
   return (
-    <div className="toast-base rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
-      <DraftAttachments />
-      <textarea
-        id={composerFieldId}
-        aria-label={`Message to ${BrandConfig.assistantName}`}
-        placeholder={`Message ${BrandConfig.assistantName}`}
-        rows={1}
-        value={text}
-        onChange={({ currentTarget }) => changeDraft(() => ({ text: currentTarget.value }))}
-        onKeyDown={onKeyDown}
-        onPaste={onPaste}
-        className="block field-sizing-content max-h-[40dvh] min-h-[52px] w-full resize-none bg-transparent px-4 pt-3.5 pb-2 text-chat outline-none pointer-coarse:text-field"
-      />
-      <div className="flex items-center justify-between gap-2 p-2 pt-0">
-        <div className="flex min-w-0">
-          <AttachFilesButton />
-          <ModelButton />
-          {isDockClosed && <AskFirstMenu />}
-        </div>
-        <StopSendButtons
-          isBusy={isBusy}
-          hasContent={text.trim() !== "" || attachments.length > 0}
-          onSend={send}
-          onStop={stop}
+    <>
+      <OutgoingMessages sessionId={sessionId} />
+      <CommandNotices />
+      <SecureBlock onSend={sendWith} />
+      <div className="toast-base relative rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
+        <ComposerResizeHandle />
+        <RouteTargetChip />
+        <ComposerSuggestionPopup
+          suggestions={suggestions.rows}
+          selectedIndex={suggestions.selectedIndex}
+          onHover={suggestions.select}
+          onPick={pick}
+          pills={pills}
+          onRemovePill={(id) => {
+            removePill(id);
+            focusComposer();
+          }}
+          notice={notice}
+          onDismissNotice={() => {
+            dismissNotice();
+            focusComposer();
+          }}
+          isCompact={isCompact}
         />
+        <DraftAttachments />
+        <ComposerField suggestions={suggestions} onPick={pick} onSend={send} />
+        <div className="flex items-center justify-between gap-2 p-2 pt-0">
+          <div className="flex min-w-0">
+            <AddMenu />
+            <BrainMenu />
+            {isDockClosed && <AskFirstMenu />}
+          </div>
+          <StopSendButtons isBusy={isBusy} hasContent={hasContent} onSend={send} onStop={stop} />
+        </div>
       </div>
-    </div>
+    </>
   );
 }

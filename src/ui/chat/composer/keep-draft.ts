@@ -1,38 +1,71 @@
-import { composerDraft, returnToComposer } from "#conversation/session/composer-draft.ts";
+import { z } from "zod";
+import { composerDraft, returnToComposer, type DraftContent } from "#conversation/session/composer-draft.ts";
+import { contextPillSchema } from "#conversation/session/context-pill.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState } from "#turn/turn-state.ts";
+import { withoutTypedSecrets } from "../secure/typed-secret.ts";
+import { detectTypedSecret } from "../secure/typed-secret.ts";
+import { outgoingMessages } from "./sending/outgoing-messages.ts";
 
-const key = "daravor_composer_draft_v1";
-let stored = "";
+const key = "daravor_composer_draft_v2";
+/** Writing a long text again for each letter would slow the typing down. */
+const pauseMs = 500;
+
+const storedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema) });
+type KeptDraft = Pick<DraftContent, "text" | "pills">;
 
 /** What the owner typed and nobody has read yet outlasts a reload, in this window. Gives back what ends that. */
 export function keepDraft(): () => void {
-  stored = read();
-  if (stored && !unreadText()) returnToComposer([{ text: stored, attachments: [] }]);
-  const stops = [composerDraft.subscribe(store), turnState.subscribe(store)];
-  return () => stops.forEach((stop) => stop());
+  const kept = read();
+  const { text, pills } = composerDraft.getState();
+  if (kept && !text && pills.length === 0) returnToComposer([{ ...kept, attachments: [] }]);
+
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const storeNow = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    store(unreadDraft());
+  };
+  const storeSoon = () => {
+    clearTimeout(timer);
+    timer = setTimeout(storeNow, pauseMs);
+  };
+  const stops = [composerDraft, turnState, outgoingMessages].map((source) => source.subscribe(storeSoon));
+  addEventListener("pagehide", storeNow);
+  return () => {
+    stops.forEach((stop) => stop());
+    removeEventListener("pagehide", storeNow);
+    if (timer) storeNow();
+  };
 }
 
-function store(): void {
-  const text = unreadText();
-  if (text === stored) return;
-  stored = text;
+function store(draft: KeptDraft): void {
   try {
-    sessionStorage.setItem(key, text);
+    const isWorthKeeping = draft.text || draft.pills.length > 0;
+    // The browser writes it to the disk, where no secret may stand.
+    if (isWorthKeeping && !detectTypedSecret(draft.text)) sessionStorage.setItem(key, JSON.stringify(draft));
+    else sessionStorage.removeItem(key);
   } catch {
     // Full or forbidden: then it lasts as long as the page.
   }
 }
 
-function read(): string {
+function read(): KeptDraft | null {
   try {
-    return sessionStorage.getItem(key) ?? "";
+    return storedSchema.parse(JSON.parse(sessionStorage.getItem(key) ?? ""));
   } catch {
-    return "";
+    return null;
   }
 }
 
-function unreadText(): string {
+/** What waits for its turn, what is on its way there, and what stands in the text field. */
+function unreadDraft(): KeptDraft {
   const waiting = turnState.getState().waitingPrompts.filter(({ options }) => isOwnersPrompt(options));
-  return [...waiting, composerDraft.getState()].map(({ text }) => text).filter(Boolean).join("\n\n");
+  const parts: KeptDraft[] = [
+    ...waiting.map(({ text, options }) => options.composed ?? { text, pills: [] }),
+    ...outgoingMessages.getState(),
+    composerDraft.getState(),
+  ];
+  const text = parts.map((part) => part.text).filter(Boolean).join("\n\n");
+  return { text: withoutTypedSecrets(text), pills: parts.flatMap(({ pills }) => pills) };
 }

@@ -16,18 +16,23 @@ export function groupBlocks(blocks: readonly MarkdownBlock[]): MarkdownBlock[][]
   );
 }
 
+interface BlockGroupProps {
+  blocks: readonly MarkdownBlock[];
+  /** Until then, it only keeps its place. */
+  isDrawn: boolean;
+}
+
 export const BlockGroup = memo(
-  function BlockGroup({ blocks }: { blocks: readonly MarkdownBlock[] }) {
+  function BlockGroup({ blocks, isDrawn }: BlockGroupProps) {
     const [style] = useState({ containIntrinsicHeight: `auto ${blocks.length * guessedHeightPx}px` });
     return (
       <div className="skip-out-of-view flex flex-col gap-3" style={style}>
-        {blocks.map((block, index) => (
-          // Blocks are known by their place: a reply grows at its end.
-          <BlockView key={index} block={block} />
-        ))}
+        {/* Blocks are known by their place: a reply grows at its end. */}
+        {isDrawn && blocks.map((block, index) => <BlockView key={index} block={block} />)}
       </div>
     );
   },
   (previous, next) =>
+    previous.isDrawn === next.isDrawn &&
     previous.blocks.length === next.blocks.length && previous.blocks.every((block, index) => block === next.blocks[index]),
 );

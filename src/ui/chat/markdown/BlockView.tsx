@@ -4,6 +4,7 @@ import { CodeBlock } from "./CodeBlock.tsx";
 import type { MarkdownBlock } from "./markdown-blocks.ts";
 import { MarkdownList } from "./MarkdownList.tsx";
 import { MarkdownTable } from "./MarkdownTable.tsx";
+import { MermaidBlock } from "./MermaidBlock.tsx";
 import { renderInlineMarkdown } from "./render-inline-markdown.tsx";
 
 const headingLook = [
@@ -17,6 +18,8 @@ const headingLook = [
 export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlock }) {
   switch (block.kind) {
     case "code":
+      // Drawn once it is whole, and not again for every piece of it.
+      if (block.language.toLowerCase() === "mermaid" && !block.isUnclosed) return <MermaidBlock code={block.code} />;
       return <CodeBlock {...block} />;
     case "hr":
       return <hr className="my-1 border-line" />;

@@ -16,7 +16,8 @@ export function CodeBlock({ language, code, isUnclosed }: CodeBlockProps) {
       <figcaption className="flex items-center border-b border-line bg-raised py-0.5 pr-0.5 pl-3 text-label">
         <span className="min-w-0 flex-1 truncate font-medium tracking-wider text-soft">
           {language.toUpperCase()}
-          {isUnclosed && " · streaming…"}
+          {/* A reply that ended in the middle of its code doesn't stream any more. */}
+          {isUnclosed && <span className="in-[[aria-busy=false]]:hidden"> · streaming…</span>}
         </span>
         <Button size="small" kind="quiet" icon={hasCopied ? Check : Copy} onClick={() => void copy(code)}>
           {hasCopied ? "Copied" : "Copy"}

@@ -1,13 +1,18 @@
-import type { ReactNode } from "react";
+import { memo, useState, type ReactNode } from "react";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 import { tableToCsv, tableToMarkdown, type TableText } from "./table-text.ts";
+
+/** Thousands of rows would hold up the whole chat; the copies have all of them. */
+const rowsAtFirst = 100;
+const rowsAtATime = 500;
 
 const alignmentLook = { left: "text-left", center: "text-center", right: "text-right" };
 
 export function MarkdownTable({ renderInline, ...table }: TableText & { renderInline: (text: string) => ReactNode }) {
   const { headers, alignments, rows } = table;
-  const lookOf = (column: number) => alignmentLook[alignments[column] ?? "left"];
+  const [mostRows, setMostRows] = useState(rowsAtFirst);
+  const hiddenCount = Math.max(0, rows.length - mostRows);
   return (
     <figure className="min-w-0 text-control overflow-hidden rounded-control border border-line">
       <figcaption className="flex items-center border-b border-line bg-raised py-0.5 pr-0.5 pl-3 text-label text-soft">
@@ -22,27 +27,57 @@ export function MarkdownTable({ renderInline, ...table }: TableText & { renderIn
           <thead>
             <tr className="border-b border-line">
               {headers.map((header, column) => (
-                <th key={column} scope="col" className={`px-3 py-1.5 font-semibold whitespace-nowrap ${lookOf(column)}`}>
+                <th key={column} scope="col" className={`px-3 py-1.5 font-semibold whitespace-nowrap ${lookOf(alignments, column)}`}>
                   {renderInline(header)}
                 </th>
               ))}
             </tr>
           </thead>
           <tbody>
-            {rows.map((row, index) => (
-              <tr key={index} className="even:bg-raised">
-                {row.map((cell, column) => (
-                  <td key={column} className={`max-w-[48ch] min-w-16 px-3 py-1.5 align-top ${lookOf(column)}`}>
-                    {renderInline(cell)}
-                  </td>
-                ))}
-              </tr>
+            {rows.slice(0, mostRows).map((cells, index) => (
+              <TableRow key={index} cells={cells} alignments={alignments} renderInline={renderInline} />
             ))}
           </tbody>
         </table>
       </div>
+      {hiddenCount > 0 && (
+        <div className="border-t border-line p-1 text-center">
+          <Button size="small" kind="quiet" onClick={() => setMostRows(mostRows + rowsAtATime)}>
+            Show {count(Math.min(hiddenCount, rowsAtATime), "more row")}
+          </Button>
+        </div>
+      )}
     </figure>
   );
+}
+
+type TableRowProps = Pick<TableText, "alignments"> & { cells: readonly string[]; renderInline: (text: string) => ReactNode };
+
+/** While a table streams in, only its new rows are drawn. */
+const TableRow = memo(
+  function TableRow({ cells, alignments, renderInline }: TableRowProps) {
+    return (
+      <tr className="even:bg-raised">
+        {cells.map((cell, column) => (
+          <td key={column} className={`max-w-[48ch] min-w-16 px-3 py-1.5 align-top wrap-break-word ${lookOf(alignments, column)}`}>
+            {renderInline(cell)}
+          </td>
+        ))}
+      </tr>
+    );
+  },
+  (previous, next) =>
+    previous.renderInline === next.renderInline &&
+    isSameList(previous.cells, next.cells) &&
+    isSameList(previous.alignments, next.alignments),
+);
+
+function isSameList(one: readonly string[], other: readonly string[]): boolean {
+  return one.length === other.length && one.every((text, index) => text === other[index]);
+}
+
+function lookOf(alignments: TableText["alignments"], column: number): string {
+  return alignmentLook[alignments[column] ?? "left"];
 }
 
 function CopyTableButton({ format, getText }: { format: "CSV" | "MD"; getText: () => string }) {

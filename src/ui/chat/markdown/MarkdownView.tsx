@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { useDeferredValue, useMemo, useState } from "react";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BlockGroup, groupBlocks } from "./BlockGroup.tsx";
 import { GrowingMarkdown } from "./markdown-blocks.ts";
@@ -19,6 +19,8 @@ export function MarkdownView({
 }: MarkdownViewProps) {
   const [markdown] = useState(() => new GrowingMarkdown());
   const groups = useMemo(() => groupBlocks(markdown.parse(content)), [markdown, content]);
+  // A chat opens at its end: what is far above that follows when the end is on screen.
+  const isWhole = useDeferredValue(true, false);
   const hooks = useMemo(
     () => ({ onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink }),
     [onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink],
@@ -27,7 +29,7 @@ export function MarkdownView({
     <MarkdownHooksContext value={hooks}>
       <div className="flex min-w-0 flex-col gap-3 text-chat *:first:*:first:mt-0">
         {groups.map((blocks, index) => (
-          <BlockGroup key={index} blocks={blocks} />
+          <BlockGroup key={index} blocks={blocks} isDrawn={isWhole || index >= groups.length - 2} />
         ))}
       </div>
     </MarkdownHooksContext>

@@ -3,6 +3,7 @@ import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { HonestTaskProgressBar } from "../cards/HonestTaskProgressBar.tsx";
 import { MessageBody } from "../media/MessageBody.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { describeUsage, formatUsage } from "./format-usage.ts";
@@ -12,7 +13,7 @@ import { ReplyError } from "./ReplyError.tsx";
 import { StepLine } from "./StepLine.tsx";
 
 export function Reply({ message, settings }: { message: ChatMessage; settings: AppSettings }) {
-  const { content, senderLabel, executedActions = [], reasoningTimeline = [], error, timestamp, model, tokenUsage } = message;
+  const { content, senderLabel, executedActions = [], reasoningTimeline = [], liveProgress, error, timestamp, model, tokenUsage } = message;
   const isStreaming = message.isStreaming === true;
   const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(content, message.backgroundSteps);
   // Between two steps, what was said last stays: a text that comes and goes makes the chat jump.
@@ -30,6 +31,9 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         isStreaming={isStreaming}
         isOpen={!isStreaming && !visibleContent && !error}
       />
+      {isStreaming && liveProgress && liveProgress.total > 0 && (
+        <HonestTaskProgressBar steps={liveProgress.steps} isRunning startedAt={liveProgress.startedAt} />
+      )}
       {shown && <MessageBody content={shown} settings={settings} />}
       {message.isStopped && (
         <p className="flex items-center gap-1.5 text-control text-soft">

@@ -8,7 +8,6 @@ import { Spinner } from "../../kit/signs/Spinner.tsx";
 /** What happens at this moment, under a reply that is still being written. */
 export function StepLine({ message: { liveStepStatus, liveProgress, content } }: { message: ChatMessage }) {
   const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
-  const hasSteps = liveProgress !== undefined && liveProgress.total > 0;
   // The dock, where the browser is handed back as well, may be closed.
   if (isHeld && liveStepStatus) {
     return (
@@ -20,17 +19,13 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
       </div>
     );
   }
-  // Without steps, its label is a thought that the text has left behind.
-  const status = liveStepStatus ?? (hasSteps || !content ? liveProgress?.label : "Writing") ?? "Thinking";
+  // The progress above tells the steps; without them, its label is a thought that the text leaves behind.
+  const thought = liveProgress?.total === 0 ? liveProgress.label : undefined;
+  const status = liveStepStatus ?? (content ? "Writing" : thought) ?? "Thinking";
   return (
     <div className="flex h-control-small items-center gap-2 text-control text-soft">
       <Spinner />
       <output className="min-w-0 truncate">{status}</output>
-      {hasSteps && (
-        <span className="shrink-0 tabular-nums">
-          {liveProgress.completed} of {liveProgress.total}
-        </span>
-      )}
     </div>
   );
 }

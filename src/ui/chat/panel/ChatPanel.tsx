@@ -1,5 +1,4 @@
 import { useRef, useState, type ReactNode } from "react";
-import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -8,6 +7,7 @@ import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
+import type { SendMessage } from "../composer/sending/send-composer-contents.ts";
 import { PlanModeNote } from "../composer/PlanModeNote.tsx";
 import { WaitingPrompts } from "../composer/WaitingPrompts.tsx";
 import { EmptyChat } from "../start/EmptyChat.tsx";
@@ -20,7 +20,7 @@ import { useEscapeToStop } from "./use-escape-to-stop.ts";
 import { useTypingAnywhere } from "./use-typing-anywhere.ts";
 
 interface ChatPanelProps {
-  onSend: (text: string, attachments?: ChatAttachment[]) => void;
+  onSend: SendMessage;
   onStop: () => void;
   /** Cards that wait for the owner; they stand above the composer. */
   children?: ReactNode;
@@ -51,14 +51,14 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   useEscapeToStop(panel, isBusy, onStop);
   useTypingAnywhere();
 
-  function send(text: string, attachments?: ChatAttachment[]) {
+  const send: SendMessage = (text, attachments, options) => {
     if (needsKey) {
-      returnToComposer([{ text, attachments: attachments ?? [] }]);
+      returnToComposer([{ text, attachments: attachments ?? [], ...options?.composed }]);
       return chooseModel();
     }
-    onSend(text, attachments);
+    onSend(text, attachments, options);
     list.current?.scrollToEnd();
-  }
+  };
 
   return (
     <ModelChoiceContext value={chooseModel}>

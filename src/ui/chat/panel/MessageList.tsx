@@ -88,7 +88,7 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
 
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
-      <ScrollArea ref={area} label="Messages" onScroll={onScroll} className="pr-scroll-4 pl-4">
+      <ScrollArea ref={area} label="Messages" onScroll={onScroll} className="bg-pane pr-scroll-4 pl-4">
         <div className="mx-auto flex max-w-[860px] flex-col gap-3 pt-6 pb-4">
           {hasEarlier && <EarlierMessages status={older.status} onShow={() => void showEarlierByButton()} />}
           {messages.slice(hiddenCount).map((message) => (

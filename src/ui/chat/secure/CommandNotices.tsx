@@ -1,6 +1,28 @@
-// Not built yet.
+import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { Card } from "../../kit/layout/Card.tsx";
+import { confirmPendingSensitiveAction, pendingSensitiveAction } from "./sensitive-actions.ts";
 
-/** Above the composer: what interface commands did, or wait for. */
+/** Above the composer: the interface command that waits for the owner's confirmation. */
 export function CommandNotices() {
-  return null;
+  const action = useServiceState(pendingSensitiveAction);
+  if (!action) return null;
+  return (
+    <div role="alertdialog" aria-label={action.title} className="animate-fade">
+      <Card
+        tone="waiting"
+        title={action.title}
+        buttons={
+          <>
+            <Button onClick={() => pendingSensitiveAction.update(null)}>Not now</Button>
+            <Button kind="primary" onClick={() => void confirmPendingSensitiveAction()}>
+              Confirm
+            </Button>
+          </>
+        }
+      >
+        {action.detail}
+      </Card>
+    </div>
+  );
 }

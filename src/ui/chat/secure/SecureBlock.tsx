@@ -1,6 +1,46 @@
-// Not built yet.
+import { lazy, Suspense, useEffect, useMemo } from "react";
+import { composerDraft } from "#conversation/session/composer-draft.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { forgetAnswer, openSecureBlock, secureBlock } from "./secure-block.ts";
+import { detectTypedSecret } from "./typed-secret.ts";
+
+const SecureBlockCard = lazy(async () => ({ default: (await import("./SecureBlockCard.tsx")).SecureBlockCard }));
+
+interface SecureBlockProps {
+  /** Sends what stands in the composer, with a note for the model. */
+  onSend: (note: string) => void;
+}
 
 /** Above the composer: offers the vault for a secret that is being typed, and takes it there. */
-export function SecureBlock() {
-  return null;
+export function SecureBlock({ onSend }: SecureBlockProps) {
+  const block = useServiceState(secureBlock);
+  const text = useServiceState(composerDraft, (draft) => draft.text);
+  const detection = useMemo(() => detectTypedSecret(text), [text]);
+  const hasSecret = detection !== null;
+  useEffect(() => {
+    if (!hasSecret) forgetAnswer();
+  }, [hasSecret]);
+
+  if (block) {
+    return (
+      <Suspense>
+        <SecureBlockCard key={block.number} block={block} onSend={onSend} />
+      </Suspense>
+    );
+  }
+  if (!detection) return null;
+  return (
+    // It takes no room, so that nothing moves under the owner's eyes while he types.
+    <div className="relative z-1 -mb-2 h-0">
+      <div className="absolute inset-x-0 bottom-2 flex animate-fade items-center gap-2 rounded-control border border-line-strong bg-hover py-1 pr-1.5 pl-3 shadow-menu">
+        <output className="min-w-0 flex-1">
+          {detection.mode === "api_key" ? "That looks like an API key." : "That looks like a password."}
+        </output>
+        <Button size="small" onClick={() => openSecureBlock(detection.mode, detection)}>
+          Keep it in the vault
+        </Button>
+      </div>
+    </div>
+  );
 }

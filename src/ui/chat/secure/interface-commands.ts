@@ -1,6 +1,69 @@
-// Not built yet.
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf } from "#projects/hub/project-records.ts";
+import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
+import { frameLayout } from "../../frame/frame-layout.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { composerHeight, emptyHeight, resetComposerHeight, setComposerHeight } from "../composer/composer-height.ts";
+import { chooseBot } from "../sidebar/choose-bot.ts";
+import { routeInterfaceCommand, type InterfaceContext, type SwitchResult } from "./interface-router.ts";
+import { pendingSensitiveAction } from "./sensitive-actions.ts";
 
 /** True when the text was a command to the studio itself, which is not for the model. */
-export function handleInterfaceCommand(_text: string): boolean {
-  return false;
+export function handleInterfaceCommand(text: string): boolean {
+  const { handled, pendingConfirmation, receipt } = routeInterfaceCommand(text, currentContext());
+  if (!handled) return false;
+  if (pendingConfirmation) pendingSensitiveAction.update(pendingConfirmation);
+  else if (receipt) showToast(receipt.label, { undo: receipt.undo });
+  return Boolean(pendingConfirmation ?? receipt);
+}
+
+function currentContext(): InterfaceContext {
+  return {
+    isPaneSwapped: frameLayout.getState().isPaneSwapped,
+    composerHeight: composerHeight.getState() ?? emptyHeight,
+    workspace: dockedBrowserAgent.viewMode === "closed" ? "chat" : "browser",
+    setPaneSwapped: (isSwapped) => sendWindowEvent("daravor-set-pane-swapped", isSwapped),
+    setComposerHeight: (height) => (height <= emptyHeight ? resetComposerHeight() : setComposerHeight(height)),
+    switchWorkspace: (workspace) => sendWindowEvent("daravor-switch-workspace", { workspace }),
+    openSettings: () => sendWindowEvent("daravor-open-right-dock", "settings"),
+    switchBot,
+    switchProject,
+  };
+}
+
+function switchBot(name: string): SwitchResult {
+  const { bots, activeBotId } = botManager.getState();
+  const bot = findNamed(bots, name, (candidate) => [candidate.name]);
+  if (!bot) return { switched: false };
+  const chatBefore = getCurrentChatSessionId();
+  chooseBot(bot.id);
+  const hasChanged = activeBotId !== bot.id || chatBefore !== getCurrentChatSessionId();
+  const undo = () => {
+    if (activeBotId) void botManager.selectBot(activeBotId, undefined, true);
+    chatStore.setActiveSession(chatBefore);
+  };
+  return { switched: true, name: bot.name, undo: hasChanged ? undo : undefined };
+}
+
+function switchProject(name: string): SwitchResult {
+  const { projects, activeProjectId } = projectHub.getState();
+  const project = findNamed(projects, name, (candidate) => [candidate.name, candidate.companyName ?? ""]);
+  if (!project) return { switched: false };
+  const activate = (projectId: string) => void switchActiveWorkspace({ projectId, preserveActiveChatFocus: true });
+  activate(project.id);
+  const hasChanged = activeProjectId !== null && activeProjectId !== project.id;
+  return { switched: true, name: companyNameOf(project), undo: hasChanged ? () => activate(activeProjectId) : undefined };
+}
+
+/** By its id, or by whole words of a name: "talk to her" is not for the Researcher. */
+function findNamed<Item extends { id: string }>(items: readonly Item[], name: string, namesOf: (item: Item) => string[]): Item | undefined {
+  const wanted = wordsIn(name).join(" ");
+  if (!wanted) return undefined;
+  const isNamed = (item: Item) => namesOf(item).some((own) => ` ${wordsIn(own).join(" ")} `.includes(` ${wanted} `));
+  return items.find(({ id }) => id.toLowerCase() === name.trim().toLowerCase()) ?? items.find(isNamed);
 }

@@ -1,9 +1,66 @@
-// Not built yet.
+import { observable, type Observable } from "#platform/state/observable.ts";
+import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts";
 
-/** Called with every text before it is sent. True keeps it in the composer: it holds a secret, and the owner is asked first. */
-export function holdsBackSecret(_text: string): boolean {
-  return false;
+export interface OpenSecureBlock {
+  /** Another number is another form. */
+  number: number;
+  mode: "api_key" | "login" | "2fa";
+  /** What it was opened for; the owner chose it from a menu without. */
+  detection: TypedSecretDetection | null;
+  /** A message waits for the owner's word. */
+  isHoldingBack: boolean;
+}
+
+let lastNumber = 0;
+const openBlock = observable<OpenSecureBlock | null>(null);
+export const secureBlock: Observable<OpenSecureBlock | null> = openBlock;
+
+/** A key that is held down, or pressed twice by habit, is no answer to what appears meanwhile. */
+const glanceMs = 700;
+let asked: { secret: string; at: number } | null = null;
+
+/**
+ * Called with every text before it is sent. True keeps it in the composer: it holds a secret, and the owner is asked
+ * first. Sending the same secret again is his answer.
+ */
+export function holdsBackSecret(text: string): boolean {
+  const detection = detectTypedSecret(text);
+  if (!detection) return false;
+  const isAnswer = asked?.secret === detection.secret && Date.now() - asked.at > glanceMs;
+  if (isAnswer) {
+    forgetAnswer();
+    closeSecureBlock();
+    return false;
+  }
+  asked = { secret: detection.secret, at: Date.now() };
+  openBlock.update((open) => {
+    // What he has filled in meanwhile stays.
+    const isOpen = open?.detection?.secret === detection.secret;
+    return isOpen ? { ...open, isHoldingBack: true } : { number: ++lastNumber, mode: detection.mode, detection, isHoldingBack: true };
+  });
+  return true;
+}
+
+/** The owner has said that this secret may go to the model. */
+export function letSecretPass(secret: string): void {
+  asked = { secret, at: 0 };
+}
+
+export function forgetAnswer(): void {
+  asked = null;
 }
 
 /** Opens the form for a secret, as the composer's menu does. */
-export function openSecureBlock(_mode: "api_key" | "login" | "2fa"): void {}
+export function openSecureBlock(mode: OpenSecureBlock["mode"], detection: TypedSecretDetection | null = null): void {
+  openBlock.update({ number: ++lastNumber, mode, detection, isHoldingBack: false });
+}
+
+export function closeSecureBlock(): void {
+  openBlock.update(null);
+}
+
+/** Leaves the owner a moment to read how it went. */
+export function closeSecureBlockIn(ms: number): void {
+  const closing = openBlock.getState()?.number;
+  setTimeout(() => openBlock.update((open) => (open?.number === closing ? null : open)), ms);
+}

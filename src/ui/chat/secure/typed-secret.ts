@@ -1,5 +1,3 @@
-// Not built yet.
-
 export interface TypedSecretDetection {
   mode: "api_key" | "login";
   secret: string;
@@ -10,6 +8,46 @@ export interface TypedSecretDetection {
   strippedText: string;
 }
 
-export function detectTypedSecret(_text: string): TypedSecretDetection | null {
-  return null;
+/** What a provider's published keys look like, and the variable that programs read them from. */
+const keyShapes = [
+  { shape: /sk-[\w-]{20,}/, envKey: "OPENAI_API_KEY" },
+  { shape: /[sr]k_live_[A-Za-z0-9]{16,}\b/, envKey: "STRIPE_SECRET_KEY" },
+  { shape: /AIza[\w-]{30,}/, envKey: "GEMINI_API_KEY" },
+  { shape: /ghp_[A-Za-z0-9]{25,}\b/, envKey: "GITHUB_TOKEN" },
+  { shape: /xox[abprs]-[A-Za-z0-9-]{16,}/, envKey: "API_SECRET_KEY" },
+  { shape: /KEY[\w-]{24,}/, envKey: "API_SECRET_KEY" },
+];
+const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source})`).join("|")})`);
+
+const passwordPhrase = /(?:my\s+password\s+is|(?:password|pass|pwd)\s*[:=])\s*([^\s,;]{4,})/i;
+const userPhrase = /(?:(?:username|email|login)\s+is|(?:user|email)\s*[:=])\s*([^\s,;]+)/i;
+
+/** Stands in the message for the key that went to the vault. */
+export function vaultPlaceholder(envKey: string): string {
+  return `[🔒 Vault Key: ${envKey}]`;
+}
+
+/** The first key or password that stands in a text. */
+export function detectTypedSecret(text: string): TypedSecretDetection | null {
+  const typed = text.trim();
+  const [key, ...shapes] = anyKey.exec(typed) ?? [];
+  const envKey = keyShapes[shapes.findIndex(Boolean)]?.envKey;
+  if (key && envKey) {
+    return { mode: "api_key", secret: key, envKey, strippedText: replaceFirst(typed, key, vaultPlaceholder(envKey)) };
+  }
+  const [phrase, secret] = passwordPhrase.exec(typed) ?? [];
+  if (!phrase || !secret) return null;
+  const [namePhrase = "", username] = userPhrase.exec(typed) ?? [];
+  const strippedText = replaceFirst(replaceFirst(typed, phrase, ""), namePhrase, "");
+  return { mode: "login", secret, ...(username && { username }), strippedText };
+}
+
+/** For what outlasts the page, such as a kept draft. */
+export function withoutTypedSecrets(text: string): string {
+  return text.replace(new RegExp(anyKey, "g"), "•••").replace(new RegExp(passwordPhrase, "gi"), "•••");
+}
+
+/** A pattern would read "$&" in the replacement as more than text. */
+function replaceFirst(text: string, part: string, replacement: string): string {
+  return text.replace(part, () => replacement).trim();
 }

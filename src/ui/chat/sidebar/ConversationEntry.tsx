@@ -1,89 +1,86 @@
-import { MessageSquare, Pencil, Trash2 } from "lucide-react";
-import { memo, useRef, useState } from "react";
-import { frameLayout } from "../../frame/frame-layout.ts";
+import { MessageSquare, Pencil, Trash2, type LucideIcon } from "lucide-react";
+import { memo } from "react";
 import { classes } from "../../kit/classes.ts";
-import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { buttonKindLook, buttonLook } from "../../kit/controls/button-look.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
-import { RenameField } from "./RenameField.tsx";
+import type { ListedChat } from "./listed-chats.ts";
 
-interface ConversationEntryProps {
-  sessionId: string;
-  title: string;
-  company?: string;
+interface ConversationEntryProps extends ListedChat {
   isActive: boolean;
   /** The agent works in it. */
   isBusy: boolean;
+  /** The one that Tab reaches; the arrow keys lead on from there. */
+  isTabStop: boolean;
   onOpen: (sessionId: string) => void;
-  onRename: (sessionId: string, title: string) => void;
+  onRename: (sessionId: string) => void;
   onDelete: (sessionId: string) => void;
 }
 
 /** Drawn again only when something of its own changes: the list hears of every word that streams in. */
 export const ConversationEntry = memo(function ConversationEntry({
-  sessionId,
+  id,
   title,
-  company,
+  note,
   isActive,
   isBusy,
+  isTabStop,
   onOpen,
   onRename,
   onDelete,
 }: ConversationEntryProps) {
-  const [isRenaming, setIsRenaming] = useState(false);
-  const entry = useRef<HTMLButtonElement>(null);
-
-  function open() {
-    frameLayout.closeSidebarSheet();
-    onOpen(sessionId);
-  }
-
-  function endRenaming(newTitle?: string) {
-    setIsRenaming(false);
-    if (newTitle) onRename(sessionId, newTitle);
-    // The entry comes back with the next drawing.
-    requestAnimationFrame(() => entry.current?.focus());
-  }
-
-  function askToDelete() {
-    // The focus returns here afterwards, and these buttons show only around it.
-    entry.current?.focus();
-    onDelete(sessionId);
-  }
-
-  if (isRenaming) {
-    return (
-      <li>
-        <RenameField title={title} onDone={endRenaming} />
-      </li>
-    );
-  }
   return (
     <li
       className={classes(
-        "group/entry flex items-center rounded-control pr-1 transition-colors hover:bg-hover",
+        "group/entry flex skip-out-of-view items-center rounded-control pr-1 transition-colors hover:bg-hover",
+        "[contain-intrinsic-height:auto_var(--spacing-row)]",
         isActive && "bg-hover",
       )}
     >
       <button
-        ref={entry}
         type="button"
+        data-chat={id}
         aria-current={isActive || undefined}
+        tabIndex={isTabStop ? 0 : -1}
         title={title}
-        onClick={open}
+        onClick={() => onOpen(id)}
         className="flex min-h-row min-w-0 flex-1 items-center gap-2 rounded-control py-1 pl-2 text-left -outline-offset-2"
       >
-        {isBusy ? <Spinner /> : <MessageSquare aria-hidden className={isActive ? "text-accent" : "text-soft"} />}
+        {isBusy ? <Spinner /> : <MessageSquare aria-hidden className={isActive ? "text-accent" : "text-faint"} />}
         <span className="min-w-0 flex-1">
-          <span className={classes("block truncate", isActive ? "font-medium" : "text-soft group-hover/entry:text-strong")}>
+          <span
+            dir="auto"
+            className={classes("block truncate text-start", isActive ? "font-medium" : "text-soft group-hover/entry:text-strong")}
+          >
             {title}
           </span>
-          {company && <span className="block truncate text-label text-soft">{company}</span>}
+          {note && <span className="block truncate text-label text-soft">{note}</span>}
         </span>
       </button>
-      <span className={classes("hidden group-focus-within/entry:flex group-hover/entry:flex", isActive && "pointer-coarse:flex")}>
-        <IconButton icon={Pencil} label="Rename" size="small" onClick={() => setIsRenaming(true)} />
-        <IconButton icon={Trash2} label="Delete" size="small" onClick={askToDelete} />
+      <span
+        className={classes(
+          "hidden group-hover/entry:flex group-has-focus-visible/entry:flex",
+          // A finger points at nothing before it presses.
+          isActive && "pointer-coarse:flex",
+        )}
+      >
+        <EntryButton icon={Pencil} label="Rename" onClick={() => onRename(id)} />
+        <EntryButton icon={Trash2} label="Delete" onClick={() => onDelete(id)} />
       </span>
     </li>
   );
 });
+
+/** Without the kit's tooltip, which hundreds of entries would pay for. */
+function EntryButton({ icon: Icon, label, onClick }: { icon: LucideIcon; label: string; onClick: () => void }) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={label}
+      onClick={onClick}
+      className={classes(buttonLook, buttonKindLook.quiet, "size-control-small rounded-[7px]")}
+    >
+      <Icon aria-hidden />
+    </button>
+  );
+}

@@ -1,67 +1,163 @@
-import { Plus } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent, type SyntheticEvent } from "react";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { frameLayout } from "../../frame/frame-layout.ts";
-import { Button } from "../../kit/controls/Button.tsx";
+import { renameChatSession } from "#turn/sessions/manage-chats.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
-import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
+import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 import { ConversationEntry } from "./ConversationEntry.tsx";
+import { deleteConversation, undoDeletion } from "./delete-conversation.ts";
+import { findChats, groupByAge } from "./listed-chats.ts";
+import { RenameField } from "./RenameField.tsx";
 
 interface ConversationListProps {
-  onNewChat: () => void;
+  /** Blank for all chats. */
+  query: string;
   onOpen: (sessionId: string) => void;
-  onRename: (sessionId: string, title: string) => void;
-  onDelete: (sessionId: string) => void;
 }
 
-const untitled = "Untitled conversation";
-
-export function ConversationList({ onNewChat, onOpen, onRename, onDelete }: ConversationListProps) {
+/** The chats, walked with the arrow keys. */
+export function ConversationList({ query, onOpen }: ConversationListProps) {
   const { sessions, activeSessionId, busySessionId } = useServiceState(chatStore);
-  const [idToDelete, setIdToDelete] = useState<string | null>(null);
-  const toDelete = sessions.find(({ id }) => id === idToDelete);
-  const newestFirst = sessions.toSorted((one, other) => other.updatedAt - one.updatedAt);
+  const today = useSyncExternalStore(onReturn, startOfToday);
+  const [renamingId, setRenamingId] = useState<string | null>(null);
+  const [focusedId, setFocusedId] = useState("");
+  const [menuId, setMenuId] = useState("");
+  const list = useRef<HTMLDivElement>(null);
+  const isSearching = query.trim() !== "";
+  const groups = isSearching ? [{ heading: "Found", chats: findChats(sessions, query) }] : groupByAge(sessions, today);
+  const ids = groups.flatMap(({ chats }) => chats.map(({ id }) => id));
+  const tabStop = [focusedId, activeSessionId].find((id) => ids.includes(id)) ?? ids[0];
 
-  function openNewChat() {
-    frameLayout.closeSidebarSheet();
-    onNewChat();
+  useEffect(() => {
+    entryOf(list.current, activeSessionId)?.scrollIntoView({ block: "nearest" });
+  }, [activeSessionId]);
+
+  // Held steady, so that the entries aren't drawn again.
+  const [remove] = useState(() => (id: string) => {
+    const entries = entriesOf(list.current);
+    const index = entries.findIndex(({ dataset }) => dataset["chat"] === id);
+    const isFocused = entries[index]?.closest("li")?.contains(document.activeElement);
+    const next = entries[index + 1] ?? entries[index - 1];
+    deleteConversation(id);
+    // Later than the composer, which takes the focus when another chat opens.
+    if (isFocused) requestAnimationFrame(() => next?.focus());
+  });
+
+  function endRenaming(id: string, title?: string) {
+    setRenamingId(null);
+    if (title) renameChatSession(id, title);
+    requestAnimationFrame(() => document.activeElement === document.body && entryOf(list.current, id)?.focus());
   }
 
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    const entry = event.target instanceof HTMLElement && event.target.dataset["chat"] ? event.target : null;
+    const id = entry?.dataset["chat"];
+    if (!entry || !id) return;
+    if (event.key === "F2") setRenamingId(id);
+    else if (event.key === "Delete") remove(id);
+    else if (event.key === "z" && (event.ctrlKey || event.metaKey)) undoDeletion();
+    else if (!moveFocus(entriesOf(list.current), entry, event.key)) return;
+    event.preventDefault();
+  }
+
+  function noteMenuTarget(event: SyntheticEvent) {
+    const id = chatAt(event.target);
+    setMenuId(id);
+    // No menu for the headings, nor over the field of a title.
+    if (!id) event.stopPropagation();
+  }
+
+  if (ids.length === 0) {
+    return (
+      <p className="m-auto max-w-full p-4 text-center text-balance wrap-anywhere text-soft">
+        {isSearching ? `No conversation has “${query.trim()}”.` : "Your conversations will stand here."}
+      </p>
+    );
+  }
   return (
-    <>
-      <div className="p-2">
-        <Button icon={Plus} className="w-full" onClick={openNewChat}>
-          New chat
-        </Button>
-      </div>
-      {sessions.length === 0 && <p className="m-auto p-3 text-soft">No conversations yet.</p>}
-      <ScrollArea className={sessions.length === 0 ? "hidden" : "px-2 pb-2"}>
-        <ul aria-label="Conversations" className="flex flex-col gap-px">
-          {newestFirst.map((session) => (
-            <ConversationEntry
-              key={session.id}
-              sessionId={session.id}
-              title={session.title || untitled}
-              company={session.companyName || session.projectName}
-              isActive={session.id === activeSessionId}
-              isBusy={session.id === busySessionId}
-              onOpen={onOpen}
-              onRename={onRename}
-              onDelete={setIdToDelete}
-            />
-          ))}
-        </ul>
+    <ContextMenu
+      entries={[
+        { label: "Rename", keys: "F2", onSelect: () => setRenamingId(menuId) },
+        { label: "Delete", keys: "Del", isDangerous: true, onSelect: () => remove(menuId) },
+      ]}
+    >
+      <ScrollArea
+        ref={list}
+        onKeyDown={onKeyDown}
+        onFocus={({ target }) => setFocusedId(chatAt(target))}
+        onPointerDownCapture={noteMenuTarget}
+        onContextMenuCapture={noteMenuTarget}
+        className="px-2 pb-2"
+      >
+        {groups.map(({ heading, chats }) => (
+          <section key={heading} aria-label={heading}>
+            <h2 className="px-2 pt-3 pb-1 text-label font-medium text-soft">
+              {isSearching ? `${chats.length} found` : heading}
+            </h2>
+            <ul className="flex flex-col gap-px">
+              {chats.map((chat) =>
+                chat.id === renamingId ? (
+                  <li key={chat.id}>
+                    <RenameField title={chat.title} onDone={(title) => endRenaming(chat.id, title)} />
+                  </li>
+                ) : (
+                  <ConversationEntry
+                    key={chat.id}
+                    {...chat}
+                    isActive={chat.id === activeSessionId}
+                    isBusy={chat.id === busySessionId}
+                    isTabStop={chat.id === tabStop}
+                    onOpen={onOpen}
+                    onRename={setRenamingId}
+                    onDelete={remove}
+                  />
+                ),
+              )}
+            </ul>
+          </section>
+        ))}
       </ScrollArea>
-      <ConfirmDialog
-        isOpen={toDelete !== undefined}
-        title="Delete this conversation?"
-        text={`“${toDelete?.title || untitled}” and all its messages go. This can't be undone.`}
-        confirmLabel="Delete"
-        isDangerous
-        onConfirm={() => toDelete && onDelete(toDelete.id)}
-        onClose={() => setIdToDelete(null)}
-      />
-    </>
+    </ContextMenu>
   );
+}
+
+function entriesOf(list: HTMLElement | null): HTMLElement[] {
+  return [...(list?.querySelectorAll<HTMLElement>("[data-chat]") ?? [])];
+}
+
+/** The chat whose entry the element belongs to, or "". */
+function chatAt(target: EventTarget): string {
+  const item = target instanceof Element ? target.closest("li") : null;
+  return item?.querySelector<HTMLElement>("[data-chat]")?.dataset["chat"] ?? "";
+}
+
+function entryOf(list: HTMLElement | null, sessionId: string): HTMLElement | undefined {
+  return entriesOf(list).find(({ dataset }) => dataset["chat"] === sessionId);
+}
+
+/** Whether the key leads to another entry. */
+function moveFocus(entries: HTMLElement[], from: HTMLElement, key: string): boolean {
+  const index = entries.indexOf(from);
+  const targets: Partial<Record<string, number>> = {
+    ArrowDown: index + 1,
+    ArrowUp: index - 1,
+    PageDown: Math.min(index + 10, entries.length - 1),
+    PageUp: Math.max(index - 10, 0),
+    Home: 0,
+    End: entries.length - 1,
+  };
+  const target = targets[key];
+  if (target === undefined) return false;
+  entries[target]?.focus();
+  return true;
+}
+
+function startOfToday(): number {
+  return new Date().setHours(0, 0, 0, 0);
+}
+
+/** The owner comes back in the morning to a window that stood open over night. */
+function onReturn(redraw: () => void): () => void {
+  addEventListener("focus", redraw);
+  return () => removeEventListener("focus", redraw);
 }

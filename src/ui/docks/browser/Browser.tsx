@@ -1,32 +1,47 @@
 import { Globe } from "lucide-react";
-import { useState } from "react";
+import { lazy, Suspense, useRef, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
+import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { usePanes } from "../../frame/use-panes.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+import { AccountMenu } from "./account/AccountMenu.tsx";
+import { MismatchCard } from "./account/MismatchCard.tsx";
 import { ApprovalCard } from "./ApprovalCard.tsx";
 import { BrowserToolbar } from "./BrowserToolbar.tsx";
 import { ControlStrip } from "./ControlStrip.tsx";
 import { DockedPage } from "./DockedPage.tsx";
-import { TabRow } from "./TabRow.tsx";
+import { PhonePage } from "./phone/PhonePage.tsx";
+import { StepsButton } from "./steps/StepsButton.tsx";
+import { useStepReview } from "./steps/use-step-review.ts";
+import { AllTabsMenu } from "./tabs/AllTabsMenu.tsx";
+import { TabRow } from "./tabs/TabRow.tsx";
 import { readTypedAddress } from "./typed-address.ts";
 
+const StepReview = lazy(() => import("./steps/StepReview.tsx").then((module) => ({ default: module.StepReview })));
 const agent = dockedBrowserAgent;
 const emptyPage: DockedViewState = { url: "", title: "", isLoading: false, canGoBack: false, canGoForward: false };
 const byOwner = { userInitiated: true };
 
 /** The agent's browser, which its owner uses as well. While another tab of the dock covers it, its pages run on unseen. */
 export function Browser({ isShown }: { isShown: boolean }) {
-  const { tabs, agentsTabId, shownId, isAgentLoading } = useBrowserAgent((state) => ({
+  const { tabs, agentsTabId, shownId, isAgentLoading, isAsking, isDockOpen } = useBrowserAgent((state) => ({
     tabs: state.tabs,
     agentsTabId: state.activeTabId,
     shownId: state.ownersTabId || state.activeTabId,
     isAgentLoading: state.isLoading,
+    isAsking: state.pendingApproval !== null,
+    isDockOpen: state.viewMode !== "closed",
   }));
   const [pages, setPages] = useState<ReadonlyMap<string, DockedViewState>>(new Map());
   const isChatCovered = usePanes().dockSide === "over";
+  const isPhone = useViewport() === "phone";
+  const phone = getPhoneBridge();
+  const review = useStepReview();
+  const address = useRef<HTMLInputElement>(null);
   const shown = tabs.find((tab) => tab.id === shownId);
   const shownPage = pages.get(shownId) ?? emptyPage;
 
@@ -44,37 +59,64 @@ export function Browser({ isShown }: { isShown: boolean }) {
     });
   }
 
+  function travel(step: "goBack" | "goForward" | "reload" | "stop") {
+    if (step === "reload" && phone?.reloadDockedBrowser) phone.reloadDockedBrowser();
+    else void agent.tabWebviews.get(shownId)?.[step]();
+  }
+
   if (!shown) return null;
+  const tabRow = {
+    tabs,
+    shownId,
+    agentsId: agentsTabId,
+    onSelect: (id: string) => void agent.switchTab(id, byOwner),
+    onClose: (id: string) => void agent.closeTab(id, byOwner),
+    onNewTab: () => {
+      agent.addTab({}, byOwner);
+      address.current?.focus();
+    },
+  };
+  const isPageShown = isShown && review.position === null;
   return (
     <>
       <BrowserToolbar
+        addressRef={address}
         page={{ ...shownPage, url: shown.url, isLoading: shownId === agentsTabId ? isAgentLoading : shownPage.isLoading }}
         onAddress={go}
-        onTravel={(step) => void agent.tabWebviews.get(shownId)?.[step]()}
-        onNewTab={() => agent.addTab({}, byOwner)}
-      />
-      {tabs.length > 1 && (
-        <TabRow
-          tabs={tabs}
-          shownId={shownId}
-          agentsId={agentsTabId}
-          onSelect={(id) => void agent.switchTab(id, byOwner)}
-          onClose={(id) => void agent.closeTab(id, byOwner)}
-        />
-      )}
+        onTravel={travel}
+      >
+        <AccountMenu tab={shown} onGo={go} />
+        {isPhone && <AllTabsMenu {...tabRow} isRow />}
+      </BrowserToolbar>
+      {!isPhone && <TabRow {...tabRow} />}
       <div className="relative flex min-h-0 flex-1">
         {!shown.url && !shown.adopt && <EmptyState icon={Globe}>Type an address or a search above.</EmptyState>}
-        {tabs.map(
-          (tab) =>
-            (tab.url || tab.adopt) && !tab.isAsleep && (
-              <DockedPage
-                // A page can't change its cookies: in another partition it is another page.
-                key={`${tab.id} ${tab.partition}`}
-                tab={tab}
-                isActive={isShown && tab.id === shownId}
-                onState={(page) => setPages((known) => new Map(known).set(tab.id, page))}
-              />
-            ),
+        {phone?.syncDockedBrowser ? (
+          <PhonePage
+            phone={phone}
+            url={shown.url}
+            isShown={isDockOpen && isPageShown && !isAsking && shown.accountMatchStatus !== "mismatch"}
+            onNavigate={(url, title) => agent.updateTabUrlAndTitle(shownId, url, title, false)}
+          />
+        ) : (
+          tabs.map(
+            (tab) =>
+              (tab.url || tab.adopt) && !tab.isAsleep && (
+                <DockedPage
+                  // A page can't change its cookies: in another partition it is another page.
+                  key={`${tab.id} ${tab.partition}`}
+                  tab={tab}
+                  isActive={isPageShown && tab.id === shownId}
+                  onState={(page) => setPages((known) => new Map(known).set(tab.id, page))}
+                />
+              ),
+          )
+        )}
+        <MismatchCard key={shownId} tab={shown} />
+        {review.isOpen && (
+          <Suspense>
+            <StepReview {...review} />
+          </Suspense>
         )}
         {/* Beside the dock, the chat asks. */}
         {isChatCovered && (
@@ -83,7 +125,9 @@ export function Browser({ isShown }: { isShown: boolean }) {
           </div>
         )}
       </div>
-      <ControlStrip isChatCovered={isChatCovered} />
+      <ControlStrip isChatCovered={isChatCovered}>
+        <StepsButton {...review} />
+      </ControlStrip>
     </>
   );
 }

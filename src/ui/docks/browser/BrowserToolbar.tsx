@@ -1,26 +1,27 @@
-import { ArrowLeft, ArrowRight, Plus, RotateCw, X } from "lucide-react";
-import { useRef, useState } from "react";
+import { ArrowLeft, ArrowRight, RotateCw, X } from "lucide-react";
+import { useState, type ReactNode, type Ref } from "react";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 
 interface BrowserToolbarProps {
+  addressRef: Ref<HTMLInputElement>;
   page: DockedViewState;
   onAddress: (typed: string) => void;
   onTravel: (step: "goBack" | "goForward" | "reload" | "stop") => void;
-  onNewTab: () => void;
+  /** At the right of the address. */
+  children: ReactNode;
 }
 
-export function BrowserToolbar({ page, onAddress, onTravel, onNewTab }: BrowserToolbarProps) {
+export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children }: BrowserToolbarProps) {
   /** Null while the field shows where the page is. */
   const [typed, setTyped] = useState<string | null>(null);
-  const field = useRef<HTMLInputElement>(null);
   const address = page.url === "about:blank" ? "" : page.url;
 
   return (
     <form
-      className="relative flex shrink-0 items-center gap-1 border-b border-line px-2 py-1.5"
+      className="@container relative flex shrink-0 items-center gap-1 border-b border-line px-2 py-1.5"
       onSubmit={(event) => {
         event.preventDefault();
         const wanted = typed ?? address;
@@ -37,7 +38,7 @@ export function BrowserToolbar({ page, onAddress, onTravel, onNewTab }: BrowserT
         <IconButton icon={RotateCw} label="Reload" disabled={!address} onClick={() => onTravel("reload")} />
       )}
       <TextInput
-        ref={field}
+        ref={addressRef}
         className="flex-1"
         aria-label="Address or search"
         placeholder="Address or search"
@@ -53,14 +54,7 @@ export function BrowserToolbar({ page, onAddress, onTravel, onNewTab }: BrowserT
           if (event.key === "Escape") setTyped(null);
         }}
       />
-      <IconButton
-        icon={Plus}
-        label="New tab"
-        onClick={() => {
-          onNewTab();
-          field.current?.focus();
-        }}
-      />
+      {children}
       {page.isLoading && (
         <div className="absolute inset-x-0 -bottom-px">
           <ProgressBar label="Loading the page" value={null} />

@@ -1,5 +1,5 @@
 import { Hand, Undo2 } from "lucide-react";
-import { useState } from "react";
+import { useState, type ReactNode } from "react";
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
@@ -13,7 +13,7 @@ import type { Tone } from "../../kit/tone.ts";
 import { AskFirstMenu } from "./AskFirstMenu.tsx";
 
 /** Who has the browser. It always takes the same room: a page that changes its size under a click is missed. */
-export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
+export function ControlStrip({ isChatCovered, children }: { isChatCovered: boolean; children?: ReactNode }) {
   const isInTurn = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
   const isOwners = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const isGoingBack = useServiceState(humanControlHandoff, ({ stage }) => stage === "SETTLING") && isOwners;
@@ -32,6 +32,7 @@ export function ControlStrip({ isChatCovered }: { isChatCovered: boolean }) {
       <div className="min-w-0 flex-1">
         <StatusLine tone={tone}>{tone === "neutral" && hasUnseenReply ? "Done. The reply is in the chat." : sign}</StatusLine>
       </div>
+      {children}
       <AskFirstMenu size="small" />
       {isOwners ? (
         <Button size="small" kind="primary" icon={Undo2} disabled={isGoingBack} onClick={() => humanControlHandoff.handBackToAgent()}>

@@ -1,4 +1,63 @@
-// Not built yet.
+import { useEffect, useRef, useState, type ComponentType } from "react";
+import { lastSettingsSave } from "#settings/settings-store.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
+import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
+import { PlainSettings } from "./plain/PlainSettings.tsx";
+import { BrainSourceSection } from "./providers/BrainSourceSection.tsx";
+import { CloudTeacherSection } from "./providers/CloudTeacherSection.tsx";
+import { shownTabs, type SettingsTabId } from "./settings-index.ts";
+import { openSettingsTab, settingsView } from "./settings-view.ts";
+import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
+
+/** What a tab shows above its plain rows. */
+const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
+  models: [BrainSourceSection, CloudTeacherSection],
+  local_brain: [LocalBrainSection],
+};
+
+/** Everything the owner can set. Each change is in force and saved at once. */
 export function SettingsPanel() {
-  return null;
+  const { tab, developerAdvancedEnabled } = useServiceState(settingsView);
+  const lastSave = useServiceState(lastSettingsSave);
+  const [saveBefore] = useState(lastSave);
+  const panel = useRef<HTMLDivElement>(null);
+  const searchField = useRef<HTMLInputElement>(null);
+  const tabs = shownTabs(developerAdvancedEnabled);
+  const current = tabs.some(({ tabId }) => tabId === tab) ? tab : "models";
+
+  useEffect(() => {
+    const search = (event: KeyboardEvent) => {
+      if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      searchField.current?.focus();
+    };
+    const element = panel.current;
+    element?.addEventListener("keydown", search);
+    return () => element?.removeEventListener("keydown", search);
+  }, []);
+
+  return (
+    <div ref={panel} className="group/settings @container flex min-h-0 flex-1 flex-col">
+      <SettingsHeaderBar
+        {...(lastSave !== saveBefore && { autoSavedAt: lastSave.autoSavedAt, saveError: lastSave.error })}
+        developerAdvancedEnabled={developerAdvancedEnabled}
+        onToggleDeveloperAdvanced={(isOn) => settingsView.update((view) => ({ ...view, developerAdvancedEnabled: isOn }))}
+        onJumpToTab={openSettingsTab}
+        searchField={searchField}
+      />
+      <div className="min-h-0 flex-1">
+        <Tabs label="Settings" tabs={tabs.map(({ tabId, label }) => ({ id: tabId, label }))} current={current} onChange={openSettingsTab}>
+          <ScrollArea key={current} className="py-3 pr-scroll-4 pl-4">
+            <div className="mx-auto flex max-w-[680px] flex-col">
+              {sections[current]?.map((Section, index) => <Section key={index} />)}
+              <PlainSettings tab={current} />
+            </div>
+          </ScrollArea>
+        </Tabs>
+      </div>
+    </div>
+  );
 }

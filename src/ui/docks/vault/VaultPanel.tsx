@@ -1,4 +1,60 @@
-// Not built yet.
+import { KeyRound, Plus, Search } from "lucide-react";
+import { useCallback, useDeferredValue, useMemo, useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Panel } from "../../kit/layout/Panel.tsx";
+import { findEntries } from "./find-entries.ts";
+import { VaultEntryDialog } from "./VaultEntryDialog.tsx";
+import { VaultEntryRow } from "./VaultEntryRow.tsx";
+
+/** The sign-ins and keys of the company at work. Their secrets are in the vault, and come out only where they are used. */
 export function VaultPanel() {
-  return null;
+  const entries = useBrowserAgent((state) => state.vaultEntries);
+  const company = useBrowserAgent(() => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName);
+  const [search, setSearch] = useState("");
+  const wanted = useDeferredValue(search);
+  const found = useMemo(() => findEntries(entries, wanted), [entries, wanted]);
+  const [isOpen, setIsOpen] = useState(false);
+  /** Null for a new one. It stays while the dialog closes. */
+  const [entry, setEntry] = useState<VaultEntry | null>(null);
+
+  const open = useCallback((chosen: VaultEntry | null) => {
+    setEntry(chosen);
+    setIsOpen(true);
+  }, []);
+
+  return (
+    <Panel
+      title="Vault"
+      actions={<IconButton icon={Plus} label="Add to the vault" onClick={() => open(null)} />}
+      status={entries.length > 0 && (
+        <TextInput
+          type="search"
+          icon={Search}
+          aria-label="Search the vault"
+          placeholder={`Search the vault of ${company}`}
+          value={search}
+          onChange={setSearch}
+        />
+      )}
+    >
+      {entries.length === 0 && (
+        <EmptyState icon={KeyRound} action={<Button onClick={() => open(null)}>Add a login or key</Button>}>
+          The agent signs in with what you save here, and never sees it.
+        </EmptyState>
+      )}
+      {entries.length > 0 && found.length === 0 && <EmptyState icon={Search}>Nothing here has all of these words.</EmptyState>}
+      <ul className="-mx-2 flex flex-col">
+        {found.map((one) => (
+          <VaultEntryRow key={one.id} entry={one} onOpen={open} />
+        ))}
+      </ul>
+      <VaultEntryDialog isOpen={isOpen} entry={entry} company={company} onClose={() => setIsOpen(false)} />
+    </Panel>
+  );
 }

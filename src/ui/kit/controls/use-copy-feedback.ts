@@ -16,7 +16,7 @@ export function useCopyFeedback() {
     }
     setHasCopied(true);
     clearTimeout(timer.current);
-    timer.current = window.setTimeout(() => setHasCopied(false), 1500);
+    timer.current = window.setTimeout(() => setHasCopied(false), 1800);
   }
 
   return { hasCopied, copy };

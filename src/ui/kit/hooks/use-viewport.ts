@@ -10,7 +10,7 @@ export function useViewport(): Viewport {
   return useSyncExternalStore(subscribe, getViewport);
 }
 
-function getViewport(): Viewport {
+export function getViewport(): Viewport {
   if (matchMedia(desktop).matches) return "desktop";
   return matchMedia(tablet).matches ? "tablet" : "phone";
 }

@@ -28,7 +28,7 @@ export function Tooltip({ text, keys, children }: TooltipProps) {
           className={classes(
             layer,
             "flex max-w-72 animate-float items-center gap-2 rounded-[7px] border border-line-strong bg-hover px-2 py-1",
-            "text-control text-strong shadow-menu select-none",
+            "text-control wrap-anywhere whitespace-pre-line text-strong shadow-menu select-none",
           )}
         >
           {text}

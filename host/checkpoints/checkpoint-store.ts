@@ -1,0 +1,102 @@
+import { createHash } from "node:crypto";
+import { copyFile, mkdtemp, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import type { Checkpoint } from "#common/operations/checkpoint-operations.ts";
+import { projectSlug } from "#common/projects/new-project-record.ts";
+import { secretFile } from "../coder/git-changes.ts";
+import { madeFolders } from "../coder/repo-files.ts";
+import { namesIn, runGit } from "../coder/run-git.ts";
+
+const largestNewFile = 50_000_000;
+const leftOut = [":(exclude,glob)**/.env*", ":(exclude,glob)**/.daravor/**"];
+const author = {
+  GIT_AUTHOR_NAME: "Studio", GIT_AUTHOR_EMAIL: "studio@localhost", GIT_COMMITTER_NAME: "Studio", GIT_COMMITTER_EMAIL: "studio@localhost",
+};
+
+/**
+ * The checkpoints of one folder, in the git repository that it belongs to. Each is a commit without parents, whose tree is
+ * the folder and nothing else. The references stand apart from branches and tags, so that no push takes them along.
+ */
+export class CheckpointStore {
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  async create(label: string, now: Date): Promise<{ tag: string; commitShort: string }> {
+    const { prefix, references } = await this.#place();
+    const tag = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
+    const tree = await this.#withIndexOfItsOwn(async (env) => {
+      const git = (args: string[], input?: string) => runGit(this.#folder, args, { env, input });
+      await git(["add", "--update", "--", ".", ...leftOut]);
+      const added = await this.#newFiles(await git(["ls-files", "--others", "--exclude-standard", "-z", "--", "."]).then(namesIn));
+      await git(["update-index", "--add", "-z", "--stdin"], added.map((name) => `${name}\0`).join(""));
+      return git(["write-tree", ...(prefix ? [`--prefix=${prefix}`] : [])]);
+    });
+    const commit = await runGit(this.#folder, ["commit-tree", "--no-gpg-sign", tree.trim()], { env: author, input: label });
+    await runGit(this.#folder, ["update-ref", `${references}/${tag}`, commit.trim()]);
+    return { tag, commitShort: (await runGit(this.#folder, ["rev-parse", "--short", commit.trim()])).trim() };
+  }
+
+  async list(): Promise<Checkpoint[]> {
+    const { references } = await this.#place();
+    const format = "%(refname:lstrip=4)%00%(objectname:short)%00%(creatordate:unix)%00%(contents:subject)";
+    const lines = await runGit(this.#folder, ["for-each-ref", "--sort=-refname", "--sort=-creatordate", `--format=${format}`, references]);
+    return lines.split("\n").filter(Boolean).map((line) => {
+      const [tag = "", commitShort = "", seconds = "", label = ""] = line.split("\0");
+      return { tag, label, commitShort, createdAt: Number(seconds) * 1000 };
+    });
+  }
+
+  async currentBranch(): Promise<string> {
+    await this.#place();
+    return (await runGit(this.#folder, ["branch", "--show-current"])).trim() || "detached HEAD";
+  }
+
+  /** How many of the files that git knows differ from the last commit. */
+  async dirtyTrackedCount(): Promise<number> {
+    const changed = ["diff", "--no-ext-diff", "--name-only", "-z", "HEAD", "--", "."];
+    return runGit(this.#folder, changed).then((names) => namesIn(names).length, () => 0);
+  }
+
+  /** Where the folder stands in its repository, and where its checkpoints are kept. */
+  async #place(): Promise<{ prefix: string; references: string }> {
+    const prefix = await runGit(this.#folder, ["rev-parse", "--show-prefix"]).catch((error: Error) => {
+      if (!error.message.includes("not a git repository")) throw error;
+      throw new Error('The project\'s folder is no git repository yet. Run "git init" in it first.');
+    });
+    const folderId = createHash("sha256").update(prefix.trimEnd()).digest("hex").slice(0, 8);
+    return { prefix: prefix.replace(/\n$/, ""), references: `refs/daravor/checkpoints/${folderId}` };
+  }
+
+  /** The owner may have half of his work staged: that stays as it is. */
+  async #withIndexOfItsOwn<Result>(work: (env: NodeJS.ProcessEnv) => Promise<Result>): Promise<Result> {
+    const place = await mkdtemp(join(tmpdir(), "studio-index-"));
+    try {
+      const index = join(place, "index");
+      const owners = (await runGit(this.#folder, ["rev-parse", "--git-path", "index"])).trim();
+      // Missing before the first file was added.
+      await copyFile(resolve(this.#folder, owners), index).catch(() => {});
+      return await work({ GIT_INDEX_FILE: index });
+    } finally {
+      await rm(place, { recursive: true, force: true });
+    }
+  }
+
+  async #newFiles(names: string[]): Promise<string[]> {
+    const own = names.filter((name) => {
+      return !secretFile.test(name) && !name.split("/").some((part) => part === ".daravor" || madeFolders.has(part));
+    });
+    const isSmall = await Promise.all(own.map((name) => {
+      return stat(join(this.#folder, name)).then((file) => file.isFile() && file.size <= largestNewFile, () => false);
+    }));
+    return own.filter((_, index) => isSmall[index]);
+  }
+}
+
+/** "20261225-083015", as the owner's clock shows it. */
+function timeName(time: Date): string {
+  return time.toLocaleString("sv").replace(/[-:]/g, "").replace(" ", "-");
+}

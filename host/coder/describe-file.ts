@@ -1,0 +1,52 @@
+import { readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { readProjectFile } from "../projects/project-files.ts";
+import { secretFile } from "./git-changes.ts";
+import { importsIn, meansFile } from "./module-imports.ts";
+import { listRepoFiles } from "./repo-files.ts";
+
+const longestText = 12_000;
+const mostNames = 20;
+const mostModules = 5000;
+const largestModule = 300_000;
+const modulesAtOnce = 64;
+
+const moduleFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
+
+/** What a model should know of a file: its text, the files it uses and those that use it. */
+export async function describeFile(folder: string, path: string): Promise<string> {
+  if (secretFile.test(path)) return "It holds secrets, which models don't get to see.";
+  const text = readProjectFile(folder, path);
+  if (text === null) throw new Error(`There is no file ${path}.`);
+  if (text.includes("\0")) return "It holds no text.";
+  const relations = moduleFile.test(path) ? await relationsOf(folder, path, text) : [];
+  return [...relations, middleCut(text, { head: longestText * 0.75, tail: longestText * 0.25 })].join("\n");
+}
+
+async function relationsOf(folder: string, path: string, text: string): Promise<string[]> {
+  const modules = (await listRepoFiles(folder)).filter((file) => moduleFile.test(file)).slice(0, mostModules);
+  const imports = importsIn(text);
+  const uses = modules.filter((file) => imports.some((name) => meansFile(name, path, file)));
+  const usedBy: string[] = [];
+  for (let start = 0; start < modules.length; start += modulesAtOnce) {
+    const some = modules.slice(start, start + modulesAtOnce);
+    const texts = await Promise.all(some.map((file) => readModule(join(folder, file))));
+    usedBy.push(...some.filter((file, index) => importsIn(texts[index] ?? "").some((name) => meansFile(name, file, path))));
+  }
+  return [listOf("Uses", uses), listOf("Used by", usedBy)].filter(Boolean);
+}
+
+async function readModule(path: string): Promise<string> {
+  try {
+    return (await stat(path)).size > largestModule ? "" : await readFile(path, "utf8");
+  } catch {
+    return "";
+  }
+}
+
+function listOf(title: string, files: readonly string[]): string {
+  if (files.length === 0) return "";
+  const more = files.length > mostNames ? ` and ${files.length - mostNames} more` : "";
+  return `${title}: ${files.slice(0, mostNames).join(", ")}${more}`;
+}

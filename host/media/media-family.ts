@@ -1,0 +1,29 @@
+import { readFile } from "node:fs/promises";
+import type { MediaOperations } from "#common/operations/media-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { BridgeTokens } from "./bridge-tokens.ts";
+import type { MediaFiles } from "./media-files.ts";
+import { readPdfText } from "./pdf-text.ts";
+import { bytesOfDataUrl, saveAttachment } from "./save-attachment.ts";
+
+const largestDocumentBytes = 256 * 1024 * 1024;
+
+export function mediaFamily(files: MediaFiles, { token, mediaReadToken }: BridgeTokens): () => MediaOperations {
+  const operations: MediaOperations = {
+    async saveMediaAttachment(attachment) {
+      try {
+        return await saveAttachment(files, attachment);
+      } catch (error) {
+        return { ok: false, error: `The file could not be stored: ${reasonOf(error)}` };
+      }
+    },
+    async extractPdfText({ dataUrl, filePath }) {
+      if (dataUrl) return { text: await readPdfText(bytesOfDataUrl(dataUrl) ?? Buffer.alloc(0)) };
+      const file = filePath ? await files.find(filePath) : null;
+      if (!file || file.size > largestDocumentBytes) return { text: "" };
+      return { text: await readPdfText(await readFile(file.path)) };
+    },
+    getBridgeAuthToken: async () => ({ ok: true, token, mediaReadToken }),
+  };
+  return () => operations;
+}

@@ -1,0 +1,41 @@
+import { createId } from "#common/ids.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInTab } from "../page/call-in-tab.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { equipPage } from "../snapshot/page-scripts/equip-page.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { maskSecrets } from "./mask-secrets.ts";
+
+const timeoutMs = 1500;
+
+interface HiddenSecrets {
+  /** How many fields draw dots now; null for a page that hasn't been read since it came. */
+  count: number | null;
+  show: () => Promise<unknown>;
+}
+
+/** Makes the secrets in the page in front unreadable, for a picture. The page stays the same one, wherever the agent goes. */
+export async function hideSecrets(agent: DockedBrowserAgent): Promise<HiddenSecrets> {
+  const picture = createId("picture");
+  const view = agent.viewMode === "chrome" ? null : agent.getActiveWebview();
+  const frames = agent.lastReadFrames;
+
+  async function run<Args extends unknown[], Value>(frame: FrameWay, script: (...args: Args) => Value, args: Args): Promise<Value | undefined> {
+    const answer = view ? await callInTab(view, script, args, timeoutMs, frame) : await callInPage(agent, script, args, { frame, timeoutMs });
+    return answer.ok ? (answer.value as Value) : undefined;
+  }
+  async function hideIn(frame: FrameWay): Promise<number | null> {
+    const count = await run(frame, maskSecrets, [picture, true]);
+    if (frame.length === 0) return count ?? null;
+    if (count !== null) return count ?? 0;
+    // The frame has loaded another document meanwhile.
+    await run(frame, equipPage, []);
+    return (await run(frame, maskSecrets, [picture, true])) ?? 0;
+  }
+
+  const counts = await Promise.all(frames.map(hideIn));
+  return {
+    count: counts.includes(null) ? null : counts.reduce<number>((sum, count) => sum + (count ?? 0), 0),
+    show: () => Promise.all(frames.map((frame) => run(frame, maskSecrets, [picture, false]))),
+  };
+}

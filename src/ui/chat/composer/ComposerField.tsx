@@ -1,0 +1,116 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
+import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { classes } from "../../kit/classes.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { ingestComposerFiles } from "../attachments/ingest-files.ts";
+import { composerHeight } from "./composer-height.ts";
+import { attachDiagnostics } from "./context/draft-pills.ts";
+import { composerFieldId } from "./focus-composer.ts";
+import type { ComposerSuggestion } from "./suggestions/composer-suggestion.ts";
+import { suggestionListId } from "./suggestions/SuggestionList.tsx";
+import type { ComposerSuggestions } from "./suggestions/use-composer-suggestions.ts";
+
+/** More characters than fit into the highest field. To measure them anew for each letter would slow the typing down. */
+const certainlyFull = 10_000;
+
+interface ComposerFieldProps {
+  suggestions: ComposerSuggestions;
+  onPick: (suggestion: ComposerSuggestion) => void;
+  onSend: () => void;
+}
+
+/** The text lives in the field itself: drawn anew by React, a long one would lag behind the keys. */
+export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const isFull = useServiceState(composerDraft, ({ text }) => text.length > certainlyFull);
+  const height = useServiceState(composerHeight);
+  const { rows, selectedIndex, select, follow, close } = suggestions;
+  const isListOpen = rows.length > 0;
+
+  useLayoutEffect(() => {
+    const showDraft = () => {
+      const { text } = composerDraft.getState();
+      if (field.current && field.current.value !== text) field.current.value = text;
+    };
+    showDraft();
+    return composerDraft.subscribe(showDraft);
+  }, []);
+
+  const closeList = useEffectEvent((event: globalThis.KeyboardEvent) => {
+    if (event.key !== "Escape" || event.isComposing || !isListOpen) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    close();
+  });
+  useEffect(() => {
+    // Stands before the panel's listener, for which the key means to stop the agent.
+    const onKeyDown = (event: globalThis.KeyboardEvent) => closeList(event);
+    addEventListener("keydown", onKeyDown, { capture: true });
+    return () => removeEventListener("keydown", onKeyDown, { capture: true });
+  }, []);
+
+  function onKeyDown(event: KeyboardEvent) {
+    const { key, shiftKey, nativeEvent } = event;
+    // While an input method is open, keys choose words. Some browsers tell so only by this code.
+    if (nativeEvent.isComposing || nativeEvent.keyCode === 229) return;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
+    if (isListOpen && step) {
+      event.preventDefault();
+      return select((selectedIndex + step + rows.length) % rows.length);
+    }
+    const picked = rows[selectedIndex] ?? rows[0];
+    if (picked && !shiftKey && (key === "Tab" || key === "Enter")) {
+      event.preventDefault();
+      return onPick(picked);
+    }
+    if (key !== "Enter" || shiftKey) return;
+    event.preventDefault();
+    onSend();
+  }
+
+  function onPaste(event: ClipboardEvent) {
+    const { files, types } = event.clipboardData;
+    // Text from an office program brings a picture of itself along.
+    const isText = types.includes("text/plain");
+    if (isText ? !attachDiagnostics(event.clipboardData.getData("text/plain")) : files.length === 0) return;
+    event.preventDefault();
+    if (!isText) void ingestComposerFiles([...files]);
+  }
+
+  return (
+    <textarea
+      ref={field}
+      id={composerFieldId}
+      aria-label={`Message to ${BrandConfig.assistantName}`}
+      aria-autocomplete="list"
+      aria-controls={isListOpen ? suggestionListId : undefined}
+      aria-activedescendant={isListOpen ? `${suggestionListId}-${selectedIndex}` : undefined}
+      placeholder={`Message ${BrandConfig.assistantName}`}
+      rows={1}
+      onChange={({ currentTarget: { value, selectionStart } }) => {
+        changeDraft(() => ({ text: value }));
+        follow(value, selectionStart);
+      }}
+      // The cursor has left the word that the list is about.
+      onSelect={({ currentTarget: { value, selectionStart } }) => isListOpen && follow(value, selectionStart)}
+      onBlur={close}
+      onKeyDown={onKeyDown}
+      onPaste={onPaste}
+      style={height === null ? undefined : { height, maxHeight: "none" }}
+      className={classes(
+        "block max-h-[40dvh] min-h-[52px] w-full resize-none bg-transparent px-4 pt-3.5 pb-2 text-chat outline-none pointer-coarse:text-field",
+        isFull ? "h-[40dvh]" : "field-sizing-content",
+      )}
+    />
+  );
+}
+
+/** Puts a text into the field, with the cursor where the owner writes on. */
+export function writeIntoComposer(text: string, cursor: number): void {
+  changeDraft(() => ({ text }));
+  const field = document.getElementById(composerFieldId);
+  if (!(field instanceof HTMLTextAreaElement)) return;
+  field.focus();
+  field.setSelectionRange(cursor, cursor);
+}

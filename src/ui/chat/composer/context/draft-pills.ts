@@ -1,0 +1,32 @@
+import { diagnosticIcon } from "#conversation/reply/diagnostics.ts";
+import { detectPastedDiagnostics } from "#conversation/reply/pasted-diagnostics.ts";
+import { changeDraft } from "#conversation/session/composer-draft.ts";
+import type { ContextPill } from "#conversation/session/context-pill.ts";
+import type { ComposerSuggestion } from "../suggestions/composer-suggestion.ts";
+
+export function attachMention({ id, category, token, title, payload }: ComposerSuggestion): void {
+  if (!category) return;
+  const pill: ContextPill = { id, category, token, label: title, value: payload || token };
+  changeDraft(({ pills }) => (pills.some((other) => other.token === token) ? {} : { pills: [...pills, pill] }));
+}
+
+/** Takes pasted compiler output as one pill, in place of the one before. False for any other text. */
+export function attachDiagnostics(pasted: string): boolean {
+  const found = detectPastedDiagnostics(pasted);
+  if (!found) return false;
+  const pill: ContextPill = {
+    id: `diag_${Date.now()}`,
+    category: "diagnostics",
+    token: found.summaryLabel,
+    label: found.summaryLabel,
+    value: found.formattedForLlm,
+    stepLines: found.stepLines.map((line) => `${diagnosticIcon} ${line}`),
+    defaultPrompt: found.defaultUserPrompt,
+  };
+  changeDraft(({ pills }) => ({ pills: [...pills.filter(({ category }) => category !== "diagnostics"), pill] }));
+  return true;
+}
+
+export function removePill(id: string): void {
+  changeDraft(({ pills }) => ({ pills: pills.filter((pill) => pill.id !== id) }));
+}

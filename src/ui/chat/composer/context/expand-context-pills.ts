@@ -1,0 +1,101 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import type { ContextPill, PillCategory } from "#conversation/session/context-pill.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { activeProject } from "./active-project.ts";
+import { describeXRayReport } from "./describe-xray-report.ts";
+
+const longestPageText = 1800;
+/** The message waits for it: whatever doesn't answer by then stays away. */
+const patienceMs = 5000;
+
+/** Each gives its block, the first line of which begins with "[@"; "" for none. */
+const expansions: Record<PillCategory, (pill: ContextPill, sessionId: string) => Promise<string>> = {
+  project: describeProject,
+  browser: describePage,
+  file: describeFile,
+  xray: describeXRay,
+  mcp: describeAnalysisServer,
+  diagnostics: async ({ value }) => value.trim(),
+  skill: async () => "",
+};
+
+/** What goes behind the text of a message to this chat: the context as it stands now. "" without any. */
+export async function expandContextPills(pills: readonly ContextPill[], sessionId: string): Promise<string> {
+  const blocks: string[] = [];
+  for (const pill of pills) {
+    const block = await expansions[pill.category](pill, sessionId).catch(() => "");
+    if (block) blocks.push(keepTogether(block.trimEnd()));
+  }
+  if (blocks.length === 0) return "";
+  return `\n\n<attached_context_pills>\n${blocks.join("\n\n")}\n</attached_context_pills>`;
+}
+
+/** What a page or file says must neither end the context nor begin a block of its own. */
+function keepTogether(block: string): string {
+  return block.replace(/<(?=\/?\s*attached_context_pills)/gi, "‹").replace(/\n(?:[^\S\n]*\n)+(?=\s*\[@)/g, "\n");
+}
+
+async function describeProject(): Promise<string> {
+  const { name, path } = activeProject();
+  const line = `[@project Context]: ${name || "Workspace"} (${path || "cwd"})`;
+  const git = await answerOf(getShellBridge()?.checkpointList?.({ cwd: path }));
+  if (!git?.ok) return line;
+  const { currentBranch, dirtyTrackedCount, checkpoints } = git;
+  return `${line} | Branch: ${currentBranch} | Dirty Tracked Files: ${dirtyTrackedCount} | Latest Checkpoint: ${checkpoints[0]?.tag ?? "none"}`;
+}
+
+async function describePage(_pill: ContextPill, sessionId: string): Promise<string> {
+  const { currentTitle, currentUrl } = dockedBrowserAgent.getState();
+  const line = `[@browser Context]: Title="${currentTitle}" URL="${currentUrl || "about:blank"}"`;
+  if (!currentUrl || currentUrl === "about:blank") return line;
+  // Else it leaves out what the agent has read before, perhaps for another chat.
+  dockedBrowserAgent.forgetVisibleText();
+  const page = await answerOf(dockedBrowserAgent.readPageSnapshot());
+  if (!page) return line;
+  // The reading counts for the chat whose turn runs, which may be another.
+  wrapUntrustedExternalData({ rawText: page, sourceLabel: currentUrl, sessionId });
+  return `${line}\n${closeOutsideData(firstCharacters(page, longestPageText))}`;
+}
+
+/** The cut may take away the tag that ends the page's own words: then those of the owner would count as the page's. */
+function closeOutsideData(text: string): string {
+  const opened = [...text.matchAll(/^<(untrusted_external_data_\w+)/gm)].at(-1)?.[1];
+  return opened && !text.includes(`</${opened}>`) ? `${text}\n</${opened}>` : text;
+}
+
+async function describeFile({ value }: ContextPill): Promise<string> {
+  const line = `[@file Referenced: \`${value}\`]`;
+  const file = await answerOf(getShellBridge()?.coderQueryRepoGraph?.({ targetFilePath: value }));
+  return file?.ok && file.compactContextBlock ? `${line}\n${file.compactContextBlock}` : line;
+}
+
+async function describeXRay(): Promise<string> {
+  const report = await within(getShellBridge()?.xrayGetLatestReport?.());
+  return `[@xray Architecture & Schema Context]:\n${describeXRayReport(report)}`;
+}
+
+async function describeAnalysisServer(): Promise<string> {
+  const answer = await within(getShellBridge()?.mcpGetStatus?.({ server: "vesk" }));
+  const status = answer?.ok ? answer : undefined;
+  const state = status?.connected
+    ? `Active PID ${status.pid}, ${status.safeStaticTools} safe static tools`
+    : "On-demand ABI-safe stdio";
+  return `[@vesk Local Static Analysis MCP Bridge]: Server=vesk (${state}) | Mode=${status?.xrayMode ?? "clean_room_spec"}`
+    + " | Hard-Denied=[frida, gdb, rizin_debug, cutter, live adb] | Use 2-Tool Lazy Router: mcp_search_tools & mcp_call_tool.";
+}
+
+/** Undefined for what fails or takes too long. */
+function answerOf<Answer>(work: Promise<Answer> | undefined): Promise<Answer | undefined> {
+  return within(work).catch(() => undefined);
+}
+
+async function within<Answer>(work: Promise<Answer> | undefined): Promise<Answer | undefined> {
+  if (!work) return undefined;
+  let patience: ReturnType<typeof setTimeout> | undefined;
+  const tooLate = new Promise<never>((_, reject) => {
+    patience = setTimeout(() => reject(new Error("No answer in time.")), patienceMs);
+  });
+  return Promise.race([work, tooLate]).finally(() => clearTimeout(patience));
+}

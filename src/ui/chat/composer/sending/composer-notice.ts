@@ -1,0 +1,14 @@
+import { observable } from "#platform/state/observable.ts";
+import { runSlashCommand } from "../suggestions/slash-commands.ts";
+
+/** What the last command did; "" for nothing to say. */
+export const composerNotice = observable<string>("");
+
+export async function runCommandHere(name: string): Promise<void> {
+  const { noticeText } = await runSlashCommand(name);
+  composerNotice.update(noticeText);
+}
+
+export function dismissNotice(): void {
+  composerNotice.update("");
+}

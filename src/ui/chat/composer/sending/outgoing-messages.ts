@@ -1,0 +1,12 @@
+import type { DraftContent } from "#conversation/session/composer-draft.ts";
+import { observable } from "#platform/state/observable.ts";
+
+/** A message that left the text field, while the context that goes with it is still being read. */
+export interface OutgoingMessage extends DraftContent {
+  id: string;
+  sessionId: string;
+  /** As the chat will show it. */
+  label: string;
+}
+
+export const outgoingMessages = observable<readonly OutgoingMessage[]>([]);

@@ -1,0 +1,70 @@
+import { createId } from "#common/ids.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
+import type { SendChatOptions } from "#turn/send-chat-options.ts";
+import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
+import { holdsBackSecret } from "../../secure/secure-block.ts";
+import { expandContextPills } from "../context/expand-context-pills.ts";
+import { messageText, pillSteps } from "./compose-message.ts";
+import { dismissNotice, runCommandHere } from "./composer-notice.ts";
+import { outgoingMessages, type OutgoingMessage } from "./outgoing-messages.ts";
+import { composerRouteTarget, routePrefixes } from "./route-target.ts";
+
+export type SendMessage = (text: string, attachments?: ChatAttachment[], options?: SendChatOptions) => void;
+
+/** Typed like this they run here; with more words they go to the model. */
+const typedCommand = /^\/(plan|act|compact|checkpoint|graph)$/i;
+
+let lastDelivery: Promise<void> = Promise.resolve();
+
+/**
+ * Sends what stands in the text field to a chat, or does it at once where it is a command. False when it stays there.
+ * The note is for the model alone.
+ */
+export function sendComposerContents(sessionId: string, onSend: SendMessage, note = ""): boolean {
+  const draft = composerDraft.getState();
+  const label = messageText(draft);
+  if (!label || holdsBackSecret(draft.text.trim())) return false;
+  const isTextOnly = draft.attachments.length === 0 && draft.pills.length === 0;
+  if (isTextOnly && !note && runsAsCommand(label)) {
+    takeDraft();
+    return true;
+  }
+  dismissNotice();
+  const message = { ...takeDraft(), id: createId("out"), sessionId, label };
+  const deliver = prepareDelivery(message, onSend, note);
+  if (message.pills.length === 0 && outgoingMessages.getState().length === 0) deliver("");
+  else deliverWithContext(message, deliver);
+  return true;
+}
+
+function runsAsCommand(text: string): boolean {
+  const [, command] = typedCommand.exec(text) ?? [];
+  if (!command) return handleInterfaceCommand(text);
+  void runCommandHere(command.toLowerCase());
+  return true;
+}
+
+/** Everything but the context is settled when the owner presses Enter. */
+function prepareDelivery({ text, pills, attachments, sessionId, label }: OutgoingMessage, onSend: SendMessage, note: string) {
+  const target = composerRouteTarget.getState();
+  const prefix = target ? routePrefixes[target] : "";
+  const options: SendChatOptions = {
+    sessionId,
+    composed: { text, pills },
+    ...((pills.length > 0 || prefix || note) && { compactDisplayLabel: label, backgroundSteps: pillSteps(pills) }),
+  };
+  return (context: string) =>
+    onSend(`${prefix}${label}${context}${note && `\n\n${note}`}`, attachments.length > 0 ? [...attachments] : undefined, options);
+}
+
+/** What is sent later doesn't overtake it. */
+function deliverWithContext(message: OutgoingMessage, deliver: (context: string) => void): void {
+  outgoingMessages.update((messages) => [...messages, message]);
+  const context = expandContextPills(message.pills, message.sessionId);
+  lastDelivery = lastDelivery.then(async () => {
+    const block = await context;
+    outgoingMessages.update((messages) => messages.filter((other) => other !== message));
+    deliver(block);
+  });
+}

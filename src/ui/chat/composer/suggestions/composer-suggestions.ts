@@ -1,0 +1,83 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { PillCategory } from "#conversation/session/context-pill.ts";
+import { dockPanels } from "../../../docks/right-dock/dock-panels.ts";
+import { activeProject } from "../context/active-project.ts";
+import type { ComposerSuggestion } from "./composer-suggestion.ts";
+import type { ComposerToken } from "./composer-token.ts";
+import { listRepoFilesCached } from "./repo-file-list.ts";
+import { slashSuggestions } from "./slash-commands.ts";
+
+const mostFiles = 8;
+const mostFilesAtFirst = 6;
+
+/** What these stand for shows in the dock's X-Ray tab, and is there only with it. */
+const needsXRay = new Set(["/inspect", "/mcp", "@xray", "@vesk"]);
+
+/** What the owner may mean by the word at the cursor, in the order of the list. */
+export async function buildComposerSuggestions({ kind, query }: ComposerToken): Promise<ComposerSuggestion[]> {
+  if (kind === "slash") return slashSuggestions.filter(isOffered).filter((row) => fitsCommand(row, query));
+  const fixed = fixedMentions().filter(isOffered);
+  if (!query) return [...fixed, ...(await fileMentions("")).slice(0, mostFilesAtFirst)];
+  if (query === "file" || query.startsWith("file:")) return fileMentions(query.slice("file:".length));
+  const named = fixed.filter(({ token, title }) => `${token}\n${title}`.toLowerCase().includes(query));
+  return [...named, ...(await fileMentions(query))];
+}
+
+function isOffered({ token }: ComposerSuggestion): boolean {
+  return !needsXRay.has(token) || dockPanels.has("xray");
+}
+
+function fitsCommand({ payload, title, subtitle }: ComposerSuggestion, query: string): boolean {
+  return payload.startsWith(query) || `${title}\n${subtitle}`.toLowerCase().includes(query);
+}
+
+function fixedMentions(): ComposerSuggestion[] {
+  const { currentUrl } = dockedBrowserAgent.getState();
+  const { name, path } = activeProject();
+  const page = currentUrl && currentUrl !== "about:blank" ? currentUrl : "No active webpage";
+  return [
+    mention("project", "project", {
+      title: `@project — ${name || "Active Workspace"}`,
+      subtitle: `Attach active workspace root (${path || "Current Repository"}) & git branch context`,
+      badge: "📁 PROJECT",
+      payload: path,
+    }),
+    mention("browser", "browser", {
+      title: "@browser — Live Docked Browser Tab",
+      subtitle: `Attach active browser URL & page context (${page.slice(0, 64)})`,
+      badge: "🌐 TAB",
+      payload: page,
+    }),
+    mention("xray", "xray", {
+      title: "@xray — Clean-Room Spec, ERD & PE/.asar Report",
+      subtitle: "Attach latest 🔬 X-Ray specification, Mermaid erDiagram & SQL/TS schemas",
+      badge: "🔬 X-RAY",
+      payload: "latest",
+    }),
+    mention("vesk", "mcp", {
+      title: "@vesk — Local Vesk Static Analysis MCP Router",
+      subtitle: "Attach ABI-safe Vesk v6.7.0 2-tool lazy router (SQLite, WASM, APK, PE, bundles)",
+      badge: "🔌 MCP",
+      payload: "vesk",
+    }),
+  ];
+}
+
+async function fileMentions(query: string): Promise<ComposerSuggestion[]> {
+  const files = await listRepoFilesCached(query, mostFiles);
+  return files.map((path) => ({
+    ...mention(path, "file", {
+      title: `@${path}`,
+      subtitle: "Workspace file from .daravor/repo-graph.json",
+      badge: "📄 FILE",
+      payload: path,
+    }),
+    id: `mention:file:${path}`,
+  }));
+}
+
+function mention(
+  name: string, category: PillCategory, texts: Pick<ComposerSuggestion, "title" | "subtitle" | "badge" | "payload">,
+): ComposerSuggestion {
+  return { id: `mention:${name}`, kind: "mention", category, token: `@${name}`, ...texts };
+}

@@ -1,0 +1,45 @@
+import { useRef, useState } from "react";
+import type { ComposerSuggestion } from "./composer-suggestion.ts";
+import { buildComposerSuggestions } from "./composer-suggestions.ts";
+import { composerTokenAt, type ComposerToken } from "./composer-token.ts";
+
+/** The list for the word at the cursor. */
+export interface ComposerSuggestions {
+  rows: readonly ComposerSuggestion[];
+  selectedIndex: number;
+  select: (index: number) => void;
+  /** To be told whenever text or cursor change. */
+  follow: (text: string, cursor: number) => void;
+  close: () => void;
+}
+
+const closed = { rows: [], selectedIndex: 0 };
+
+export function useComposerSuggestions(): ComposerSuggestions {
+  const [list, setList] = useState<Pick<ComposerSuggestions, "rows" | "selectedIndex">>(closed);
+  /** Of several lists under way only the last counts. */
+  const lastToken = useRef<ComposerToken | null>(null);
+
+  function close() {
+    lastToken.current = null;
+    setList(closed);
+  }
+
+  function follow(text: string, cursor: number) {
+    const token = composerTokenAt(text, cursor);
+    const known = lastToken.current;
+    if (!token) return known ? close() : undefined;
+    if (token.replaceStart === known?.replaceStart && token.rawToken === known.rawToken) return;
+    lastToken.current = token;
+    void buildComposerSuggestions(token).then((rows) => {
+      if (lastToken.current === token) setList({ rows, selectedIndex: bestMatch(rows, token) });
+    });
+  }
+
+  return { ...list, select: (selectedIndex) => setList((current) => ({ ...current, selectedIndex })), follow, close };
+}
+
+/** "/a" also lists "/plan", which has an "a" in it, but means "/act". */
+function bestMatch(rows: readonly ComposerSuggestion[], { rawToken }: ComposerToken): number {
+  return Math.max(0, rows.findIndex(({ token }) => token.toLowerCase().startsWith(rawToken.toLowerCase())));
+}

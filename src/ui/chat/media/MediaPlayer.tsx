@@ -1,0 +1,39 @@
+import { lazy, memo, Suspense, useContext } from "react";
+import { Skeleton } from "../../kit/signs/Skeleton.tsx";
+import { InTextContext } from "./MediaCard.tsx";
+import type { MediaType } from "./media-type.ts";
+
+export interface MediaPlayerProps {
+  mediaType: MediaType;
+  /** As the reply names it. */
+  src: string;
+  title?: string;
+}
+
+const Player = lazy(() => import("./players/Player.tsx").then((module) => ({ default: module.Player })));
+
+/** Plays or shows one piece of media in a reply. Its place is kept from the first moment, so that the chat stands still. */
+export const MediaPlayer = memo(function MediaPlayer(props: MediaPlayerProps) {
+  const isInText = useContext(InTextContext);
+  const room = <Skeleton className={roomFor(props.mediaType) ?? (isInText ? "inline-block! h-5 w-24 align-bottom" : "h-11 w-60")} />;
+  return (
+    <Suspense fallback={room}>
+      {/* Another source is another player: nothing of the first, such as its failure, holds for it. */}
+      <Player key={props.src} {...props} room={room} />
+    </Suspense>
+  );
+});
+
+/** What the players will take; undefined for those that are mere cards. */
+function roomFor(type: MediaType): string | undefined {
+  switch (type) {
+    case "audio":
+      return "my-1 h-15 w-[480px] max-w-full pointer-coarse:h-18";
+    case "video":
+      return "my-1 aspect-video w-full max-w-[560px]";
+    case "image":
+      return "my-1 mr-2 inline-block! h-72 w-96 max-w-full align-top max-tablet:h-56";
+    default:
+      return undefined;
+  }
+}

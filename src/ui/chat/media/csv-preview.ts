@@ -1,0 +1,22 @@
+/** The first rows of a comma- or tab-separated text. */
+export function parseCsvPreview(text: string, rowLimit = 30): string[][] {
+  const lines: string[] = [];
+  for (const line of text.split(/\r?\n/)) {
+    if (lines.length >= rowLimit) break;
+    if (line.trim()) lines.push(line.trim());
+  }
+  const [first = ""] = lines;
+  const delimiter = first.includes("\t") && !first.includes(",") ? "\t" : ",";
+  return lines.map((line) => splitCells(line, delimiter));
+}
+
+function splitCells(line: string, delimiter: string): string[] {
+  const cells = [""];
+  let isQuoted = false;
+  for (const character of line) {
+    if (character === '"') isQuoted = !isQuoted;
+    else if (character === delimiter && !isQuoted) cells.push("");
+    else cells[cells.length - 1] += character;
+  }
+  return cells.map((cell) => cell.trim());
+}

@@ -1,0 +1,47 @@
+import { Download } from "lucide-react";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Dialog } from "../../../kit/overlays/Dialog.tsx";
+import { Skeleton } from "../../../kit/signs/Skeleton.tsx";
+import { FileText } from "./FileText.tsx";
+import { PdfPages } from "./PdfPages.tsx";
+import { useFileText } from "./use-file-text.ts";
+
+interface DocumentDialogProps {
+  kind: "pdf" | "file";
+  address: string;
+  fileName: string;
+  isOpen: boolean;
+  onClose: () => void;
+}
+
+export function DocumentDialog({ kind, address, fileName, isOpen, onClose }: DocumentDialogProps) {
+  function download() {
+    const link = document.createElement("a");
+    link.href = address;
+    link.download = fileName;
+    link.click();
+  }
+
+  return (
+    <Dialog
+      isOpen={isOpen}
+      onClose={onClose}
+      title={fileName}
+      size="wide"
+      buttons={
+        <Button icon={Download} onClick={download}>
+          Download
+        </Button>
+      }
+    >
+      {kind === "pdf" ? <PdfPages address={address} /> : <LoadedText address={address} fileName={fileName} />}
+    </Dialog>
+  );
+}
+
+function LoadedText({ address, fileName }: { address: string; fileName: string }) {
+  const file = useFileText(address);
+  if (file === "failed") return <p className="py-8 text-center text-soft">This file is gone, or can’t be read.</p>;
+  if (!file) return <Skeleton className="h-[60dvh] w-full" />;
+  return <FileText file={file} fileName={fileName} />;
+}

@@ -1,0 +1,42 @@
+import { useState } from "react";
+import { classes } from "../../../kit/classes.ts";
+import { PictureDialog } from "./PictureDialog.tsx";
+
+interface PictureProps {
+  address: string;
+  title: string;
+  onFail: () => void;
+  /** Gives it its height: nobody knows a picture's own before it has come. */
+  className: string;
+}
+
+/** A picture that a click shows large. */
+export function Picture({ address, title, onFail, className }: PictureProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <button
+        type="button"
+        title={title}
+        aria-label={`Enlarge ${title || "picture"}`}
+        onClick={() => setIsOpen(true)}
+        className={classes(
+          "inline-flex max-w-full min-w-16 cursor-zoom-in items-center justify-center overflow-hidden rounded-control",
+          "border border-line bg-raised align-top transition-colors hover:border-line-strong",
+          className,
+        )}
+      >
+        <img
+          src={address}
+          alt={title}
+          loading="lazy"
+          decoding="async"
+          referrerPolicy="no-referrer"
+          onError={onFail}
+          className="max-h-full max-w-full object-contain"
+        />
+      </button>
+      <PictureDialog address={address} title={title} isOpen={isOpen} onClose={() => setIsOpen(false)} />
+    </>
+  );
+}

@@ -1,0 +1,57 @@
+import { ExternalLink, FileX } from "lucide-react";
+import { useState, type ReactNode } from "react";
+import { DocumentCard } from "../documents/DocumentCard.tsx";
+import { HeldMedia } from "../HeldMedia.tsx";
+import { MediaCard } from "../MediaCard.tsx";
+import type { MediaPlayerProps } from "../MediaPlayer.tsx";
+import { outsideHostOf } from "../media-source.ts";
+import type { MediaType } from "../media-type.ts";
+import { nameOfSource } from "../name-of-source.ts";
+import { isService, type ServiceType } from "../services.ts";
+import { useMediaAddress } from "../use-media-address.ts";
+import { AudioPlayer } from "./AudioPlayer.tsx";
+import { EmbedPlayer } from "./EmbedPlayer.tsx";
+import { Picture } from "./Picture.tsx";
+import { VideoPlayer } from "./VideoPlayer.tsx";
+
+export function Player({ mediaType, src, title, room }: MediaPlayerProps & { room: ReactNode }) {
+  if (isService(mediaType)) return <EmbedPlayer service={mediaType} source={src} title={title} />;
+  const name = title && title !== src ? title : nameOfSource(src);
+  return <OwnPlayer type={mediaType} source={src} title={name} room={room} />;
+}
+
+interface OwnPlayerProps {
+  type: Exclude<MediaType, ServiceType>;
+  source: string;
+  title: string;
+  room: ReactNode;
+}
+
+function OwnPlayer({ type, source, title, room }: OwnPlayerProps) {
+  const media = useMediaAddress(type, source, title);
+  const [hasFailed, setHasFailed] = useState(false);
+  if (media.state === "waiting") return room;
+  if (media.state === "held") return <HeldMedia title={title} host={media.host} onLoad={media.load} />;
+  if (media.state === "refused") return <MediaCard icon={FileX} title={title || "Media"} note="Can’t be shown" />;
+  if (hasFailed) return <FailedMedia title={title || "Media"} source={source} />;
+  const player = { address: media.address, title, onFail: () => setHasFailed(true) };
+  switch (type) {
+    case "audio":
+      return <AudioPlayer {...player} className="my-1 w-[480px]" />;
+    case "video":
+      return <VideoPlayer {...player} className="my-1 max-w-[560px]" />;
+    case "image":
+      return <Picture {...player} className="my-1 mr-2 h-72 max-tablet:h-56" />;
+    case "pdf":
+    case "file":
+      return <DocumentCard kind={type} address={media.address} title={title} />;
+  }
+}
+
+/** What a page may not load can often still be opened. */
+function FailedMedia({ title, source }: { title: string; source: string }) {
+  const host = outsideHostOf(source);
+  if (!host) return <MediaCard icon={FileX} title={title} note="Gone, or not open to the studio" />;
+  const open = () => window.open(source, "_blank", "noopener,noreferrer");
+  return <MediaCard icon={ExternalLink} title={title} note={`Can’t be shown here. Open it on ${host}`} onOpen={open} />;
+}

@@ -1,0 +1,72 @@
+interface MediaService {
+  name: string;
+  /** What the address must hold; its groups are all that a player's own address is built from. */
+  pattern: RegExp;
+  embed: (...ids: string[]) => string;
+  /** Upright films need a tall frame, sound needs a low one. */
+  shape: "film" | "upright" | "sound";
+}
+
+const services = {
+  youtube: {
+    name: "YouTube",
+    pattern: /(?:youtube(?:-nocookie)?\.com\/(?:watch\?(?:[^#\s]*&)?v=|embed\/|shorts\/|live\/)|youtu\.be\/)([\w-]{11})/i,
+    embed: (id) => `https://www.youtube-nocookie.com/embed/${id}?autoplay=1`,
+    shape: "film",
+  },
+  vimeo: {
+    name: "Vimeo",
+    pattern: /vimeo\.com\/(?:[a-z]+\/)*(\d+)/i,
+    embed: (id) => `https://player.vimeo.com/video/${id}?autoplay=1`,
+    shape: "film",
+  },
+  tiktok: {
+    name: "TikTok",
+    pattern: /tiktok\.com\/@[\w.-]+\/video\/(\d+)/i,
+    embed: (id) => `https://www.tiktok.com/embed/v2/${id}`,
+    shape: "upright",
+  },
+  loom: {
+    name: "Loom",
+    pattern: /loom\.com\/share\/([a-z0-9]+)/i,
+    embed: (id) => `https://www.loom.com/embed/${id}?autoplay=1`,
+    shape: "film",
+  },
+  streamable: {
+    name: "Streamable",
+    pattern: /streamable\.com\/(?:e\/)?([a-z0-9]+)/i,
+    embed: (id) => `https://streamable.com/e/${id}?autoplay=1`,
+    shape: "film",
+  },
+  spotify: {
+    name: "Spotify",
+    pattern: /open\.spotify\.com\/(?:[a-z-]+\/)?(track|album|playlist|episode|show)\/([a-z0-9]+)/i,
+    embed: (kind, id) => `https://open.spotify.com/embed/${kind}/${id}`,
+    shape: "sound",
+  },
+  soundcloud: {
+    name: "SoundCloud",
+    pattern: /soundcloud\.com\/([\w-]+)\/([\w-]+)/i,
+    embed: (user, track) => `https://w.soundcloud.com/player/?auto_play=true&url=${encodeURIComponent(`https://soundcloud.com/${user}/${track}`)}`,
+    shape: "sound",
+  },
+} satisfies Record<string, MediaService>;
+
+export type ServiceType = keyof typeof services;
+
+export function detectService(address: string): ServiceType | undefined {
+  return serviceTypes.find((type) => services[type].pattern.test(address));
+}
+
+const serviceTypes = Object.keys(services) as ServiceType[];
+
+export function isService(type: string): type is ServiceType {
+  return type in services;
+}
+
+/** The service's own player for an address; null when the address names nothing there. */
+export function servicePlayer(type: ServiceType, address: string): { name: string; address: string; shape: MediaService["shape"] } | null {
+  const { name, pattern, embed, shape }: MediaService = services[type];
+  const found = pattern.exec(address);
+  return found && { name, address: embed(...found.slice(1)), shape };
+}

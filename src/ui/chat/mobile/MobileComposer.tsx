@@ -1,0 +1,74 @@
+import { ArrowUp } from "lucide-react";
+import { useState } from "react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { clamp } from "../../frame/pane-sizes.ts";
+import { classes } from "../../kit/classes.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { Select } from "../../kit/fields/Select.tsx";
+import { usePaneResize } from "../../kit/hooks/use-pane-resize.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+
+const heights = { min: 42, max: 220 };
+const mostBots = 12;
+
+/** A prompt for any bot, from where its chat isn't on screen. */
+export function MobileComposer({ onSendPrompt }: { onSendPrompt: (text: string) => void }) {
+  const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
+  const [text, setText] = useState("");
+  const [height, setHeight] = useState(heights.min);
+  const handle = usePaneResize("y", () => (distance) => setHeight(clamp(height - distance, heights.min, heights.max)));
+
+  function send() {
+    const prompt = text.trim();
+    if (!prompt) return;
+    setText("");
+    onSendPrompt(prompt);
+  }
+
+  return (
+    <div className="toast-base border-t border-line bg-pane px-3 pb-2">
+      <div
+        {...handle}
+        aria-label="Drag height"
+        aria-valuenow={height}
+        aria-valuemin={heights.min}
+        aria-valuemax={heights.max}
+        title="Drag up or down to resize composer height • Double-click to reset"
+        onDoubleClick={() => setHeight(heights.min)}
+        className="group/handle mx-auto grid h-4 w-24 cursor-row-resize touch-none place-items-center rounded-control pointer-coarse:h-7"
+      >
+        <span
+          className={classes(
+            "h-1 w-9 rounded-full transition-colors group-active/handle:bg-accent",
+            height > 56 ? "bg-accent" : "bg-line-strong",
+          )}
+        />
+      </div>
+      <div className="flex items-end gap-2">
+        <div className="flex max-w-32 shrink-0">
+          <Select
+            label="Target Bot"
+            options={bots.slice(0, mostBots).map(({ id, name }) => ({ value: id, label: `⚡ ${name}` }))}
+            value={activeBotId}
+            onChange={(botId) => void botManager.selectBot(botId, undefined, true)}
+          />
+        </div>
+        <textarea
+          aria-label="Prompt"
+          placeholder="Type or talk to agent..."
+          rows={1}
+          value={text}
+          onChange={({ currentTarget }) => setText(currentTarget.value)}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            send();
+          }}
+          style={{ height }}
+          className="min-w-0 flex-1 resize-none rounded-control border border-line-strong bg-raised px-3 py-2 text-field outline-none focus:border-faint"
+        />
+        {text.trim() && <IconButton icon={ArrowUp} label="Send" kind="primary" onClick={send} className="rounded-full!" />}
+      </div>
+    </div>
+  );
+}

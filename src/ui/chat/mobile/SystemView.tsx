@@ -1,0 +1,42 @@
+import { Settings } from "lucide-react";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { SpendPill } from "../../frame/SpendPill.tsx";
+import { Button } from "../../kit/controls/Button.tsx";
+import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
+import { Pill } from "../../kit/signs/Pill.tsx";
+import { RingGauge } from "./RingGauge.tsx";
+import { useHostStatus } from "./use-host-status.ts";
+
+/** How the machine at home is doing, and the way to the settings. */
+export function SystemView() {
+  const { label, tone, sample } = useHostStatus();
+  const { cpuPct, ramUsedMb, ramTotalMb, gpuAvailable, gpuName, gpuTempC, vramUsedPct } = sample ?? {};
+  const ramPct = ramUsedMb !== undefined && ramTotalMb ? (100 * ramUsedMb) / ramTotalMb : undefined;
+  const gpu = gpuAvailable ? [gpuName, gpuTempC !== undefined && `${Math.round(gpuTempC)}°C`].filter(Boolean).join(" · ") : "";
+
+  return (
+    <ScrollArea className="flex flex-col gap-6 p-4">
+      <div className="flex items-center gap-2">
+        <h2 className="flex-1 text-title font-semibold">System</h2>
+        <SpendPill />
+        <Pill tone={tone}>{label}</Pill>
+      </div>
+      <div className="flex flex-wrap justify-evenly gap-4">
+        <LoadGauge label="CPU" percent={cpuPct} />
+        <LoadGauge label="RAM" percent={ramPct} />
+        {gpuAvailable && <LoadGauge label="VRAM" percent={vramUsedPct} />}
+      </div>
+      {gpu && <p className="text-center text-soft">{gpu}</p>}
+      <Button icon={Settings} onClick={() => sendWindowEvent("daravor-open-right-dock", "settings")}>
+        Settings
+      </Button>
+    </ScrollArea>
+  );
+}
+
+function LoadGauge({ label, percent }: { label: string; percent: number | undefined }) {
+  const accent = percent === undefined || percent < 75 ? "gold" : percent < 90 ? "amber" : "crimson";
+  return (
+    <RingGauge label={label} percent={percent} accent={accent} valueText={percent === undefined ? "—" : `${Math.round(percent)}%`} />
+  );
+}

@@ -1,0 +1,19 @@
+import type { ChecklistStep } from "#bots/manager/checklist.ts";
+
+interface RosterEntry {
+  percent: number;
+  /** What the bot is doing. */
+  step?: string;
+  isWorking: boolean;
+}
+
+export function rosterEntryOf(checklist: readonly ChecklistStep[] = [], isActive: boolean): RosterEntry {
+  const current = checklist.find(({ status }) => status === "in_progress");
+  const done = checklist.filter(({ status }) => status === "done").length;
+  const idle = isActive ? 100 : 0;
+  return {
+    percent: checklist.length > 0 ? Math.round((done / checklist.length) * 100) : idle,
+    step: current?.step,
+    isWorking: current !== undefined,
+  };
+}

@@ -1,0 +1,30 @@
+import { useSyncExternalStore } from "react";
+import { useViewport } from "../../kit/hooks/use-viewport.ts";
+
+export interface ViewportReading {
+  /** In pixels. */
+  width: number;
+  viewportClass: "mobile" | "tablet" | "desktop";
+  isMobile: boolean;
+  isTablet: boolean;
+  isDesktop: boolean;
+}
+
+/** The window's width and what shell it has room for. Where the class alone matters, `useViewport` draws less often. */
+export function useViewportClass(): ViewportReading {
+  const viewport = useViewport();
+  const width = useSyncExternalStore(onResize, () => innerWidth);
+  const viewportClass = viewport === "phone" ? "mobile" : viewport;
+  return {
+    width,
+    viewportClass,
+    isMobile: viewportClass === "mobile",
+    isTablet: viewportClass === "tablet",
+    isDesktop: viewportClass === "desktop",
+  };
+}
+
+function onResize(redraw: () => void): () => void {
+  addEventListener("resize", redraw);
+  return () => removeEventListener("resize", redraw);
+}

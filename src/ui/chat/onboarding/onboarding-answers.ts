@@ -1,0 +1,75 @@
+import type { AppSettings } from "#settings/app-settings.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { withDetectedKey } from "../../docks/settings/providers/provider-changes.ts";
+import { businessCardId, gamingCardId, softwareCardId } from "./experience-cards.ts";
+
+/** What the owner has said of himself. Nothing of it is stored before the end. */
+export interface OnboardingAnswers {
+  ownerName: string;
+  pinnedCards: readonly string[];
+  preferredIde: string;
+  crmProvider: string;
+  crewHourlyRateUsd: number;
+  hasPhoneDesk: boolean;
+  /** "" for none. */
+  localModel: string;
+  providerKey: string;
+}
+
+const gamingPack = "gaming_arpg_pack";
+
+export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldServiceConfig }: AppSettings): OnboardingAnswers {
+  return {
+    ownerName,
+    pinnedCards: ["everyday_web"],
+    preferredIde,
+    crmProvider: fieldServiceConfig?.crmProvider ?? "jobber",
+    crewHourlyRateUsd: fieldServiceConfig?.defaultHourlyRateUsd ?? 125,
+    hasPhoneDesk: false,
+    localModel: "",
+    providerKey: "",
+  };
+}
+
+export function skillPacksWith(answers: OnboardingAnswers, { installedSkillPacks = [] }: AppSettings): string[] {
+  const others = installedSkillPacks.filter((pack) => pack !== gamingPack);
+  return answers.pinnedCards.includes(gamingCardId) ? [...others, gamingPack] : others;
+}
+
+/** The settings that the answers make of the current ones. */
+export function settingsWith(answers: OnboardingAnswers, settings: AppSettings): AppSettings {
+  const { pinnedCards, localModel } = answers;
+  const isBusiness = pinnedCards.includes(businessCardId);
+  const isDeveloper = pinnedCards.includes(softwareCardId);
+  const { local } = settings.providers;
+  const answered: AppSettings = {
+    ...settings,
+    ownerName: answers.ownerName.trim() || "Friend",
+    hasCompletedOnboarding: true,
+    experienceModes: ["companion", ...(isBusiness ? ["business_operator"] : []), ...(isDeveloper ? ["developer_architect"] : [])],
+    installedSkillPacks: skillPacksWith(answers, settings),
+    preferredIde: answers.preferredIde,
+    showTokenBurnPill: isDeveloper ? settings.showTokenBurnPill : false,
+    providers: {
+      ...settings.providers,
+      local: {
+        ...local,
+        defaultModel: localModel || local.defaultModel || ProviderCatalog.local.defaultModel,
+        baseUrl: local.baseUrl || ProviderCatalog.local.defaultBaseUrl,
+      },
+    },
+    telnyxConfig: { autoVerifyInboxCode: true, ...settings.telnyxConfig, enabled: isBusiness && answers.hasPhoneDesk },
+    fieldServiceConfig: {
+      ...settings.fieldServiceConfig,
+      enabled: isBusiness,
+      crmProvider: answers.crmProvider,
+      defaultHourlyRateUsd: answers.crewHourlyRateUsd,
+      requireHumanPayrollGate: true,
+    },
+  };
+  const withKey = withDetectedKey(answered, answers.providerKey);
+  // Else the owner's own model would be there, and the first chat would still ask for one.
+  const isLocalTheOnlyOne = withKey === answered && localModel !== "" && settings.activeProvider === "gemini" && !isCloudGatewayConnected();
+  return isLocalTheOnlyOne ? { ...answered, activeProvider: "local", activeModel: localModel } : withKey;
+}

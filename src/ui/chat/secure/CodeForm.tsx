@@ -1,0 +1,42 @@
+import { useState, type FormEvent } from "react";
+import { Button } from "../../kit/controls/Button.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { typeOneTimeCode } from "./secure-block-actions.ts";
+
+/** For the code that a site has sent to the owner. */
+export function CodeForm() {
+  const [code, setCode] = useState("");
+  const [status, setStatus] = useState("");
+  const [isTyping, setIsTyping] = useState(false);
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!code.trim() || isTyping) return;
+    setIsTyping(true);
+    setStatus("");
+    setCode("");
+    setStatus(await typeOneTimeCode(code));
+    setIsTyping(false);
+  }
+
+  return (
+    <form onSubmit={(event) => void submit(event)} className="flex flex-col gap-2">
+      <p className="-mt-2 text-soft">It goes straight into the page in front, and is kept nowhere.</p>
+      <div className="flex gap-2">
+        <TextInput
+          aria-label="One-time code"
+          value={code}
+          onChange={setCode}
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          placeholder="123456"
+          className="flex-1 font-mono"
+        />
+        <Button kind="primary" type="submit" isBusy={isTyping} disabled={!code.trim() && !isTyping}>
+          Type it into the page
+        </Button>
+      </div>
+      <output className="wrap-anywhere empty:hidden">{status}</output>
+    </form>
+  );
+}

@@ -1,0 +1,126 @@
+import { useState, type FormEvent } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
+import { SecretInput } from "../../kit/fields/SecretInput.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { prefillSecret } from "./prefill-secret.ts";
+import { letSecretPass, openSecureBlock, type OpenSecureBlock } from "./secure-block.ts";
+import { saveSecureBlockToVault } from "./secure-block-actions.ts";
+
+interface SecretFormProps {
+  mode: "api_key" | "login";
+  block: OpenSecureBlock;
+  /** Sends what stands in the composer, with a note for the model. */
+  onSend: (note: string) => void;
+  onClose: () => void;
+}
+
+type Progress = "open" | "saving" | "saved";
+
+export function SecretForm({ mode, block: { detection, isHoldingBack }, onSend, onClose }: SecretFormProps) {
+  const [typed, setTyped] = useState(() => prefillSecret(mode, detection, dockedBrowserAgent.currentUrl));
+  const [status, setStatus] = useState("");
+  const [progress, setProgress] = useState<Progress>("open");
+  const [needsCode, setNeedsCode] = useState(false);
+  const isKey = mode === "api_key";
+  const missingSite = !isKey && !typed.url.trim() ? "Say which site it is for." : null;
+  const missingSecret = typed.secret.trim() ? null : "Nothing is typed here yet.";
+  const [isChecked, setIsChecked] = useState(false);
+  const set = (change: Partial<typeof typed>) => setTyped((current) => ({ ...current, ...change }));
+
+  async function save(shouldContinue: boolean) {
+    setIsChecked(true);
+    if (progress === "saving" || missingSite || missingSecret) return;
+    setProgress("saving");
+    setStatus("");
+    const showStatus = (text: string) => {
+      setStatus(text);
+      setProgress("saved");
+      set({ secret: "" });
+    };
+    try {
+      setNeedsCode(await saveSecureBlockToVault({ typed, detection, shouldContinue, sendDraft: onSend, showStatus }));
+    } catch (error) {
+      setStatus(`⚠️ It is not in the vault: ${reasonOf(error)}`);
+      setProgress("open");
+    }
+  }
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    void save(true);
+  }
+
+  function sendAnyway() {
+    if (detection) letSecretPass(detection.secret);
+    onSend("");
+  }
+
+  const goOn = isKey ? (detection ? "Save and send" : "Save and tell the agent") : "Save and sign in";
+  return (
+    <form onSubmit={submit} className="flex flex-col gap-3">
+      {progress !== "saved" && (
+        <p role={isHoldingBack ? "alert" : undefined} className="-mt-2 text-soft">
+          {isHoldingBack && `Your message is not sent yet: it holds ${isKey ? "a key" : "a password"}. `}
+          From the vault, the agent can use it without seeing it.
+        </p>
+      )}
+      {progress !== "saved" && (
+        <div className="grid grid-cols-2 gap-x-3 gap-y-2 max-tablet:[&>*:nth-child(n+3)]:col-span-2">
+          <Field label="Site" error={isChecked ? missingSite : null}>
+            <TextInput value={typed.url} onChange={(url) => set({ url })} inputMode="url" spellCheck={false} placeholder="https://" />
+          </Field>
+          <Field label="Name">
+            <TextInput
+              value={typed.siteName}
+              onChange={(siteName) => set({ siteName })}
+              placeholder={extractRegistrableDomain(typed.url) || "Saved Service"}
+            />
+          </Field>
+          {isKey ? (
+            <Field label="Environment variable">
+              <TextInput value={typed.envKey} onChange={(envKey) => set({ envKey })} spellCheck={false} className="font-mono" />
+            </Field>
+          ) : (
+            <Field label="User name">
+              <TextInput value={typed.username} onChange={(username) => set({ username })} autoComplete="off" spellCheck={false} />
+            </Field>
+          )}
+          <Field label={isKey ? "Key" : "Password"} error={isChecked ? missingSecret : null}>
+            <SecretInput value={typed.secret} onChange={(secret) => set({ secret })} />
+          </Field>
+        </div>
+      )}
+      <output className="wrap-anywhere empty:hidden">{status}</output>
+      <footer className="flex flex-wrap justify-end gap-2">
+        {progress === "saved" ? (
+          <>
+            <Button onClick={onClose}>Done</Button>
+            {needsCode && (
+              <Button kind="primary" onClick={() => openSecureBlock("2fa")}>
+                Enter a code
+              </Button>
+            )}
+          </>
+        ) : (
+          <>
+            {isHoldingBack && (
+              <Button kind="quiet" onClick={sendAnyway} className="mr-auto">
+                Send anyway
+              </Button>
+            )}
+            <Button onClick={() => void save(false)}>
+              Save
+            </Button>
+            <Button kind="primary" type="submit" isBusy={progress === "saving"}>
+              {goOn}
+            </Button>
+          </>
+        )}
+      </footer>
+    </form>
+  );
+}

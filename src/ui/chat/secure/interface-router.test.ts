@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { routeInterfaceCommand, type InterfaceContext, type SwitchResult } from "./interface-router.ts";
+
+function contextWith(done: string[]): InterfaceContext {
+  const note = (name: string) => (value?: unknown) => void done.push([name, value].filter((part) => part !== undefined).join(" "));
+  const switchTo = (kind: string) => (name: string): SwitchResult => {
+    if (name.toLowerCase() !== "sales") return { switched: false };
+    done.push(`${kind} ${name}`);
+    return { switched: true, name: "Sales", undo: kind === "bot" ? () => void done.push("back") : undefined };
+  };
+  return {
+    isPaneSwapped: false, composerHeight: 52, workspace: "chat",
+    setPaneSwapped: note("swap"), setComposerHeight: note("height"), switchWorkspace: note("workspace"), openSettings: note("settings"),
+    switchBot: switchTo("bot"), switchProject: switchTo("project"),
+  };
+}
+
+test.each([
+  ["Switch to the Sales bot.", ["bot Sales", "back"]],
+  ["talk to sales", ["bot sales", "back"]],
+  ["please switch  project to Sales", ["project Sales"]],
+  ["Switch to the sales project", ["project sales"]],
+  ["show the browser", ["workspace browser", "workspace chat"]],
+  ["swap panes", ["swap true", "swap false"]],
+  ["Bigger composer!", ["height 148", "height 52"]],
+  ["open settings", ["settings"]],
+])("%s is for the studio, and can be taken back", (text, expected) => {
+  const done: string[] = [];
+  const { handled, receipt } = routeInterfaceCommand(text, contextWith(done));
+  expect(handled).toBe(true);
+  receipt?.undo?.();
+  expect(done).toEqual(expected);
+  expect(receipt?.canUndo).toBe(expected.length > 1);
+});
+
+test.each([
+  "open settings for my shop", "open the settings of the router", "talk to me", "switch to plan mode", "switch project to something new",
+  "bigger", "deploy to live and tell the team", "unlock the vault of my game", "show the browser tests", "", `talk to ${"x".repeat(60)}`,
+])("%j is for the model", (text) => {
+  const done: string[] = [];
+  expect(routeInterfaceCommand(text, contextWith(done))).toEqual({ handled: false });
+  expect(done).toEqual([]);
+});
+
+test("what is sensitive waits for the owner", () => {
+  const context = contextWith([]);
+  expect(routeInterfaceCommand(" Deploy to live! ", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_live_deploy", rawInput: "Deploy to live!" });
+  expect(routeInterfaceCommand("unlock the vault", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_vault_unlock" });
+});

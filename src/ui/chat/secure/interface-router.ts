@@ -1,0 +1,149 @@
+/** An action that waits until the owner has confirmed it by hand. */
+export interface PendingSensitiveAction {
+  actionId: string;
+  title: string;
+  detail: string;
+  /** The owner's words that asked for it. */
+  rawInput: string;
+}
+
+/** What a command did, in one line. */
+export interface InterfaceCommandReceipt {
+  id: string;
+  actionId: string;
+  label: string;
+  timestamp: number;
+  canUndo: boolean;
+  undo?: () => void;
+}
+
+export interface InterfaceCommandResult {
+  handled: boolean;
+  pendingConfirmation?: PendingSensitiveAction;
+  receipt?: InterfaceCommandReceipt;
+}
+
+/** What came of a name: whose it is, and what takes the switch back, if it changed anything. */
+export type SwitchResult = { switched: false } | { switched: true; name: string; undo: (() => void) | undefined };
+
+/** How the interface stands, and what can be done to it. */
+export interface InterfaceContext {
+  isPaneSwapped: boolean;
+  /** In pixels. */
+  composerHeight: number;
+  workspace: "chat" | "browser";
+  setPaneSwapped(isSwapped: boolean): void;
+  setComposerHeight(height: number): void;
+  switchWorkspace(workspace: "chat" | "browser"): void;
+  openSettings(): void;
+  switchBot(name: string): SwitchResult;
+  switchProject(name: string): SwitchResult;
+}
+
+interface Done {
+  label: string;
+  undo?: (() => void) | undefined;
+}
+
+interface Phrase {
+  /** The whole of what the owner said; its group is a name. */
+  pattern: RegExp;
+  actionId: string;
+  /** Null when the words mean something else after all. */
+  run(context: InterfaceContext, name: string): Done | null;
+}
+
+const longestCommand = 60;
+const composerStep = 96;
+
+const phrases: readonly Phrase[] = [
+  {
+    pattern: /^(?:(?:switch|change) (?:the )?project to (.+)|(?:switch|change) to (?:the )?project (.+)|(?:switch|change) to (?:the )?(.+) project)$/i,
+    actionId: "switch_project",
+    run({ switchProject }, name) {
+      const result = switchProject(name);
+      return result.switched ? { label: `Switched to ${result.name}`, undo: result.undo } : null;
+    },
+  },
+  {
+    pattern: /^(?:switch|change|talk) to (?:the )?(.+?)(?: bot)?$/i,
+    actionId: "switch_bot",
+    run({ switchBot }, name) {
+      const result = switchBot(name);
+      return result.switched ? { label: `You are talking to ${result.name}`, undo: result.undo } : null;
+    },
+  },
+  {
+    pattern: /^(?:show|go to) (?:me )?(?:the )?(chat|browser)$/i,
+    actionId: "switch_workspace",
+    run({ workspace, switchWorkspace }, name) {
+      const wanted = name.toLowerCase() === "chat" ? "chat" : "browser";
+      switchWorkspace(wanted);
+      return { label: wanted === "chat" ? "The chat stands alone" : "The browser is open", undo: wanted === workspace ? undefined : () => switchWorkspace(workspace) };
+    },
+  },
+  {
+    pattern: /^swap (?:the )?panes$/i,
+    actionId: "swap_panes",
+    run({ isPaneSwapped, setPaneSwapped }) {
+      setPaneSwapped(!isPaneSwapped);
+      return { label: "Swapped the panes", undo: () => setPaneSwapped(isPaneSwapped) };
+    },
+  },
+  {
+    pattern: /^(?:(bigger|larger|smaller) composer|make the composer (bigger|larger|smaller))$/i,
+    actionId: "resize_composer",
+    run({ composerHeight, setComposerHeight }, name) {
+      const isSmaller = name.toLowerCase() === "smaller";
+      setComposerHeight(composerHeight + (isSmaller ? -composerStep : composerStep));
+      return { label: `The composer is ${isSmaller ? "smaller" : "bigger"}`, undo: () => setComposerHeight(composerHeight) };
+    },
+  },
+  {
+    pattern: /^open (?:the )?settings$/i,
+    actionId: "open_settings",
+    run({ openSettings }) {
+      openSettings();
+      return { label: "Opened the settings" };
+    },
+  },
+];
+
+const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "title" | "detail"> & { pattern: RegExp })[] = [
+  {
+    pattern: /^unlock (?:the |my )?vault$/i,
+    actionId: "sensitive_vault_unlock",
+    title: "Open the vault?",
+    detail: "It lists the saved sign-ins and keys of this company.",
+  },
+  {
+    pattern: /^deploy (?:it |this )?(?:to )?(?:live|production)$/i,
+    actionId: "sensitive_live_deploy",
+    title: "Deploy to live?",
+    detail: "The agent gets your word to put the project online.",
+  },
+];
+
+/** Takes what is meant for the interface itself. Anything else, such as "open settings for my shop", is for the model. */
+export function routeInterfaceCommand(text: string, context: InterfaceContext): InterfaceCommandResult {
+  const rawInput = text.trim();
+  if (rawInput.length > longestCommand) return { handled: false };
+  const words = rawInput.replace(/\s+/g, " ").replace(/^please /i, "").replace(/[.!]+$/, "");
+
+  const sensitive = sensitivePhrases.find(({ pattern }) => pattern.test(words));
+  if (sensitive) {
+    const { actionId, title, detail } = sensitive;
+    return { handled: true, pendingConfirmation: { actionId, title, detail, rawInput } };
+  }
+  for (const { pattern, actionId, run } of phrases) {
+    const [whole, ...names] = pattern.exec(words) ?? [];
+    const done = whole === undefined ? null : run(context, names.find(Boolean) ?? "");
+    if (done) return { handled: true, receipt: receiptOf(actionId, done) };
+  }
+  return { handled: false };
+}
+
+function receiptOf(actionId: string, { label, undo }: Done): InterfaceCommandReceipt {
+  const timestamp = Date.now();
+  return { id: `${actionId}_${timestamp}`, actionId, label, timestamp, canUndo: Boolean(undo), ...(undo && { undo }) };
+}

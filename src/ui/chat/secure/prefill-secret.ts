@@ -1,0 +1,28 @@
+import { parseWebAddress } from "#common/net/address.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
+import type { TypedSecret } from "./save-secret.ts";
+import type { TypedSecretDetection } from "./typed-secret.ts";
+
+/** Where the keys that programs read from these variables come from. */
+const portals: Partial<Record<string, string>> = {
+  OPENAI_API_KEY: "https://platform.openai.com",
+  STRIPE_SECRET_KEY: "https://dashboard.stripe.com",
+  GEMINI_API_KEY: "https://aistudio.google.com",
+  GITHUB_TOKEN: "https://github.com",
+};
+/** As people write it: "shop.test". An e-mail's end is none. */
+const writtenSite = /(?<![\w@./-])(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w@])/i;
+
+/** What the form can know already: from the text that the secret was typed in, and the page in front. */
+export function prefillSecret(mode: TypedSecret["mode"], detection: TypedSecretDetection | null, currentUrl: string): TypedSecret {
+  const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
+  const named = webAddressesIn(strippedText)[0] ?? writtenSite.exec(strippedText)?.[0];
+  const url = (mode === "api_key" ? portals[envKey] : named) ?? pageOf(currentUrl);
+  return { mode, url, siteName: "", envKey, username, secret };
+}
+
+/** What follows the path may name a session. */
+function pageOf(url: string): string {
+  const page = url && parseWebAddress(url);
+  return page ? page.origin + page.pathname : "";
+}

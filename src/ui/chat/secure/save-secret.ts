@@ -1,0 +1,99 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { createId } from "#common/ids.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+
+/** What stands in the form. */
+export interface TypedSecret {
+  mode: "api_key" | "login";
+  url: string;
+  siteName: string;
+  /** Of a key: the variable that programs read it from. */
+  envKey: string;
+  username: string;
+  secret: string;
+}
+
+export interface SavedSecret {
+  id: string;
+  siteName: string;
+  domain: string;
+  /** Where else the key went: " & injected into .env as …", or "". */
+  injected: string;
+  /** Why it did not go there. */
+  injectionError?: string;
+}
+
+const longestReport = 120;
+
+/** Puts the secret into the vault, and a key also into the project's environment file. Rejects when the vault fails. */
+export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: TypedSecret): Promise<SavedSecret> {
+  const envKey = typed.envKey.trim();
+  const project = projectHub.getActiveProject();
+  const companyName = project?.companyName || project?.name || "Default Workspace";
+  const address = (url || dockedBrowserAgent.currentUrl).trim();
+  const domain = extractRegistrableDomain(address);
+  const isKey = mode === "api_key";
+  const name = (siteName || domain || "Saved Service").trim() + (isKey && envKey ? ` (${envKey})` : "");
+  const id = createId("vault", 4);
+  await dockedBrowserAgent.saveVaultEntry({
+    id,
+    siteName: name,
+    url: address,
+    username: isKey ? envKey || companyName : username.trim(),
+    password: secret.trim(),
+    entryType: mode,
+    companyName,
+    projectName: project?.name || companyName,
+    notes: isKey
+      ? `Encrypted API Key (${envKey || "secret"}) saved via Chat Secure Block for ${companyName}`
+      : `Origin-bound login (${domain || address}) saved via Chat Secure Block for ${companyName}`,
+  });
+  const saved = { id, siteName: name, domain, injected: "" };
+  return isKey && envKey ? { ...saved, ...(await injectIntoProject(id, envKey)) } : saved;
+}
+
+async function injectIntoProject(vaultQuery: string, envKey: string): Promise<Pick<SavedSecret, "injected" | "injectionError">> {
+  // The project that the key was saved for: the agent's own path may still be that of an earlier one.
+  const projectPath = projectHub.getActiveProject()?.path || dockedBrowserAgent.activeProjectPath;
+  const inject = getShellBridge()?.vaultInjectSecretToEnv;
+  if (!projectPath || !inject) return { injected: "" };
+  const reply = await inject({ projectPath, vaultQuery, envKey }).catch(() => ({ ok: false, envFile: "", error: "" }));
+  if (!reply.ok) return { injected: "", ...(reply.error && { injectionError: reply.error }) };
+  return { injected: ` & injected into ${reply.envFile || ".env"} as ${envKey}` };
+}
+
+/** Has the agent sign in with what was just saved. `report` is for the owner, `message` for the model. */
+export async function signInWithSaved(
+  { id, siteName, domain }: SavedSecret,
+  username: string,
+): Promise<{ ok: boolean; needsOwner: boolean; report: string; message: string }> {
+  const { ok, message: outcome } = await dockedBrowserAgent
+    .injectVaultCredentialById(id)
+    .catch((error: unknown) => ({ ok: false, message: reasonOf(error) }));
+  const facts = `${siteName} (User: ${username || "saved"}) — ID: ${id} | Origin Lock: ${domain || "active-tab"}`;
+  if (ok) {
+    return {
+      ok,
+      needsOwner: false,
+      report: `✅ Encrypted to DPAPI Vault & plugged into ${domain || siteName}!`,
+      message: `🔒 [Vault Credential Ready & Injected: ${facts}]. I have plugged the credentials into the docked browser—please continue our current task.`,
+    };
+  }
+  // Its other lines tell the model what to do next.
+  const [report = ""] = outcome.split("\n", 1);
+  return {
+    ok,
+    needsOwner: report.startsWith("🖐️"),
+    report: `⚠️ Saved to Vault (${id}), but auto-fill reported: ${report.slice(0, longestReport)}`,
+    message: `🔒 [Vault Credential Ready: ${facts}]. The sign-in is not finished yet—please continue our current task.`,
+  };
+}
+
+/** For the model: where the key lies, never the key. */
+export function describeSavedKey({ id, siteName, injected }: SavedSecret, envKey: string): string {
+  const variable = envKey && ` (env: ${envKey})`;
+  return `🔒 [Encrypted API Key Ready in DPAPI Vault: ${siteName}${variable} — ID: ${id}${injected}]. You can reference this key safely via Vault ID ${id}.`;
+}

@@ -1,0 +1,78 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { describeSavedKey, saveSecret, signInWithSaved, type TypedSecret } from "./save-secret.ts";
+import { closeSecureBlockIn } from "./secure-block.ts";
+import { detectTypedSecret, vaultPlaceholder, type TypedSecretDetection } from "./typed-secret.ts";
+
+const readingTimeMs = 1100;
+const codeReadingTimeMs = 1200;
+
+interface SecureBlockSave {
+  typed: TypedSecret;
+  /** Of the message that the secret was typed in. */
+  detection: TypedSecretDetection | null;
+  /** Lets the agent go on with it. */
+  shouldContinue: boolean;
+  /** Sends what stands in the composer, with a note for the model. */
+  sendDraft: (note: string) => void;
+  showStatus: (status: string) => void;
+}
+
+type Turn = Pick<SecureBlockSave, "detection" | "sendDraft"> & { sessionId: string };
+
+/**
+ * Saves what stands in the form, and takes it out of the composer. True when the site asks for more than the password.
+ * Rejects when the vault fails.
+ */
+export async function saveSecureBlockToVault({ typed, detection, shouldContinue, sendDraft, showStatus }: SecureBlockSave): Promise<boolean> {
+  const turn: Turn = { sessionId: getCurrentChatSessionId(), detection, sendDraft };
+  const saved = await saveSecret(typed);
+  if (detection) takeOutOfDraft(detection, typed);
+  if (saved.injectionError) showToast(`The key is in the vault only. ${saved.injectionError}`, { tone: "waiting" });
+
+  if (typed.mode === "api_key" || !shouldContinue) {
+    showStatus(`✅ Encrypted to Windows DPAPI Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
+    if (!shouldContinue) return false;
+    tellAgent(describeSavedKey(saved, typed.envKey), `🔒 ${saved.siteName} is in the vault`, turn);
+    closeSecureBlockIn(readingTimeMs);
+    return false;
+  }
+  showStatus("🔒 Saved to DPAPI Vault — typing into docked browser with native human cadence...");
+  const { ok, needsOwner, report, message } = await signInWithSaved(saved, typed.username);
+  showStatus(report);
+  tellAgent(message, `🔒 ${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, turn);
+  // What went wrong takes longer to read.
+  if (ok) closeSecureBlockIn(readingTimeMs);
+  return needsOwner;
+}
+
+/** Types a one-time code into the page in front. It is kept nowhere. */
+export async function typeOneTimeCode(code: string): Promise<string> {
+  const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
+  if (ok) closeSecureBlockIn(codeReadingTimeMs);
+  return `${ok ? "✅" : "⚠️"} ${message}`;
+}
+
+/** The owner may have written on meanwhile. */
+function takeOutOfDraft({ secret, envKey = "" }: TypedSecretDetection, typed: TypedSecret): void {
+  // A password with a blank or a comma in it was found only in part, and completed in the form.
+  const rest = typed.secret.startsWith(secret) ? typed.secret.slice(secret.length) : "";
+  changeDraft(({ text }) => {
+    const standing = detectTypedSecret(text);
+    if (standing?.secret !== secret) return {};
+    const stripped = standing.strippedText.replace(rest, "").trim();
+    return { text: stripped.replace(vaultPlaceholder(envKey), () => vaultPlaceholder(typed.envKey || envKey)) };
+  });
+}
+
+/** Together with the message that the secret was typed in, if there was more to it. */
+function tellAgent(note: string, label: string, { sessionId, detection, sendDraft }: Turn): void {
+  const hasMore = /[\p{L}\p{N}]/u.test(composerDraft.getState().text);
+  // A sign-in takes a while, and the owner may have opened another chat.
+  if (detection && hasMore && sessionId === getCurrentChatSessionId()) return sendDraft(note);
+  if (detection && !hasMore) changeDraft(() => ({ text: "" }));
+  void sendChatMessage(note, undefined, { sessionId, compactDisplayLabel: label });
+}

@@ -1,0 +1,29 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeSecureBlock, forgetAnswer, holdsBackSecret, letSecretPass, secureBlock } from "./secure-block.ts";
+
+const message = "My password is hunter22";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  forgetAnswer();
+  closeSecureBlock();
+});
+
+test("a secret is sent by a second Enter, but not by a key that is held down", () => {
+  expect(holdsBackSecret("Hello")).toBe(false);
+  for (let pressed = 0; pressed < 40; pressed += 1) {
+    expect(holdsBackSecret(message)).toBe(true);
+    vi.advanceTimersByTime(pressed === 0 ? 500 : 30);
+  }
+  expect(secureBlock.getState()).toMatchObject({ mode: "login", isHoldingBack: true, detection: { secret: "hunter22" } });
+  vi.advanceTimersByTime(1000);
+  expect(holdsBackSecret("My password is hunter23")).toBe(true);
+  vi.advanceTimersByTime(1000);
+  expect(holdsBackSecret("Now my password is hunter23")).toBe(false);
+  expect(secureBlock.getState()).toBeNull();
+  // The answer was for that message alone.
+  expect(holdsBackSecret("My password is hunter23")).toBe(true);
+  letSecretPass("hunter23");
+  expect(holdsBackSecret("My password is hunter23")).toBe(false);
+});

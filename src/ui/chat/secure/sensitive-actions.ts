@@ -1,0 +1,26 @@
+import { requestBiometricApproval } from "#platform/phone/biometric-approval.ts";
+import { observable } from "#platform/state/observable.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import type { PendingSensitiveAction } from "./interface-router.ts";
+
+/** At most one waits for the owner. */
+export const pendingSensitiveAction = observable<PendingSensitiveAction | null>(null);
+
+/** The owner has confirmed it here; in the phone app, the phone asks for his finger or face as well. */
+export async function confirmPendingSensitiveAction(): Promise<void> {
+  const action = pendingSensitiveAction.getState();
+  if (!action) return;
+  const { approved, error } = await requestBiometricApproval(action.title, action.detail);
+  if (!approved) return showToast(`Biometric confirmation cancelled (${error || "denied"})`, { tone: "waiting" });
+  // Two presses ask twice, but act once.
+  if (pendingSensitiveAction.getState() !== action) return;
+  pendingSensitiveAction.update(null);
+  if (action.actionId === "sensitive_vault_unlock") {
+    sendWindowEvent("daravor-open-right-dock", "vault");
+    showToast("Opened Encrypted Vault (Owner Confirmed)");
+  } else if (action.actionId === "sensitive_live_deploy") {
+    void sendChatMessage(`[OWNER CONFIRMED DEPLOY REQUEST] ${action.rawInput}`);
+  }
+}

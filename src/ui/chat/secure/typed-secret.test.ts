@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { isQuick } from "../../../../tests/is-quick.ts";
+import { detectTypedSecret } from "./typed-secret.ts";
+
+const letters = "aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
+
+test.each([
+  [`Use sk-proj-${letters} here`, "OPENAI_API_KEY", `sk-proj-${letters}`],
+  [`password: hunter22 sk_live_${letters}`, "STRIPE_SECRET_KEY", `sk_live_${letters}`],
+  [`rk_live_${letters}`, "STRIPE_SECRET_KEY", `rk_live_${letters}`],
+  // Google's keys may end with a hyphen.
+  [`(AIza${letters}-)`, "GEMINI_API_KEY", `AIza${letters}-`],
+  [`xoxb-${letters} ghp_${letters}`, "API_SECRET_KEY", `xoxb-${letters}`],
+  [`ghp_${letters}`, "GITHUB_TOKEN", `ghp_${letters}`],
+  [`KEY${letters}`, "API_SECRET_KEY", `KEY${letters}`],
+])("a key in %j", (text, envKey, secret) => {
+  const strippedText = text.replace(secret, `[🔒 Vault Key: ${envKey}]`);
+  expect(detectTypedSecret(text)).toEqual({ mode: "api_key", secret, envKey, strippedText });
+});
+
+test.each([
+  ["My password is hunter22; email is ann@shop.test, go on", "hunter22", "ann@shop.test", "; , go on"],
+  ["Sign in.\nuser: ann\nPassword = $&$1x", "$&$1x", "ann", "Sign in."],
+  ["username: ann pass:hunter22", "hunter22", undefined, "username: ann"],
+  ["bypass:hunter22", "hunter22", undefined, "by"],
+])("a password in %j", (text, secret, username, strippedText) => {
+  expect(detectTypedSecret(text)).toEqual({ mode: "login", secret, ...(username && { username }), strippedText });
+});
+
+test.each(["", "  ", "password: abc", "my password isn't taken", "task-force-for-the-new-office", "KEYBOARD", "Set sk-…"])(
+  "nothing in %j",
+  (text) => expect(detectTypedSecret(text)).toBeNull(),
+);
+
+test.each(["password ", "my ", "pass= ", "sk-", "KEY ", "email is "])("reads much of %j quickly", (piece) => {
+  expect(isQuick(() => detectTypedSecret(piece.repeat(200_000 / piece.length)))).toBe(true);
+});

@@ -1,0 +1,57 @@
+import { PanelLeftClose, SquarePen, Sparkle } from "lucide-react";
+import { useDeferredValue, useRef, useState } from "react";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { frameLayout } from "../../frame/frame-layout.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useViewport } from "../../kit/hooks/use-viewport.ts";
+import { ChatSearchField } from "./ChatSearchField.tsx";
+import { chooseBot } from "./choose-bot.ts";
+import { chooseConversation } from "./choose-conversation.ts";
+import { ConversationList } from "./ConversationList.tsx";
+import { PinnedBots } from "./PinnedBots.tsx";
+
+/** The way between chats and between bots. */
+export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
+  const isDesktop = useViewport() === "desktop";
+  const [query, setQuery] = useState("");
+  // Hundreds of chats may hold the letters that come first.
+  const searched = useDeferredValue(query);
+  const panel = useRef<HTMLDivElement>(null);
+  const firstEntry = () => panel.current?.querySelector<HTMLElement>("[data-chat]");
+
+  return (
+    <div ref={panel} className="flex min-h-0 flex-1 flex-col">
+      {isDesktop && (
+        <div className="flex h-bar shrink-0 items-center gap-2 border-b border-line pr-2 pl-4">
+          <Sparkle aria-hidden className="fill-accent text-accent" />
+          <span className="flex-1 truncate font-semibold">{BrandConfig.studioName}</span>
+          <IconButton icon={PanelLeftClose} label="Collapse Left Sidebar" onClick={() => frameLayout.setSidebarCollapsed(true)} />
+        </div>
+      )}
+      <div className="flex flex-col gap-2 p-2">
+        <Button icon={SquarePen} onClick={onNewChat}>
+          New chat
+        </Button>
+        <ChatSearchField
+          query={query}
+          onChange={setQuery}
+          onSubmit={() => firstEntry()?.click()}
+          onLeave={() => firstEntry()?.focus()}
+        />
+      </div>
+      {!searched.trim() && <PinnedBots onChoose={openBot} />}
+      <ConversationList query={searched} onOpen={openChat} />
+    </div>
+  );
+}
+
+function openChat(sessionId: string): void {
+  frameLayout.uncoverChat();
+  chooseConversation(sessionId);
+}
+
+function openBot(botId: string): void {
+  frameLayout.uncoverChat();
+  chooseBot(botId);
+}

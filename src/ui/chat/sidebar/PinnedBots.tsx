@@ -1,0 +1,46 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
+import { classes } from "../../kit/classes.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { BotCard } from "./BotCard.tsx";
+import { BotIcon } from "./BotIcon.tsx";
+
+interface PinnedBotsProps {
+  /** Below each other, without their names. */
+  isRail?: boolean;
+  onChoose: (botId: string) => void;
+}
+
+export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
+  const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
+  return (
+    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "flex scrollbar-none gap-1 overflow-x-auto px-2"}>
+      {listPinnedBots({ bots, activeBotId }).map((bot) => {
+        const isActive = bot.id === activeBotId;
+        return (
+          <li key={bot.id}>
+            <BotCard bot={bot} side={isRail ? "right" : "bottom"}>
+              <button
+                type="button"
+                aria-label={bot.hasUnreadAlert ? `${bot.name}: ${bot.alertReason ?? "has something to say"}` : bot.name}
+                aria-current={isActive || undefined}
+                onClick={() => onChoose(bot.id)}
+                className={classes(
+                  "flex flex-col items-center rounded-control transition-colors -outline-offset-2 hover:bg-hover",
+                  isRail ? "p-1.5" : "w-16 gap-1 px-1 py-1.5",
+                )}
+              >
+                <BotIcon bot={bot} isActive={isActive} size="large" />
+                {!isRail && (
+                  <span className={classes("w-full truncate text-center text-label", isActive ? "text-strong" : "text-soft")}>
+                    {bot.name}
+                  </span>
+                )}
+              </button>
+            </BotCard>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

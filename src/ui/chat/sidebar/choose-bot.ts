@@ -1,0 +1,22 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { openBotConversation, speakAlert } from "#turn/sessions/open-bot-conversation.ts";
+
+/** The owner presses a bot in the sidebar: it becomes the active one, opens its chat and says what it has been waiting to say. */
+export function chooseBot(botId: string): void {
+  const wasActive = botManager.getState().activeBotId === botId;
+  const { spokenText } = botManager.consumePendingSpokenAlert(botId);
+  void botManager.selectBot(botId, setPersonality, true);
+  void botManager.openBotWorkspaceUi(botId);
+  const bot = botManager.getState().bots.find(({ id }) => id === botId);
+  if (!bot) return;
+  // Its own chat stays; but with another bot's chat on screen, nothing would seem to happen.
+  const isItsChat = findSession(getCurrentChatSessionId())?.botId === botId;
+  if (!wasActive || !isItsChat) openBotConversation(bot);
+  speakAlert(bot, spokenText);
+}
+
+function setPersonality(personality: string): void {
+  void updateSettings((settings) => ({ ...settings, botPersonality: personality, personality }));
+}

@@ -1,0 +1,30 @@
+import { expect, it } from "vitest";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { findChats, groupByAge } from "./listed-chats.ts";
+
+const now = new Date(2026, 2, 30, 0, 30).getTime();
+const hour = 3_600_000;
+
+function chat(title: string, updatedAt = now, said = ""): ChatSession {
+  const messages = [{ id: "m", role: "user" as const, content: said, timestamp: 1 }];
+  return { id: title, title, botId: "", createdAt: 1, updatedAt, messages, provider: "", model: "", companyName: "Acme" };
+}
+
+it("groups by the owner's days, not by hours", () => {
+  const chats = [chat("a", now), chat("b", now - hour), chat("c", now - 26 * hour), chat("d", now - 9 * 24 * hour), chat("e", 0)];
+  expect(groupByAge(chats, now).map(({ heading, chats: [...group] }) => [heading, ...group.map(({ id }) => id)])).toEqual([
+    ["Today", "a"],
+    ["Yesterday", "b"],
+    ["Last 7 days", "c"],
+    ["Earlier", "d", "e"],
+  ]);
+});
+
+it("finds chats by their title and by what was said", () => {
+  const chats = [chat("Tea shop"), chat("Prices", now, "What does tea cost?"), chat(""), chat("Trip")];
+  expect(findChats(chats, " TEA ").map(({ title, note }) => [title, note])).toEqual([
+    ["Tea shop", "Acme"],
+    ["Prices", "Match: “What does tea cost?”"],
+  ]);
+  expect(findChats(chats, "untitled")).toHaveLength(1);
+});

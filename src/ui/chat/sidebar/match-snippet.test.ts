@@ -1,0 +1,18 @@
+import { expect, it } from "vitest";
+import { buildConversationMatchSnippet } from "./match-snippet.ts";
+
+const filler = Array.from({ length: 200 }, (_, index) => String(index % 10)).join("");
+const long = `${filler.slice(0, 100)}Lemon${filler.slice(105)}`;
+
+it.each<[string, string[], string | null]>([
+  ["lemon", [long], `…${long.slice(76, 153)}…`],
+  ["lemon", ["Lemon tea"], "Lemon tea"],
+  ["lemon", [`Lemon ${"tea ".repeat(20)}`], "Lemon tea tea tea tea tea tea tea tea tea tea tea tea…"],
+  ["green tea", ["We sell Green\n  Tea here"], "We sell Green Tea here"],
+  ["tea", ["old tea", "new tea", "coffee"], "new tea"],
+  ["  ", ["tea"], null],
+  ["milk", ["tea", ""], null],
+])("%j in %j", (query, texts, snippet) => {
+  const messages = texts.map((content, index) => ({ id: `m${index}`, role: "user" as const, content, timestamp: index }));
+  expect(buildConversationMatchSnippet({ messages }, query)).toBe(snippet);
+});

@@ -1,0 +1,19 @@
+import { expect, it } from "vitest";
+import { projectOfChat } from "./project-of-chat.ts";
+
+const projects = [
+  { id: "p1", name: "Web shop", companyName: "Acme", sessionIds: [] },
+  { id: "p2", name: "Books", companyName: "Acme", sessionIds: ["linked"] },
+  { id: "p3", name: "Studio", companyName: undefined, sessionIds: [] },
+];
+
+it.each([
+  [{ id: "a", projectId: "p2" }, "p2"],
+  [{ id: "linked" }, "p2"],
+  [{ id: "a", projectName: "BOOKS" }, "p2"],
+  [{ id: "a", companyName: "acme" }, "p1"],
+  [{ id: "a", companyName: "studio" }, "p3"],
+  [{ id: "a", projectName: "", companyName: "" }, undefined],
+])("%j belongs to %s", (chat, projectId) => {
+  expect(projectOfChat(chat, projects)?.id).toBe(projectId);
+});

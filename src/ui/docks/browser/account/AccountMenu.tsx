@@ -1,0 +1,72 @@
+import { TriangleAlert, UserRound } from "lucide-react";
+import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
+import type { AgentTab } from "#agent/browser/core/contract.ts";
+import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { useViewport } from "../../../kit/hooks/use-viewport.ts";
+import { Menu } from "../../../kit/overlays/Menu.tsx";
+import type { MenuEntry } from "../../../kit/overlays/menu-entries.tsx";
+import { accountBadgeOf } from "../tabs/tab-texts.ts";
+import {
+  accountChooserAddress, addAccountAddress, firstSignInAddress, otherAccountAddress, signInAgainAddress,
+} from "./google-account-addresses.ts";
+import { mismatchActionsOf } from "./mismatch-actions.ts";
+import { switchWorkspace } from "./switch-workspace.ts";
+
+interface AccountMenuProps {
+  tab: AgentTab;
+  /** Opens an address in the tab. */
+  onGo: (url: string) => void;
+}
+
+/** As whom the page is open, and how to change that. */
+export function AccountMenu({ tab, onGo }: AccountMenuProps) {
+  const { projects, activeProjectId } = useServiceState(projectHub);
+  const isDesktop = useViewport() === "desktop";
+  const badge = accountBadgeOf(tab);
+  const url = tab.url === "about:blank" ? "" : tab.url;
+  const go = (label: string, addressOf: (url: string) => string): MenuEntry => ({ label, onSelect: () => onGo(addressOf(url)) });
+
+  function signIn() {
+    const phone = getPhoneBridge();
+    if (phone?.startTabletGoogleSignIn) phone.startTabletGoogleSignIn(url || "https://www.google.com/");
+    else onGo(firstSignInAddress(url));
+  }
+
+  const workspaces: MenuEntry[] = projects.map((project) => ({
+    label: project.name,
+    isChecked: project.id === activeProjectId,
+    onSelect: () => switchWorkspace(project),
+  }));
+  return (
+    <Menu
+      align="end"
+      trigger={
+        <Button
+          kind="quiet"
+          data-tone={badge?.isMismatch ? "failed" : undefined}
+          aria-label={badge ? `Account: ${badge.text}` : "Account"}
+          className={badge?.isMismatch ? "min-w-control px-1.5 text-tone" : "min-w-control px-1.5"}
+        >
+          {badge?.isMismatch ? <TriangleAlert aria-hidden /> : <UserRound aria-hidden />}
+          {badge && (
+            <span className="max-w-28 truncate text-label @max-[28rem]:hidden">{accountProfileLabel(badge.text) || badge.text}</span>
+          )}
+        </Button>
+      }
+      entries={[
+        ...(badge ? [{ heading: badge.text }] : []),
+        ...mismatchActionsOf(tab).map(({ label, run }) => ({ label, onSelect: run })),
+        { heading: "Google account" },
+        ...(isDesktop ? [] : [{ label: "Sign in to Google", onSelect: signIn }]),
+        go("Choose an account", accountChooserAddress),
+        go("Add an account", addAccountAddress),
+        go("Sign out and in again", signInAgainAddress),
+        go("Swap the first two accounts", otherAccountAddress),
+        ...(workspaces.length > 0 ? (["line", { label: "Workspace", entries: workspaces }] as const) : []),
+      ]}
+    />
+  );
+}

@@ -1,0 +1,56 @@
+import { useEffect } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
+import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { TabChip } from "./TabChip.tsx";
+import { chromeProfileOf, describeChromeTab } from "./tab-texts.ts";
+
+const agent = dockedBrowserAgent;
+const refreshMs = 3000;
+
+/** The tabs of the owner's own Chrome, behind those of the dock. Nothing while it has none. */
+export function ChromeTabs() {
+  const { tabs, isInChrome } = useBrowserAgent((state) => ({
+    tabs: state.realChromeTabs,
+    isInChrome: state.viewMode === "chrome",
+  }));
+  const isOpen = tabs.length > 0;
+  useEffect(() => {
+    if (!isOpen) return;
+    // The owner goes on in his windows, which tell nobody.
+    const timer = setInterval(() => {
+      if (!document.hidden) void agent.refreshRealChromeTabs();
+    }, refreshMs);
+    return () => clearInterval(timer);
+  }, [isOpen]);
+
+  if (!isOpen) return null;
+  return (
+    <>
+      <span aria-hidden className="h-4 w-px shrink-0 bg-line-strong" />
+      <ul aria-label="Tabs in your Chrome" className="contents">
+        {tabs.map((tab) => (
+          <TabChip
+            key={`${tab.profileKey} ${tab.targetId}`}
+            name={tab.title || tab.url}
+            details={describeChromeTab(tab)}
+            isShown={isInChrome && tab.isActive}
+            mark={<span className="truncate @max-[9rem]:hidden">{chromeProfileOf(tab)}</span>}
+            closeLabel="Close this Real Chrome tab"
+            onSelect={() => void activateChromeTab(tab)}
+            onClose={() => void agent.closeRealChromeTab(tab.targetId, tab.profileKey)}
+          />
+        ))}
+      </ul>
+    </>
+  );
+}
+
+export async function activateChromeTab({ targetId, profileKey }: RealChromeTab): Promise<void> {
+  // The agent follows to the tab in front: its next click would land there.
+  if (isAgentAtWork(agent)) return showToast("The agent is at work. Take control first, then go to this tab.");
+  const isActivated = await agent.activateRealChromeTab(targetId, profileKey);
+  if (!isActivated) showToast(agent.realChromeProblem || "This tab did not come to the front.", { tone: "failed" });
+}

@@ -1,0 +1,53 @@
+import { X } from "lucide-react";
+import { useEffect, useRef, type ReactNode } from "react";
+import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
+
+interface TabChipProps {
+  name: string;
+  /** All that is known of the tab. */
+  details: string;
+  isShown: boolean;
+  /** Before the name. */
+  sign?: ReactNode;
+  /** Behind it. */
+  mark?: ReactNode;
+  /** One more button, where there is room. */
+  action?: ReactNode;
+  closeLabel: string;
+  onSelect: () => void;
+  onClose: () => void;
+}
+
+/** A tab in the row of the docked browser. */
+export function TabChip({ name, details, isShown, sign, mark, action, closeLabel, onSelect, onClose }: TabChipProps) {
+  const chip = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (isShown) chip.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [isShown]);
+
+  return (
+    <li
+      ref={chip}
+      className="group/tab @container flex max-w-56 min-w-28 flex-1 items-center rounded-control text-soft hover:bg-hover has-aria-[current]:bg-raised has-aria-[current]:text-strong"
+    >
+      {sign}
+      <Tooltip text={details}>
+        <button
+          type="button"
+          aria-current={isShown ? "page" : undefined}
+          onClick={onSelect}
+          onAuxClick={(event) => {
+            if (event.button === 1) onClose();
+          }}
+          className="flex h-control min-w-0 flex-1 items-center gap-1.5 rounded-control pl-2.5 text-left -outline-offset-2"
+        >
+          <span className="min-w-0 flex-1 truncate">{name}</span>
+          {mark && <span className="flex max-w-[45%] min-w-0 shrink-0 text-label">{mark}</span>}
+        </button>
+      </Tooltip>
+      {action && <span className="flex @max-[11rem]:hidden">{action}</span>}
+      <IconButton icon={X} label={closeLabel} size="small" onClick={onClose} />
+    </li>
+  );
+}

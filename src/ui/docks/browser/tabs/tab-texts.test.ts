@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import type { AgentTab } from "#agent/browser/core/contract.ts";
+import { accountBadgeOf, describeMismatch, describeTab } from "./tab-texts.ts";
+
+const tab: AgentTab = { id: "1", url: "http://shop.test/", title: "Shop", partition: "persist:company_tea" };
+const isolated = { partition: "persist:acct_ana__tea_test" };
+const ana = { signedInAccount: "ana@tea.test" };
+
+test.each<[Partial<AgentTab>, ReturnType<typeof accountBadgeOf>]>([
+  [{}, null],
+  [{ profileLabel: "ana@tea" }, { text: "ana@tea", tone: "neutral", isMismatch: false, isEmptyProfile: false }],
+  [{ ...isolated, profileLabel: "ana@tea" }, { text: "ana@tea", tone: "running", isMismatch: false, isEmptyProfile: true }],
+  [{ ...isolated, ...ana, profileLabel: "ana@tea" }, { text: "ana@tea.test", tone: "done", isMismatch: false, isEmptyProfile: false }],
+  [{ ...ana, accountMatchStatus: "mismatch" }, { text: "ana@tea.test", tone: "failed", isMismatch: true, isEmptyProfile: false }],
+])("%j has the badge %j", (fields, badge) => {
+  expect(accountBadgeOf({ ...tab, ...fields })).toEqual(badge);
+});
+
+test("a tab says all that is known of it", () => {
+  expect(describeTab({ ...tab, url: "", title: "" })).toBe("Tab\nPartition: persist:company_tea");
+  const known = { ...tab, ...ana, expectedAccount: "bob@oak.test", companyName: "Tea", userProtected: true };
+  expect(describeTab({ ...known, accountMatchStatus: "mismatch", mismatchReason: "", matchedWrongCompany: "Oak" })).toBe(
+    [
+      "Shop", "URL: http://shop.test/", "Partition: persist:company_tea", "Expected Account: bob@oak.test",
+      "Signed-In Account: ana@tea.test (⚠️ MISMATCH: Oak)", "Workspace Partition: Tea",
+      "✋ User-Protected Tab (Vyra Bot will not overwrite)",
+    ].join("\n"),
+  );
+  expect(describeTab({ ...tab, ...ana })).toContain("ana@tea.test (✅ Matched)");
+  expect(describeTab({ ...tab, profileLabel: "ana@tea" })).toContain("Profile Partition: ana@tea (unknown)");
+});
+
+test("a mismatch is told in words", () => {
+  expect(describeMismatch({ ...tab, ...ana })).toBe("");
+  expect(describeMismatch({ ...tab, accountMatchStatus: "mismatch" })).toBe('Signed into "different account" instead of "expected profile".');
+});

@@ -1,0 +1,52 @@
+import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
+import { isolatedPrefix } from "#agent/browser/accounts/partition-names.ts";
+import type { AgentTab } from "#agent/browser/core/contract.ts";
+import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import type { Tone } from "../../../kit/tone.ts";
+
+interface AccountBadge {
+  text: string;
+  tone: Tone;
+  isMismatch: boolean;
+  /** The tab has cookies of its own, in which nobody is signed in yet. */
+  isEmptyProfile: boolean;
+}
+
+/** Whose tab it is; null while nobody knows. */
+export function accountBadgeOf(tab: AgentTab): AccountBadge | null {
+  const text = tab.signedInAccount || tab.profileLabel;
+  if (!text) return null;
+  const isMismatch = tab.accountMatchStatus === "mismatch";
+  const isIsolated = tab.partition.startsWith(isolatedPrefix);
+  const tone = isMismatch ? "failed" : tab.signedInAccount ? "done" : isIsolated ? "running" : "neutral";
+  return { text, tone, isMismatch, isEmptyProfile: isIsolated && !tab.signedInAccount };
+}
+
+export function describeTab(tab: AgentTab): string {
+  const { url, partition, expectedAccount, signedInAccount, profileLabel, accountMatchStatus, companyName, userProtected } = tab;
+  const match = accountMatchStatus === "mismatch" ? `⚠️ MISMATCH: ${tab.mismatchReason || tab.matchedWrongCompany}` : "✅ Matched";
+  const profile = profileLabel && `Profile Partition: ${profileLabel} (${accountMatchStatus || "unknown"})`;
+  return [
+    tab.title || "Tab",
+    url && `URL: ${url}`,
+    partition && `Partition: ${partition}`,
+    expectedAccount && `Expected Account: ${expectedAccount}`,
+    signedInAccount ? `Signed-In Account: ${signedInAccount} (${match})` : profile,
+    companyName && `Workspace Partition: ${companyName}`,
+    userProtected && "✋ User-Protected Tab (Vyra Bot will not overwrite)",
+  ].filter(Boolean).join("\n");
+}
+
+/** What is wrong with the account of a tab; "" when nothing is. */
+export function describeMismatch({ accountMatchStatus, mismatchReason, signedInAccount, expectedAccount }: AgentTab): string {
+  if (accountMatchStatus !== "mismatch") return "";
+  return mismatchReason || `Signed into "${signedInAccount || "different account"}" instead of "${expectedAccount || "expected profile"}".`;
+}
+
+export function describeChromeTab({ title, url, accountEmail }: RealChromeTab): string {
+  return `${title}\n${url}\nAccount Profile: ${accountEmail || "Default Chrome"}`;
+}
+
+export function chromeProfileOf({ accountEmail }: RealChromeTab): string {
+  return accountProfileLabel(accountEmail) || accountEmail || "Default";
+}

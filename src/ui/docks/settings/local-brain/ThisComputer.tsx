@@ -1,0 +1,97 @@
+import { RefreshCw } from "lucide-react";
+import { localModelCatalogue } from "#models/local/local-model-catalogue.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { Pill } from "../../../kit/signs/Pill.tsx";
+import { SettingsSection } from "../SettingsSection.tsx";
+import { openSettingsTab } from "../settings-view.ts";
+import { diskSizeOf } from "./disk-size.ts";
+import { adviseLocalModelForHardware } from "./hardware-advice.ts";
+import { chooseLocalModel, runLocalLiveCheck } from "./local-brain-actions.ts";
+import { scanLocalModelServer } from "./scan-model-server.ts";
+import { SetupObstacle } from "./SetupObstacle.tsx";
+import { SetupProgress } from "./SetupProgress.tsx";
+import { isSameModel, useLocalBrain, type LocalBrainView } from "./use-local-brain.ts";
+
+/** What this machine can do, and the one thing to do next. */
+export function ThisComputer() {
+  const brain = useLocalBrain();
+  const { setup, obstacle, status, profile } = brain;
+  const advice = adviseLocalModelForHardware({ ...profile, estimatedVramGb: profile.vramGb });
+  const canRunModels = profile.tierNumber >= 2;
+  const isCloudBetter = !brain.chatModel && (!canRunModels || advice.recommendedMode === "byok_cloud");
+
+  return (
+    <SettingsSection
+      title="This computer"
+      aside={
+        <>
+          <Pill>{advice.estimatedSpeedLabel}</Pill>
+          <span className="flex-1" />
+          {canRunModels && (
+            <IconButton icon={RefreshCw} label="Rescan hardware" disabled={brain.isScanning} onClick={() => void scanLocalModelServer()} />
+          )}
+        </>
+      }
+    >
+      <div>
+        <p className="font-medium">{advice.headline}</p>
+        <p className="text-soft">{advice.plainEnglishSummary}</p>
+      </div>
+      <div className="rounded-control border border-line-strong bg-raised p-3">
+        {setup ? <SetupProgress setup={setup} />
+          : obstacle ? <SetupObstacle {...obstacle} />
+          : isCloudBetter ? <CloudAdvice />
+          : <RecommendedModel brain={brain} />}
+      </div>
+      <output className="text-soft wrap-anywhere empty:hidden">{!setup && !obstacle && status}</output>
+    </SettingsSection>
+  );
+}
+
+function RecommendedModel({ brain }: { brain: LocalBrainView }) {
+  const { chatModel, serverModels, isChecking, profile } = brain;
+  const isInUse = chatModel !== "" && (brain.isInstalled(chatModel) || serverModels.includes(chatModel));
+  const model = isInUse ? chatModel : profile.recommendedOllamaModel;
+  const entry = localModelCatalogue.find(({ id }) => isSameModel(id, model));
+  const isInstalled = brain.isInstalled(model);
+  const size = diskSizeOf(model, profile);
+
+  return (
+    <div className="flex flex-wrap items-center gap-3">
+      <div className="min-w-48 flex-1">
+        <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-semibold">
+          {entry?.name ?? model}
+          {isInUse ? <Pill tone="done">Answers your chats</Pill> : <Pill tone="done">★ Best Match</Pill>}
+        </p>
+        <p className="text-soft">
+          {entry ? `${entry.bestFor}. ` : ""}
+          {isInUse || isInstalled ? "On this computer" : "To download"}
+          {size && `, ${size}`}
+        </p>
+      </div>
+      {isInUse ? (
+        isInstalled && (
+          <Button isBusy={isChecking} onClick={() => void runLocalLiveCheck()}>
+            Test it
+          </Button>
+        )
+      ) : (
+        <Button kind="primary" onClick={() => void chooseLocalModel(model, entry?.name ?? "Recommended")}>
+          {isInstalled ? "Use it for chats" : "1-Click Auto-Setup"}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function CloudAdvice() {
+  return (
+    <div className="flex flex-wrap items-center gap-3">
+      <p className="min-w-48 flex-1">A model in the cloud is the better choice here. Small local ones are listed below.</p>
+      <Button kind="primary" onClick={() => openSettingsTab("models")}>
+        Add an API key
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,113 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { localModelHost } from "#models/local/local-model-host.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { startModelServers, type ModelServers } from "../../../../../tests/world/models/model-servers.ts";
+import { toasts } from "../../../kit/overlays/show-toast.ts";
+import {
+  cancelModelSetup, chooseLocalModel, deleteLocalModel, runLocalLiveCheck, runOneClickModelSetup, setActiveLocalBrain, swapModels,
+} from "./local-brain-actions.ts";
+import { localBrain, patchLocalBrain } from "./local-brain-state.ts";
+import { modelsAddressOf, scanLocalModelServer } from "./scan-model-server.ts";
+
+const installed = "qwen2.5-coder:7b";
+let world: ModelServers;
+
+beforeEach(async () => {
+  world = await startModelServers();
+  await useServer(`${world.addresses.ollama}/v1/`);
+  localModelHost.updateConfig({ activeOllamaModel: "", recommendedOllamaModel: "gemma4:e2b", userOverrideModel: "" });
+  patchLocalBrain({ swap: null, status: "", serverModels: [], obstacle: null });
+  await scanLocalModelServer();
+});
+afterEach(() => world.close());
+
+function useServer(baseUrl: string) {
+  return updateSettings((settings) => ({
+    ...settings,
+    activeProvider: "openai",
+    activeModel: "gpt-5.4",
+    providers: { ...settings.providers, local: { apiKey: "", baseUrl, defaultModel: "gemma4:e4b-it-qat" } },
+  }));
+}
+
+const lastToast = () => toasts.getState().at(-1)?.text;
+const chatModel = () => `${loadSettings().activeProvider} ${loadSettings().activeModel}`;
+
+describe("the scan", () => {
+  it("finds the owner's Ollama, and counts each model once", async () => {
+    expect(localBrain.getState()).toMatchObject({
+      status: "✅ Found 1 model(s) installed on your computer/server.", serverModels: [installed], isScanning: false,
+    });
+    expect(localModelHost.getProfile().ollamaEndpoint).toBe(world.addresses.ollama);
+  });
+
+  it("says where nobody answered", async () => {
+    await world.close();
+    await scanLocalModelServer("http://127.0.0.1:1/");
+    expect(localBrain.getState()).toMatchObject({ serverModels: [], status: expect.stringContaining("responded at http://127.0.0.1:1. Start") });
+  });
+
+  it.each([["http://pc:1234/v1", "http://pc:1234/v1/models"], ["http://pc:1234", "http://pc:1234/v1/models"]])("asks %s", (base, address) => {
+    expect(modelsAddressOf(base)).toBe(address);
+  });
+});
+
+it("tests an installed model, not the one that the settings name before there is any", async () => {
+  world.script.say("Online.");
+  await runLocalLiveCheck();
+  expect(localBrain.getState().status).toMatch(/^✅ Verified qwen2\.5-coder:7b in \d+ms \(\$0\.00\): "Online\."$/);
+});
+
+describe("choosing a model", () => {
+  it("asks what becomes of the installed one, and swaps", async () => {
+    await chooseLocalModel("gemma4:e2b", "Standard PC");
+    expect(localBrain.getState()).toMatchObject({ setup: null, swap: { targetModelId: "gemma4:e2b", previousModelId: installed } });
+    await swapModels("delete_from_disk");
+    expect([...world.ollama.installed]).toEqual(["gemma4:e2b"]);
+    expect(localBrain.getState()).toMatchObject({ setup: null, swap: null });
+    expect(chatModel()).toBe("local gemma4:e2b");
+  });
+
+  it("takes the current one into use at once", async () => {
+    await chooseLocalModel(installed.toUpperCase(), "");
+    expect(chatModel()).toBe(`local ${installed}`);
+    expect(loadSettings().providers.local).toMatchObject({ enabled: true, defaultModel: installed });
+    expect(localModelHost.getProfile()).toMatchObject({ userOverrideModel: installed, llmMode: "local_llm" });
+  });
+
+  it("sends the chats to Ollama when the owner's own server lacks the model", async () => {
+    await useServer("http://127.0.0.1:1/v1");
+    await scanLocalModelServer();
+    await setActiveLocalBrain(installed);
+    expect(loadSettings().providers.local.baseUrl).toBe(`${world.addresses.ollama}/v1`);
+  });
+});
+
+describe("a set-up", () => {
+  it("for one kind of work leaves the chats as they are", async () => {
+    await runOneClickModelSetup("qwen3-vl:2b", undefined, false);
+    expect(chatModel()).toBe("openai gpt-5.4");
+    expect(loadSettings().providers.local.defaultModel).toBe("qwen3-vl:2b");
+  });
+
+  it("that fails or is stopped changes nothing, and says why", async () => {
+    await runOneClickModelSetup("missing:1b");
+    expect(lastToast()).toContain("file does not exist");
+    world.ollama.pullPauseMs = 50;
+    const stopped = runOneClickModelSetup("gemma4:e2b");
+    await expect.poll(() => localBrain.getState().setup?.percent).toBe(57);
+    cancelModelSetup();
+    await stopped;
+    expect(localBrain.getState()).toMatchObject({ setup: null, status: expect.stringContaining("Stopped the download of gemma4:e2b") });
+    expect(chatModel()).toBe("openai gpt-5.4");
+  });
+});
+
+it("deletes a model, and doesn't claim it where the server is gone", async () => {
+  await deleteLocalModel(installed);
+  expect(lastToast()).toBe(`🗑️ Removed "${installed}" from SSD.`);
+  await world.close();
+  await deleteLocalModel("qwen3-vl:2b");
+  expect(lastToast()).toBe('⚠️ Could not remove "qwen3-vl:2b". Ensure Ollama is running.');
+});

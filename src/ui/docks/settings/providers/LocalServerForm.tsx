@@ -1,0 +1,64 @@
+import { localModelHost } from "#models/local/local-model-host.ts";
+import { ollamaAddressOf } from "#models/local/ollama-server.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { SavedText } from "../SavedText.tsx";
+import { openSettingsTab } from "../settings-view.ts";
+import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
+import { ModelField } from "./ModelField.tsx";
+import { answerWith, changeProvider } from "./provider-changes.ts";
+import { webAddress } from "./typed-values.ts";
+import { useConnectionTest } from "./use-connection-test.ts";
+
+const provider = ProviderCatalog.local;
+
+/** For a model server of the owner's. Models themselves are installed on a tab of their own. */
+export function LocalServerForm() {
+  const { address, isActive } = useServiceState(currentSettings, ({ activeProvider, providers }) => ({
+    address: providers.local.baseUrl,
+    isActive: activeProvider === "local",
+  }));
+  const isMissing = useServiceState(localModelHost, ({ ollamaOnline, ollamaEndpoint }) =>
+    !ollamaOnline && ollamaAddressOf(address) === ollamaEndpoint);
+  const { state, test } = useConnectionTest();
+
+  async function connect() {
+    const result = await test("local");
+    if (result?.success && !isActive) void answerWith("local");
+  }
+
+  return (
+    <>
+      {isMissing ? (
+        <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+          <p className="min-w-60 flex-1 text-soft">No model server answers here yet. Set one up, or give the address of your own.</p>
+          <Button kind="primary" onClick={() => openSettingsTab("local_brain")}>
+            Set up a local model
+          </Button>
+        </div>
+      ) : (
+        <p className="text-soft">Nothing you write leaves this computer for a model.</p>
+      )}
+      <ModelField provider={provider} />
+      <Field label="Address" hint="Of Ollama, or of any model server that speaks OpenAI's protocol.">
+        <SavedText
+          value={address}
+          placeholder={provider.defaultBaseUrl}
+          inputMode="url"
+          onSave={(text) => void changeProvider("local", { baseUrl: webAddress(text) || provider.defaultBaseUrl })}
+        />
+      </Field>
+      <div className="flex flex-wrap items-start gap-3">
+        <Button isBusy={state.loading} onClick={() => void connect()}>
+          {isActive ? "Test" : "Test and use"}
+        </Button>
+        <div className="min-w-0 flex-1 self-center">
+          <ConnectionTestNote state={state} />
+        </div>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,55 @@
+import { useState } from "react";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
+import { detectProviderFromApiKey } from "./detect-provider-key.ts";
+import { KeyField } from "./KeyField.tsx";
+import { KeyPages } from "./KeyPages.tsx";
+import { saveDetectedProviderKey } from "./provider-changes.ts";
+import { useConnectionTest } from "./use-connection-test.ts";
+
+/** A pasted key tells by itself whose it is: one click saves and tests it, and its provider answers. */
+export function PasteKeyForm({ onConnected }: { onConnected?: () => void }) {
+  const [key, setKey] = useState("");
+  const { state, test, reset } = useConnectionTest();
+  const { providerId, providerLabel, validFormat, hint } = detectProviderFromApiKey(key);
+  // Not while it is still being typed.
+  const isUnknown = !validFormat && key.trim().length >= 20;
+
+  async function connect() {
+    const done = await saveDetectedProviderKey(key);
+    if (!done || !providerId) return;
+    const { detection, saved } = done;
+    setKey("");
+    if (!saved.ok) showToast(saved.error, { tone: "failed" });
+    const result = await test(providerId);
+    if (!result?.success) return;
+    if (saved.ok) showToast(`✅ Detected & saved ${detection.providerLabel} key (${detection.defaultModel}).`, { tone: "done" });
+    onConnected?.();
+  }
+
+  return (
+    <form
+      className="flex flex-col gap-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (!state.loading) void connect();
+      }}
+    >
+      <KeyField
+        label="Paste an API key"
+        hint={hint}
+        error={isUnknown ? hint : null}
+        value={key}
+        onChange={(text) => {
+          setKey(text);
+          if (text) reset();
+        }}
+        submitLabel={validFormat ? `Use ${providerLabel}` : "Save and test"}
+        canSubmit={validFormat}
+        isBusy={state.loading}
+      />
+      <ConnectionTestNote state={state} />
+      <KeyPages />
+    </form>
+  );
+}

@@ -1,0 +1,63 @@
+import { getModelPricing } from "#models/metering/model-pricing.ts";
+import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { Fold } from "../Fold.tsx";
+import { SavedText } from "../SavedText.tsx";
+import { changeProvider } from "./provider-changes.ts";
+import { readAmount, webAddress } from "./typed-values.ts";
+
+/** What few owners ever change. */
+export function ProviderDetails({ provider: { id, defaultBaseUrl } }: { provider: ProviderCatalogEntry }) {
+  const { activeProvider, activeModel, providers } = useServiceState(currentSettings);
+  const { baseUrl, defaultModel, inputPricePer1M, outputPricePer1M, creditBalanceUsd } = providers[id];
+  const usual = getModelPricing(id, activeProvider === id ? activeModel : defaultModel);
+
+  /** Only both together count, so the other one joins in; an emptied field gives both back to the price list. */
+  function savePrice(field: "inputPricePer1M" | "outputPricePer1M", text: string) {
+    const price = readAmount(text);
+    if (price === null) return;
+    const both = { inputPricePer1M: inputPricePer1M ?? usual.inputPer1M, outputPricePer1M: outputPricePer1M ?? usual.outputPer1M };
+    void changeProvider(id, price === undefined ? { inputPricePer1M: price, outputPricePer1M: price } : { ...both, [field]: price });
+  }
+
+  function saveBalance(text: string) {
+    const creditBalance = readAmount(text);
+    if (creditBalance !== null) void changeProvider(id, { creditBalanceUsd: creditBalance });
+  }
+
+  return (
+    <Fold label="Address and prices">
+      <Field label="Base address">
+        <SavedText
+          value={baseUrl}
+          placeholder={defaultBaseUrl}
+          inputMode="url"
+          onSave={(text) => void changeProvider(id, { baseUrl: webAddress(text) || defaultBaseUrl })}
+        />
+      </Field>
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(140px,1fr))] items-end gap-4">
+        <Field label="$ per million tokens read">
+          <SavedText
+            value={String(inputPricePer1M ?? "")}
+            placeholder={String(usual.inputPer1M)}
+            inputMode="decimal"
+            onSave={(text) => savePrice("inputPricePer1M", text)}
+          />
+        </Field>
+        <Field label="$ per million tokens written">
+          <SavedText
+            value={String(outputPricePer1M ?? "")}
+            placeholder={String(usual.outputPer1M)}
+            inputMode="decimal"
+            onSave={(text) => savePrice("outputPricePer1M", text)}
+          />
+        </Field>
+        <Field label="Credit bought, in $">
+          <SavedText value={String(creditBalanceUsd ?? "")} placeholder="None" inputMode="decimal" onSave={saveBalance} />
+        </Field>
+      </div>
+    </Fold>
+  );
+}

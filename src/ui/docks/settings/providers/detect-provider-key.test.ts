@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { detectProviderFromApiKey } from "./detect-provider-key.ts";
+
+const body = (length: number) => "a1_-B".repeat(5).slice(0, length);
+
+test.each([
+  [` AIza${body(20)}\n`, "gemini_byok"],
+  [`sk-ant-${body(20)}`, "claude"],
+  [`sk-ant-${body(16)}`, "openai"],
+  [`sk-ant-${body(15)}`, null],
+  [`sk-or-v1-${body(20)}`, "openrouter"],
+  [`sk-or-${body(20)}`, "openrouter"],
+  [`gsk_${body(20)}`, "groq"],
+  [`gsk_${body(19)}`, null],
+  [`GSK_${body(20)}`, null],
+  [`sk-proj-${body(20)}`, "openai"],
+  [`sk-${body(19)}`, null],
+  [`sk-${body(20)}.${body(5)}`, null],
+  [`sk-${body(20)} ${body(5)}`, null],
+  ["  ", null],
+])("%j is a key of %s", (text, providerId) => {
+  const detection = detectProviderFromApiKey(text);
+  expect([detection.providerId, detection.validFormat, detection.defaultModel !== ""]).toEqual([providerId, !!providerId, !!providerId]);
+});

@@ -1,0 +1,57 @@
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { LlmMode } from "#models/local/host-profile.ts";
+import { setLlmMode } from "#models/local/local-model-host.ts";
+import type { AppSettings, ProviderId, ProviderSettings } from "#settings/app-settings.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { detectProviderFromApiKey, type ProviderKeyDetection } from "./detect-provider-key.ts";
+
+/** Those that the owner brings a key for, in the catalogue's order. */
+export const ownKeyProviders = Object.values(ProviderCatalog).filter(({ id }) => id !== "gemini" && id !== "local");
+
+/** Who thinks, as the owner sees it. A build without managed models has only the other two. */
+export function brainSourceOf(provider: ProviderId): LlmMode {
+  if (provider === "local") return "local_llm";
+  return provider === "gemini" && isCloudGatewayConnected() ? "managed_cloud" : "byok";
+}
+
+function withProvider(settings: AppSettings, id: ProviderId, change: Partial<ProviderSettings>): AppSettings {
+  return { ...settings, providers: { ...settings.providers, [id]: { ...settings.providers[id], ...change } } };
+}
+
+export function changeProvider(id: ProviderId, change: Partial<ProviderSettings>): Promise<Outcome> {
+  return updateSettings((settings) => withProvider(settings, id, change));
+}
+
+/** From now on this provider answers the chats. */
+export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
+  setLlmMode(brainSourceOf(id));
+  return updateSettings((settings) => {
+    const activeModel = model || settings.providers[id].defaultModel;
+    return { ...withProvider(settings, id, { defaultModel: activeModel, enabled: true }), activeProvider: id, activeModel };
+  });
+}
+
+/** The model for this provider; where the provider answers the chats, theirs as well. */
+export function chooseModel(id: ProviderId, typed: string): Promise<Outcome> {
+  const defaultModel = typed.trim() || ProviderCatalog[id].defaultModel;
+  return updateSettings((settings) => {
+    const isActive = settings.activeProvider === id;
+    return { ...withProvider(settings, id, { defaultModel }), ...(isActive && { activeModel: defaultModel }) };
+  });
+}
+
+/** The provider of the key answers from now on. A text that is no known key changes nothing. */
+export function withDetectedKey(settings: AppSettings, key: string): AppSettings {
+  const { providerId, defaultModel } = detectProviderFromApiKey(key);
+  if (!providerId) return settings;
+  return { ...withProvider(settings, providerId, { apiKey: key.trim(), defaultModel }), activeProvider: providerId };
+}
+
+export async function saveDetectedProviderKey(key: string): Promise<{ detection: ProviderKeyDetection; saved: Outcome } | null> {
+  const detection = detectProviderFromApiKey(key);
+  if (!detection.providerId) return null;
+  setLlmMode("byok");
+  return { detection, saved: await updateSettings((settings) => withDetectedKey(settings, key)) };
+}

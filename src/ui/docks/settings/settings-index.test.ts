@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { findSettings } from "./settings-index.ts";
+
+test.each<[text: string, isDeveloper: boolean, tabs: string[]]>([
+  ["  ", true, []],
+  [" GEMINI ", false, ["models"]],
+  ["oriwen", false, ["assistant"]],
+  ["your name", false, ["assistant"]],
+  ["network tests", false, []],
+  ["network tests", true, ["developer"]],
+])("%j with the developer switch %s finds %j", (text, isDeveloper, tabs) => {
+  expect(findSettings(text, isDeveloper).map(({ tabId }) => tabId)).toEqual(tabs);
+});

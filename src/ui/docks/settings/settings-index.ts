@@ -1,0 +1,53 @@
+import { BrandConfig } from "#settings/brand-config.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { plainSettings } from "./plain/plain-settings.ts";
+
+export type SettingsTabId = "models" | "local_brain" | "assistant" | "security" | "developer";
+
+export interface SettingsIndexEntry {
+  /** The tab that the entry opens. */
+  tabId: SettingsTabId;
+  label: string;
+  /** All others show only while the developer switch is on. */
+  group: "primary" | "developer";
+  /** In lower case. */
+  keywords: readonly string[];
+}
+
+const entries: readonly SettingsIndexEntry[] = [
+  {
+    tabId: "models",
+    label: "Models and keys",
+    group: "primary",
+    keywords: [
+      ...Object.values(ProviderCatalog).map(({ name }) => name.toLowerCase()),
+      "api key", "vault", "provider", "byok", "cloud teacher", "price", "cost", "credit", "address", "connection test",
+    ],
+  },
+  {
+    tabId: "local_brain",
+    label: "Local brain",
+    group: "primary",
+    keywords: ["ollama", "llama.cpp", "offline", "gpu", "graphics card", "download a model", "gemma", "qwen"],
+  },
+  { tabId: "assistant", label: `You and ${BrandConfig.assistantName}`, group: "primary", keywords: ["browser"] },
+  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud"] },
+  { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network"] },
+];
+
+/** One entry for each tab, in the tabs' order. */
+export const settingsIndex = entries.map((entry) => {
+  const rows = plainSettings.filter(({ tab }) => tab === entry.tabId);
+  return { ...entry, keywords: [...entry.keywords, ...rows.map(({ label }) => label.toLowerCase())] };
+});
+
+export function shownTabs(isDeveloper: boolean): SettingsIndexEntry[] {
+  return settingsIndex.filter(({ group }) => isDeveloper || group === "primary");
+}
+
+export function findSettings(text: string, isDeveloper: boolean): SettingsIndexEntry[] {
+  const wanted = text.trim().toLowerCase();
+  if (!wanted) return [];
+  return shownTabs(isDeveloper).filter(({ label, keywords }) =>
+    [label.toLowerCase(), ...keywords].some((word) => word.includes(wanted)));
+}

@@ -1,0 +1,22 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { entryKinds } from "./entry-kinds.ts";
+
+const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+
+/** The entries that speak of every word of the search, by name. */
+export function findEntries(entries: readonly VaultEntry[], search: string): VaultEntry[] {
+  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+  const found = entries.filter((entry) => {
+    const { siteName, username, notes, entryType = "login" } = entry;
+    const text = [siteName, username, siteOf(entry), notes, entryKinds[entryType].label].join("\n").toLowerCase();
+    return words.every((word) => text.includes(word));
+  });
+  return found.toSorted((one, other) => compare(one.siteName, other.siteName) || compare(one.username, other.username));
+}
+
+/** The host, or what was saved in its place. */
+export function siteOf({ url }: VaultEntry): string {
+  const address = url && parseWebAddress(url);
+  return address ? hostOf(address).replace(/^www\./, "") : url;
+}

@@ -1,0 +1,49 @@
+import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+import { Popover } from "../kit/overlays/Popover.tsx";
+
+/** What the models have cost since the studio was opened; on a click, where it went. */
+export function SpendPill() {
+  const { isShown, provider, model, providers } = useServiceState(currentSettings, (settings) => ({
+    isShown: settings.showTokenBurnPill === true,
+    provider: settings.activeProvider,
+    model: settings.activeModel,
+    providers: settings.providers,
+  }));
+  useServiceState(tokenUsageMeter);
+  if (!isShown) return null;
+  const burn = tokenUsageMeter.getBurnSummary(provider, model, { providers });
+  const lines: [name: string, value: string][] = [
+    ["Since the start", `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
+    ["An hour", dollars(burn.costPerHourUsd)],
+    [`${burn.providerName}, altogether`, dollars(burn.providerCostUsd)],
+  ];
+  if (burn.remainingCreditsUsd !== null) lines.push(["Credits left", dollars(burn.remainingCreditsUsd)]);
+
+  return (
+    <Popover
+      label="Spending"
+      align="end"
+      trigger={
+        <Button kind="quiet" aria-label={`Spent ${dollars(burn.sessionCostUsd)}`} className="px-2! tabular-nums">
+          {dollars(burn.sessionCostUsd)}
+        </Button>
+      }
+    >
+      <dl className="flex flex-col gap-1.5">
+        {lines.map(([name, value]) => (
+          <div key={name} className="flex justify-between gap-3">
+            <dt className="text-soft">{name}</dt>
+            <dd className="text-right tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </Popover>
+  );
+}
+
+function dollars(amount: number): string {
+  return amount > 0 && amount < 0.01 ? "< $0.01" : `$${amount.toFixed(2)}`;
+}

@@ -1,0 +1,38 @@
+import { ArrowLeftRight, PanelRightClose, PanelRightOpen, Settings } from "lucide-react";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+import { frameLayout } from "./frame-layout.ts";
+import { usePanes } from "./use-panes.ts";
+
+/** Only while there is something to swap. In a narrow header it gives way: the dock has the same in its menu. */
+export function SwapPanesButton() {
+  const isSwapped = useServiceState(frameLayout, ({ isPaneSwapped }) => isPaneSwapped);
+  const { isDockOpen, dockSide } = usePanes();
+  if (!isDockOpen || (dockSide !== "left" && dockSide !== "right")) return null;
+  return (
+    <IconButton
+      icon={ArrowLeftRight}
+      label="Swap Panes"
+      isPressed={isSwapped}
+      onClick={() => frameLayout.setPaneSwapped(!isSwapped)}
+      className="not-@min-[440px]:hidden"
+    />
+  );
+}
+
+export function SettingsButton() {
+  return <IconButton icon={Settings} label="Settings" onClick={() => sendWindowEvent("daravor-open-right-dock", "settings")} />;
+}
+
+export function DockButton() {
+  const isOpen = useServiceState(frameLayout, ({ dockMode }) => dockMode !== "closed");
+  return (
+    <IconButton
+      icon={isOpen ? PanelRightClose : PanelRightOpen}
+      label={isOpen ? "Close the dock" : "Open the dock"}
+      aria-controls="dock"
+      onClick={isOpen ? frameLayout.closeDock : frameLayout.openDock}
+    />
+  );
+}

@@ -1,0 +1,31 @@
+import { act, findAgent, test } from "./agent-door.ts";
+import { expect } from "./studio.ts";
+
+test("the owner looks back through the agent's steps, and sorts out a wrong account over an unmoved page", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://strict.test/" });
+  await act(agent, { tool: "type", target: "Name", text: "Ana" });
+  await page.getByRole("button", { name: "Look back through the steps (2)" }).click();
+  await expect(page.getByRole("img", { name: 'The page after: Typed into "Name"' })).toBeVisible();
+  await page.getByRole("button", { name: "Previous Step Frame" }).click();
+  const first = page.getByRole("img", { name: "The page after: Opened Strict form" });
+  await expect.poll(() => first.evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBeGreaterThan(300);
+  await page.keyboard.press("Escape");
+  await expect(first).toBeHidden();
+
+  const view = page.locator("docked-webview");
+  const before = await view.boundingBox();
+  await agent.evaluate((browserAgent) => {
+    const wrong = { signedInAccount: "ana@tea.test", expectedAccount: "bob@oak.test", accountMatchStatus: "mismatch" } as const;
+    browserAgent.updateTabAccountMetadata(browserAgent.activeTabId, wrong);
+  });
+  await expect(page.getByText('Signed into "ana@tea.test" instead of "bob@oak.test".')).toBeVisible();
+  expect(await view.boundingBox()).toEqual(before);
+  await page.getByRole("button", { name: "Use Current" }).click();
+  await expect(page.getByRole("button", { name: "Account: ana@tea.test" })).toBeVisible();
+  await expect(page.getByText("Wrong account")).toBeHidden();
+
+  await act(agent, { tool: "open_tab", url: "http://booking.test/" });
+  expect(await page.locator("docked-webview").last().boundingBox()).toEqual(before);
+});

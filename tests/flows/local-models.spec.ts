@@ -1,0 +1,30 @@
+import { startModelServers } from "../world/models/model-servers.ts";
+import { expect, test } from "./studio.ts";
+
+test("an owner without a key sets up a local model by keyboard, goes on working, and gets its first answer", async ({ page, studio }) => {
+  const world = await startModelServers();
+  world.ollama.pullPauseMs = 200;
+  world.script.say("Hello from your own computer.");
+  const settings = { hasCompletedOnboarding: true, providers: { local: { baseUrl: `${world.addresses.ollama}/v1`, defaultModel: "" } } };
+  await page.addInitScript((stored) => {
+    localStorage["vyra_bot_settings_v1"] ??= stored;
+  }, JSON.stringify(settings));
+  await studio.open(page);
+
+  await page.getByRole("button", { name: "Settings" }).first().press("Enter");
+  const dock = page.getByRole("complementary", { name: "Dock" });
+  await dock.getByRole("tab", { name: "Models and keys" }).press("ArrowRight");
+  await expect(dock.getByText("Found 1 model(s)")).toBeVisible();
+
+  await dock.getByRole("button", { name: "1-Click Auto-Setup" }).press("Enter");
+  await expect(page.getByRole("dialog")).toContainText("Frees 4.7 GB");
+  await page.getByRole("button", { name: "Swap and keep" }).press("Enter");
+  await expect(dock.getByText("Setting up")).toBeVisible();
+  await dock.getByRole("button", { name: "Close the dock" }).press("Enter");
+  await expect(page.getByText("Active Local Brain set to")).toBeVisible();
+
+  await page.getByRole("textbox", { name: /Message/ }).fill("Are you there?");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("region", { name: "Messages" })).toContainText("Hello from your own computer.");
+  await world.close();
+});

@@ -1,0 +1,56 @@
+import type { Page } from "@playwright/test";
+import type { ReplyScript } from "../world/models/reply-script.ts";
+import { expect, test } from "./studio-with-model.ts";
+
+const key = "sk-proj-aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
+const password = "correct horse battery";
+const code = "482913";
+
+test("a key that is typed into a message goes to the vault, and the message without it to the model", async ({ page, studio, model }) => {
+  model.say("It is set up.").say("Thanks.");
+  await studio.open(page);
+  await send(page, `Set up billing with ${key}`);
+  await page.getByRole("button", { name: "Save and send" }).click();
+  await expect(messages(page).getByText("It is set up.")).toBeVisible();
+  expect(lastRequest(model)).toMatch(/Set up billing with \[🔒 Vault Key: OPENAI_API_KEY\].*Vault ID vault_/);
+  const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
+  expect(JSON.stringify(model.requests) + stored).not.toContain(key);
+
+  await send(page, `password: ${code}`);
+  await page.getByRole("button", { name: "Send anyway" }).click();
+  await expect(messages(page).getByText("Thanks.")).toBeVisible();
+  expect(lastRequest(model)).toContain(`password: ${code}`);
+});
+
+test("the owner signs in with a password and a code that the model never sees", async ({ page, studio, model }) => {
+  model.say("Please enter the code.").say("No settings there.");
+  await studio.open(page);
+  await addSecret(page, "Login…");
+  await page.getByLabel("Site").fill("http://portal.test/login");
+  await page.getByLabel("User name").fill("ana@portal.test");
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.getByRole("button", { name: "Save and sign in" }).click();
+  await page.getByRole("button", { name: "Enter a code" }).click({ timeout: 30_000 });
+  await page.getByRole("textbox", { name: "One-time code" }).fill(code);
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("✅ Injected 1-Time 2FA code")).toBeVisible({ timeout: 20_000 });
+
+  await send(page, "open settings for my shop");
+  await expect(messages(page).getByText("No settings there.")).toBeVisible();
+  expect(lastRequest(model)).toContain("portal.test/home");
+  for (const secret of [password, code]) expect(JSON.stringify(model.requests)).not.toContain(secret);
+});
+
+const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
+const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
+const lastRequest = (model: ReplyScript) => JSON.stringify(model.requests.at(-1)?.body);
+
+async function send(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text);
+  await composer(page).press("Enter");
+}
+
+async function addSecret(page: Page, kind: string): Promise<void> {
+  await page.getByRole("button", { name: "Add files and more" }).click();
+  await page.getByRole("menuitem", { name: kind }).click();
+}

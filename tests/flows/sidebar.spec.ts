@@ -1,0 +1,74 @@
+import type { Page } from "@playwright/test";
+import { callHost } from "./call-host.ts";
+import { expect, test } from "./studio-with-model.ts";
+
+const noModel = { provider: "", model: "", botId: "vyra_cofounder" };
+
+test("by keyboard alone a conversation is found, renamed, deleted and brought back with its archive", async ({ page, studio }) => {
+  const message = (number: number) => ({ id: `m${number}`, role: "user", content: `Lemon tea ${number}. ${"And so on. ".repeat(80)}`, timestamp: number });
+  await studio.open(page);
+  await callHost(page, "chatArchiveSaveSessions", [
+    { ...noModel, id: "plan", title: "Plan", createdAt: 2, updatedAt: 2, messages: [{ ...message(0), content: "Nothing" }] },
+    { ...noModel, id: "shop", title: "Shop", createdAt: 1, updatedAt: 1, messages: [8, 9, 10, 11].map(message) },
+  ]);
+  await callHost(page, "chatColdAppend", { sessionId: "shop", messages: [1, 2, 3].map(message), capsules: [] });
+  await page.reload();
+  await expect(entry(page, "Plan")).toBeVisible();
+
+  await page.keyboard.press("Control+k");
+  await page.keyboard.type("lemon tea 11");
+  await expect(page.getByText("Match: “Lemon tea 11.")).toBeVisible();
+  await page.keyboard.press("Enter");
+  await expect(messages(page).getByText("Lemon tea 11.")).toBeVisible();
+  await page.keyboard.press("Control+k");
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("End");
+  await expect(entry(page, "Shop")).toBeFocused();
+  await page.keyboard.press("F2");
+  await page.keyboard.type("Tea shop");
+  await page.keyboard.press("Enter");
+  await expect(entry(page, "Tea shop")).toBeFocused();
+
+  await page.keyboard.press("Delete");
+  await expect(entry(page, "Tea shop")).toBeHidden();
+  await expect(entry(page, "Plan")).toBeFocused();
+  // Long enough for the archive to hear of it.
+  await page.waitForTimeout(1000);
+  await page.keyboard.press("Control+z");
+  await expect(messages(page).getByText("Lemon tea 11.")).toBeVisible();
+  await page.reload();
+  await messages(page).hover();
+  await expect(async () => {
+    await page.mouse.wheel(0, -100_000);
+    await expect(messages(page).getByText("Lemon tea 1.")).toBeInViewport({ timeout: 500 });
+  }).toPass();
+
+  await entry(page, "Tea shop").hover();
+  await page.getByRole("button", { name: "Delete" }).click();
+  await expect(page.getByText("Deleted “Tea shop”")).toBeVisible();
+  await page.reload();
+  await expect(entry(page, "Plan")).toBeVisible();
+  await expect(entry(page, "Tea shop")).toBeHidden();
+});
+
+test("on a phone a bot is chosen, answers, and the conversations are a touch away", async ({ page, studio, model }) => {
+  model.say("I am on it.");
+  await page.setViewportSize({ width: 390, height: 844 });
+  await studio.open(page);
+  await page.getByRole("button", { name: "Bots", exact: true }).click();
+  await page.getByRole("combobox", { name: "Target Bot" }).click();
+  await page.getByRole("option", { name: "Field Service Estimator" }).click();
+  await page.getByRole("textbox", { name: "Prompt" }).fill("Estimate the roof");
+  await page.getByRole("button", { name: "Send", exact: true }).click();
+  await expect(messages(page).getByText("I am on it.")).toBeVisible();
+  await expect(page.getByRole("heading", { name: "Field Service Estimator" })).toBeVisible();
+
+  await page.getByRole("button", { name: "Chats" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "New chat" }).click();
+  await expect(page.getByRole("dialog")).toBeHidden();
+  await expect(messages(page)).toBeHidden();
+});
+
+const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
+const entry = (page: Page, title: string) => page.getByRole("region", { name: /Today|Earlier/ }).getByRole("button", { name: title });
