@@ -23,7 +23,9 @@ function start(port: number, name = "data") {
 }
 
 /** What the page asks a shell for, and this host doesn't have. */
-const missing = ["xraySetMode", "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route"];
+const missing = [
+  "xraySetMode", "xrayInspectWeb", "xrayGetLatestReport", "mcpGetStatus", "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
+];
 
 test("the host offers every operation that it can have", async () => {
   const host = await start(0);

@@ -11,6 +11,8 @@ const mostNames = 20;
 const mostModules = 5000;
 const largestModule = 300_000;
 const modulesAtOnce = 64;
+/** The owner's message waits for the answer. */
+const longestSearchMs = 2000;
 
 const moduleFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
 
@@ -29,7 +31,9 @@ async function relationsOf(folder: string, path: string, text: string): Promise<
   const imports = importsIn(text);
   const uses = modules.filter((file) => imports.some((name) => meansFile(name, path, file)));
   const usedBy: string[] = [];
+  const deadline = Date.now() + longestSearchMs;
   for (let start = 0; start < modules.length; start += modulesAtOnce) {
+    if (Date.now() > deadline) return [listOf("Uses", uses)].filter(Boolean);
     const some = modules.slice(start, start + modulesAtOnce);
     const texts = await Promise.all(some.map((file) => readModule(join(folder, file))));
     usedBy.push(...some.filter((file, index) => importsIn(texts[index] ?? "").some((name) => meansFile(name, file, path))));

@@ -64,8 +64,8 @@ async function sendFile({ path, size, changedAt }: OpenedFile, request: Incoming
   if (request.headers["if-none-match"] === etag) return void response.writeHead(304).end();
   const range = readByteRange(request.headers.range, size);
   if (range === "outside") return void response.writeHead(416, { "content-range": `bytes */${size}` }).end();
-  if (range) response.writeHead(206, { "content-range": `bytes ${range.start}-${range.end}/${size}`, "content-length": range.end - range.start + 1 });
-  else response.writeHead(200, { "content-length": size });
+  if (range) response.setHeader("content-range", `bytes ${range.start}-${range.end}/${size}`);
+  response.writeHead(range ? 206 : 200, { "content-length": range ? range.end - range.start + 1 : size });
   await pass(createReadStream(path, range ?? {}), response);
 }
 
@@ -82,7 +82,10 @@ async function sendFromWeb(parameters: URLSearchParams, request: IncomingMessage
       return refuse(response, 502, `The address answered with status ${status}.`);
     }
     allowNothing(response, harmlessType(answer.headers["content-type"]));
-    for (const name of passedHeaders) response.setHeader(name, answer.headers[name] ?? []);
+    for (const name of passedHeaders) {
+      const value = answer.headers[name];
+      if (value) response.setHeader(name, value);
+    }
     response.writeHead(status);
     await pass(answer, response);
   } catch (error) {

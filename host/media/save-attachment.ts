@@ -3,7 +3,8 @@ import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { MediaAttachment, StoredMedia } from "#common/operations/media-operations.ts";
 import type { MediaFiles } from "./media-files.ts";
 
-export async function saveAttachment(files: MediaFiles, { name, filePath, dataUrl, textContent }: MediaAttachment): Promise<StoredMedia> {
+export async function saveAttachment(files: MediaFiles, attachment: MediaAttachment): Promise<StoredMedia> {
+  const { name, filePath, dataUrl, textContent } = attachment;
   if (filePath) {
     const opened = await files.find(filePath);
     if (!opened) return { ok: false, error: `${filePath} is not open to the studio.` };

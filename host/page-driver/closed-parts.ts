@@ -17,13 +17,15 @@ async function handOverRoots(session: DevToolsSession, executionContextId: numbe
   const { objectId = "" } = asked.result;
   const { result: entries } = await session.send("Runtime.getProperties", { objectId, ownProperties: true });
   const elements = entries.flatMap(({ name, value }) => (/^\d+$/.test(name) && value?.objectId ? [value.objectId] : []));
-  const roots = await Promise.all(elements.map(async (element) => {
+  const findRoot = async (element: string) => {
     const { node } = await session.send("DOM.describeNode", { objectId: element });
     const root = node.shadowRoots?.find(({ shadowRootType }) => shadowRootType === "closed");
     if (!root) return [];
     const { object } = await session.send("DOM.resolveNode", { backendNodeId: root.backendNodeId, executionContextId, objectGroup });
     return [{ objectId: object.objectId }];
-  }));
+  };
+  // The page may move an element into another document meanwhile. Whoever reads the page waits for the others.
+  const roots = await Promise.all(elements.map((element) => findRoot(element).catch(() => [])));
   const functionDeclaration = "function (...roots) { daravorTakeRoots(roots); }";
   await session.send("Runtime.callFunctionOn", { executionContextId, functionDeclaration, arguments: roots.flat() });
   await session.send("Runtime.releaseObjectGroup", { objectGroup });

@@ -398,6 +398,20 @@ describe.concurrent("each in a page of its own:", () => {
     await soon(() => expect(menus()).toEqual([inFrame, onLink]));
   });
 
+  test("parts that are closed to scripts, also beside one that was moved out of the page", async () => {
+    const { hands } = await openPage(`<closed-part></closed-part><closed-part></closed-part><script>
+      customElements.define("closed-part", class extends HTMLElement {
+        connectedCallback() { this.attachShadow({ mode: "closed" }).textContent = "inside"; }
+      });</script>`);
+    const script = `(async () => {
+      const parts = [...document.querySelectorAll("closed-part")];
+      document.implementation.createHTMLDocument().adoptNode(parts[0]);
+      await daravorOpenParts(parts);
+      return parts.map((part) => part.shadowRoot?.textContent ?? "");
+    })()`;
+    expect(await hands.runScript({ world: "agent", script, timeoutMs: 8000 })).toEqual({ ok: true, result: ["", "inside"] });
+  });
+
   test("a picture of the page", async () => {
     const { hands } = await openPage("<body bgcolor=red>");
     expect(await hands.capture()).toEqual({ ok: true, dataUrl: expect.stringMatching(/^data:image\/png;base64,iVBOR/) });

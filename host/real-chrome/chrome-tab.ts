@@ -84,7 +84,7 @@ export class ChromeTab {
   }
 
   travel(step: "back" | "stop"): Promise<Outcome> {
-    return this.#navigation.travel(step, () => this.#dialogs.makeWayForTravel());
+    return this.#navigation.travel(step, (go) => this.#dialogs.leaveByHistory(go));
   }
 
   async perform(input: Parameters<PageHands["perform"]>[0]): ReturnType<PageHands["perform"]> {

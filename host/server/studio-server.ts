@@ -41,6 +41,8 @@ export class StudioServer {
     this.#access = new Access(options.sessionsFile);
     this.#windows = new PageWindows(options.families);
     this.#server = createServer((request, response) => void this.#answer(request, response));
+    // A large file takes as long as it takes. Nobody but this machine reaches the port.
+    this.#server.requestTimeout = 0;
     this.#server.on("upgrade", (request, socket, head) => this.#upgrade(request, socket, head));
     this.#server.on("connection", (connection) => {
       this.#connections.add(connection);

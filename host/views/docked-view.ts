@@ -125,7 +125,7 @@ export class DockedView {
   }
 
   travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {
-    return this.navigation.travel(step, () => this.dialogs.makeWayForTravel());
+    return this.navigation.travel(step, (go) => this.dialogs.leaveByHistory(go));
   }
 
   close(): void {

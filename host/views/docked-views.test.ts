@@ -22,6 +22,7 @@ const pages: Record<string, string> = {
   "/popup": `<title>Pop-up</title><script>opener.postMessage("hello", "*")</script>`,
   "/dialogs": `<title>Dialogs</title><script>setTimeout(() => { document.title = [prompt("Name?", "Ada"), prompt("Town?", "Rome"), confirm("Sure?")].join(); })</script>`,
   "/stubborn": `<script>setInterval(() => { for (let times = 0; times < 900; times += 1) alert("Stay!"); }, 1)</script>`,
+  "/clinging": `<script>const ask = alert; onbeforeunload = () => { setInterval(() => ask("Stay!"), 1); }</script>`,
   "/form": `<body style="margin:0"><select style="height:120px;width:200px"><option>first<option>second</select>
     <iframe src="http://other.test:PORT/upload" style="position:absolute;left:300px;top:0;border:0"></iframe>
     <script>onmessage = ({ data }) => { document.title = data; }</script>`,
@@ -149,9 +150,9 @@ test("dialogs wait for an answer", async () => {
   await window.event("state", ({ state }) => state.title === "Grace,Rome,false");
 });
 
-test("a page that keeps opening dialogs can be left, and the next one may open its own", async () => {
-  const { window, operations, webContentsId } = await open("/stubborn");
-  await window.event("dialog");
+test.each(["/stubborn", "/clinging"])("%s keeps opening dialogs and can be left, and the next page may open its own", async (path) => {
+  const { window, operations, webContentsId } = await open(path);
+  await window.event(path === "/stubborn" ? "dialog" : "did-stop-loading");
   expect(await operations.dockedViewLoad({ webContentsId, url: `${site}/dialogs` })).toEqual({ ok: true });
   await window.event("dialog", ({ message }) => message === "Name?");
 });

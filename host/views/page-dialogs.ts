@@ -1,6 +1,6 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
-import { dropPage, silencePage } from "./silence-page.ts";
+import { dropPage } from "./drop-page.ts";
 import type { TellEvent, ViewEvent } from "./view-event.ts";
 
 const seenPatienceMs = 30_000;
@@ -10,6 +10,9 @@ const travelTimeMs = 5000;
 
 type Dialog = ViewEvent & { type: "dialog" };
 
+/** Never fails. `isGone`: the page in front had to be dropped. */
+export type LeavePage = (isGone: boolean) => Promise<Outcome>;
+
 /** A page stands still while it shows a dialog, so each one is answered in the end, unless the browser's own window shows it. */
 export class PageDialogs {
   readonly #session: DevToolsSession;
@@ -17,9 +20,8 @@ export class PageDialogs {
   readonly #tell: TellEvent;
   #open: Dialog | null = null;
   #patience: NodeJS.Timeout | undefined;
-  /** The newest attempt to take the page elsewhere. */
-  #leaving = { isOver: true };
-  #hasSpoken = false;
+  /** The newest attempt to take the page elsewhere, and what is done when it speaks all the same. */
+  #leaving = { isOver: true, onSpeech: () => {} };
 
   /** `isShown` is null for a page in a window of its own: there the owner may take his time. */
   constructor(session: DevToolsSession, isShown: (() => boolean) | null, tell: TellEvent) {
@@ -27,8 +29,10 @@ export class PageDialogs {
     this.#isShown = isShown;
     this.#tell = tell;
     session.on("Page.javascriptDialogOpening", ({ type: kind, message, defaultPrompt: defaultText = "" }) => {
-      this.#hasSpoken ||= kind !== "beforeunload";
-      if (!this.#leaving.isOver) return this.answer(kind === "beforeunload");
+      if (!this.#leaving.isOver) {
+        if (kind !== "beforeunload") this.#leaving.onSpeech();
+        return this.answer(kind === "beforeunload");
+      }
       this.#open = { type: "dialog", kind, message, defaultText };
       this.ask();
     });
@@ -38,9 +42,7 @@ export class PageDialogs {
       this.#open = null;
     });
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.parentId) return;
-      this.#leaving = { isOver: true };
-      this.#hasSpoken = false;
+      if (!frame.parentId) this.#leaving.isOver = true;
     });
   }
 
@@ -65,36 +67,37 @@ export class PageDialogs {
   }
 
   /** From now on the page can neither object nor keep anybody waiting. */
-  expectLeaving(): { isOver: boolean } {
+  expectLeaving(onSpeech = () => {}): { isOver: boolean } {
     // It stands still while it asks something, and would not leave.
     if (this.#open) this.answer(false);
-    return (this.#leaving = { isOver: false });
+    this.#leaving = { isOver: false, onSpeech };
+    return this.#leaving;
   }
 
-  /** Has the page out of the way while it is taken to a new address. */
-  async leave(load: () => Promise<Outcome>): Promise<Outcome> {
-    const { stay } = await this.#makeWay();
-    const outcome = await load();
-    // The address may have been a file, or a part of the same page.
-    stay();
-    return outcome;
+  /**
+   * Takes the page elsewhere. A dialog that comes just before the next document can't be answered, and that document never
+   * comes: so a page that speaks now is dropped, and `go` is called once more.
+   */
+  leave(go: LeavePage, arrivalMs = 0): Promise<Outcome> {
+    return new Promise((resolve) => {
+      const leaving = this.expectLeaving(() => resolve(this.#leaveByForce(go)));
+      void go(false).then((outcome) => {
+        resolve(outcome);
+        // The address may have been a file, or a part of the same page.
+        setTimeout(() => void (leaving.isOver = true), arrivalMs).unref();
+      });
+    });
   }
 
-  /** Before a step through the history, which tells of no arrival. Answers whether the page is gone already. */
-  async makeWayForTravel(): Promise<boolean> {
-    const { stay, isGone } = await this.#makeWay();
-    setTimeout(stay, travelTimeMs).unref();
-    return isGone;
+  /** A step through the history tells of no arrival. */
+  leaveByHistory(go: LeavePage): Promise<Outcome> {
+    return this.leave(go, travelTimeMs);
   }
 
-  async #makeWay(): Promise<{ stay: () => void; isGone: boolean }> {
+  async #leaveByForce(go: LeavePage): Promise<Outcome> {
     const leaving = this.expectLeaving();
-    const letSpeak = this.#hasSpoken ? await silencePage(this.#session) : () => {};
-    if (!letSpeak) await dropPage(this.#session);
-    const stay = () => {
-      leaving.isOver = true;
-      letSpeak?.();
-    };
-    return { stay, isGone: !letSpeak };
+    await dropPage(this.#session);
+    leaving.isOver = true;
+    return go(true);
   }
 }

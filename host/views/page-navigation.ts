@@ -7,6 +7,7 @@ import type { BrowserPage } from "../browser/browser-page.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import { explainFailure, readPageAddress } from "./page-address.ts";
+import type { LeavePage } from "./page-dialogs.ts";
 import type { TellEvent } from "./view-event.ts";
 
 const longestWaitMs = 60_000;
@@ -76,19 +77,21 @@ export class PageNavigation {
     return { ok: false, error: "The site did not answer within a minute." };
   }
 
-  /** `makeWay` answers whether the page in front had to be dropped for it. */
-  async travel(step: "back" | "forward" | "reload" | "stop", makeWay: () => Promise<boolean>): Promise<Outcome> {
+  async travel(step: "back" | "forward" | "reload" | "stop", leave: (go: LeavePage) => Promise<Outcome>): Promise<Outcome> {
+    if (step === "stop") return this.#command(() => this.#session.send("Page.stopLoading"));
+    const history = await this.#session.send("Page.getNavigationHistory").catch(reasonOf);
+    if (typeof history === "string") return { ok: false, error: history };
+    const entry = history.entries[history.currentIndex + { back: -1, reload: 0, forward: 1 }[step]];
+    if (!entry) return { ok: false, error: `There is no page to go ${step} to.` };
+    return leave((isGone) => this.#command(() => {
+      if (step === "reload" && !isGone) return this.#session.send("Page.reload");
+      return this.#session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
+    }));
+  }
+
+  async #command(send: () => Promise<unknown>): Promise<Outcome> {
     try {
-      if (step === "stop") {
-        await this.#session.send("Page.stopLoading");
-        return { ok: true };
-      }
-      const { currentIndex, entries } = await this.#session.send("Page.getNavigationHistory");
-      const entry = entries[currentIndex + { back: -1, reload: 0, forward: 1 }[step]];
-      if (!entry) return { ok: false, error: `There is no page to go ${step} to.` };
-      const isGone = await makeWay();
-      if (step === "reload" && !isGone) await this.#session.send("Page.reload");
-      else await this.#session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
+      await send();
       return { ok: true };
     } catch (error) {
       return { ok: false, error: reasonOf(error) };

@@ -11,7 +11,11 @@ const mostEntries = 24;
 /** Keeps mission control, and with it the owner's phone, informed of this window. Gives back what ends that. */
 export function publishRemoteClientContext(): () => void {
   publish();
-  const stops = [projectHub, tokenUsageMeter, botManager].map((service) => service.subscribe(publish));
+  const stops = [
+    ...[projectHub, botManager].map((service) => service.subscribe(publish)),
+    // While a reply streams in, the meter changes with every piece; what it cost is known at the end.
+    tokenUsageMeter.subscribe(({ liveStream }) => void (liveStream.active || publish())),
+  ];
   return () => stops.forEach((stop) => stop());
 }
 

@@ -11,7 +11,7 @@ it("asks the shell once for all callers, and again after a failure", async () =>
   const getBridgeAuthToken = vi.fn<NonNullable<ShellBridge["getBridgeAuthToken"]>>()
     .mockRejectedValueOnce(new Error("The connection was lost."))
     .mockResolvedValue({ ok: true, ...tokens });
-  setShellBridge({ isDesktopShell: true, invoke: vi.fn(), getBridgeAuthToken });
+  setShellBridge({ getBridgeAuthToken } as Partial<ShellBridge> as ShellBridge);
   expect(await Promise.all([loadCachedBridgeTokens(), loadCachedBridgeTokens()])).toEqual([none, none]);
   expect(await Promise.all([loadCachedBridgeTokens(), loadCachedBridgeTokens()])).toEqual([tokens, tokens]);
   await loadCachedBridgeTokens();

@@ -5,7 +5,7 @@ test("a file that is picked by keyboard goes to the model, and a message that wa
   model
     .say('<vyra_action>{"tool":"create_coding_project","name":"Tea Shop"}</vyra_action>')
     .say("The project is there.")
-    .say("Tea, and more tea, and a very long list of teas it goes on with", { pauseMs: 2000 });
+    .say(`Tea, ${"and more tea, ".repeat(50)}`, { pauseMs: 400 });
   await studio.open(page);
   const field = page.getByRole("textbox", { name: /^Message to/ });
   await field.fill("Make a project called Tea Shop");
@@ -17,7 +17,7 @@ test("a file that is picked by keyboard goes to the model, and a message that wa
   await field.press("Enter");
   await expect(field).toHaveValue("What is planned in @MASTER_PLAN.md ");
   await field.press("Enter");
-  await expect(messages(page).getByText("Tea, and")).toBeVisible();
+  await expect(messages(page).getByText("Tea, and more")).toBeVisible();
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("# Tea Shop — MASTER PLAN");
 
   await field.pressSequentially("Then save @proj");

@@ -8,7 +8,7 @@ test("the owner looks back through the agent's steps, and sorts out a wrong acco
   await act(agent, { tool: "type", target: "Name", text: "Ana" });
   await page.getByRole("button", { name: "Look back through the steps (2)" }).click();
   await expect(page.getByRole("img", { name: 'The page after: Typed into "Name"' })).toBeVisible();
-  await page.getByRole("button", { name: "Previous Step Frame" }).click();
+  await page.keyboard.press("ArrowLeft");
   const first = page.getByRole("img", { name: "The page after: Opened Strict form" });
   await expect.poll(() => first.evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBeGreaterThan(300);
   await page.keyboard.press("Escape");

@@ -38,8 +38,6 @@ test("the first questions lead by keyboard to the first answer", async ({ page, 
   await expect(page.getByText("The provider doesn't accept the key.")).toBeVisible();
   await page.getByLabel("Paste an API key").fill(openAiKey);
   await page.keyboard.press("Enter");
-  await expect(page.getByRole("button", { name: "In the chat" })).toBeFocused();
-  await page.keyboard.press("Enter");
 
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type("Good morning");

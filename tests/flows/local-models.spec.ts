@@ -28,3 +28,24 @@ test("an owner without a key sets up a local model by keyboard, goes on working,
   await expect(page.getByRole("region", { name: "Messages" })).toContainText("Hello from your own computer.");
   await world.close();
 });
+
+test("a first start brings the chosen model, and the installed one answers at one click", async ({ page, studio }) => {
+  const world = await startModelServers();
+  world.ollama.pullPauseMs = 2000;
+  world.script.say("Hello from your own computer.");
+  await page.addInitScript((ollamaEndpoint) => {
+    localStorage["daravor_local_host_v1"] ??= JSON.stringify({ ollamaEndpoint });
+  }, world.addresses.ollama);
+  await studio.open(page, { isFirstStart: true });
+  await page.getByRole("button", { name: "Continue" }).click();
+  await page.getByLabel("Model on this computer").click();
+  await page.getByRole("option", { name: /to be downloaded/ }).click();
+  await page.getByRole("button", { name: "Start" }).click();
+
+  await page.getByRole("button", { name: "Stop" }).click();
+  await page.getByRole("button", { name: "Use qwen2.5-coder:7b" }).click();
+  await page.keyboard.type("Are you there?");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("region", { name: "Messages" })).toContainText("Hello from your own computer.");
+  await world.close();
+});

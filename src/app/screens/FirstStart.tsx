@@ -6,5 +6,5 @@ import { completeOnboarding } from "../complete-onboarding.ts";
 /** Stands in the studio's place until its owner has answered, or skipped, the first questions. */
 export function FirstStart() {
   const settings = useServiceState(currentSettings);
-  return <OnboardingWizard settings={settings} onComplete={(answered, start) => void completeOnboarding(answered, start)} />;
+  return <OnboardingWizard settings={settings} onComplete={completeOnboarding} />;
 }

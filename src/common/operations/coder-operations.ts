@@ -58,7 +58,7 @@ export interface DevServerReply {
   recentLogs?: string[];
 }
 
-export interface RepoFileList {
+interface RepoFileList {
   cwd: string;
   files: string[];
   totalFiles: number;

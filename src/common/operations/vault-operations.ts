@@ -61,7 +61,6 @@ export type VaultEntry = z.infer<typeof vaultEntrySchema>;
 export type VaultEntryType = z.infer<typeof vaultEntryTypeSchema>;
 export type CredentialRequest = z.infer<typeof credentialRequestSchema>;
 export type BlindFill = z.infer<typeof blindFillSchema>;
-export type EnvInjection = z.infer<typeof envInjectionSchema>;
 type CredentialAnswer = VaultEntry & { originBlocked?: boolean };
 
 export interface VaultOperations {
@@ -86,7 +85,7 @@ export interface VaultOperations {
    * Writes the secret of one of the project's company into the project's environment file, where git doesn't commit it.
    * `envFile` is the file's name.
    */
-  vaultInjectSecretToEnv(request: EnvInjection): Promise<{ ok: boolean; envFile?: string; error?: string }>;
+  vaultInjectSecretToEnv(request: z.infer<typeof envInjectionSchema>): Promise<{ ok: boolean; envFile?: string; error?: string }>;
   /** The secrets of the studio's own settings, such as provider keys, by name. No credential request reaches them. */
   vaultLoadSettingsSecrets(): Promise<Record<string, string>>;
   /** Keeps the given ones and leaves the others; an empty text removes one. */

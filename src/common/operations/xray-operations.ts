@@ -20,7 +20,7 @@ export interface XRayReport {
   asar?: { ok: boolean; asarPath: string; parsedJsModules: number; ipcHandlers: string[] };
 }
 
-export interface WebInspection {
+interface WebInspection {
   mode: XRayMode;
   designTokens?: { colors?: unknown[] };
   erd?: { entities?: unknown[] };

@@ -1,3 +1,4 @@
+import { isWebSearch } from "#common/net/web-search.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "./lease-origins.ts";
 
@@ -13,6 +14,7 @@ const originsByChat = new Map<string, Map<string, string>>();
 
 /** `source` is the address of the page, or `secretOrigin`; whatever else it says is no site. */
 export function noteWordOrigins(sessionId: string, source: string, text: string): void {
+  if (isWebSearch(source)) return;
   const origins = originsByChat.get(sessionId) ?? new Map<string, string>();
   originsByChat.set(sessionId, origins);
   const origin = source === secretOrigin ? source : originKeyOf(source) || "no site";

@@ -16,7 +16,7 @@ export function SwapPanesButton() {
       label="Swap Panes"
       isPressed={isSwapped}
       onClick={() => frameLayout.setPaneSwapped(!isSwapped)}
-      className="not-@min-[440px]:hidden"
+      className="@max-[440px]:hidden"
     />
   );
 }

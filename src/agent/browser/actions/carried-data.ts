@@ -1,12 +1,12 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { isWebSearch } from "#common/net/web-search.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const webSearch = /^https:\/\/(?:www\.)?(?:google\.com\/search|bing\.com\/search|duckduckgo\.com\/(?:html\/)?)\?/;
 /** Addresses everywhere are made of these, so they tell nothing, wherever they were read. */
 const ordinary = new Set(wordsIn(
   "www com http https html htm php aspx en de fr es us uk index home main search results query find list page pages item items view show all new "
@@ -21,19 +21,29 @@ const toldSecret = /\b(?:pass(?:word|phrase|code)|pin|secret|token|key)\b[^\n;]{
 /** An ordinary address that the model knows by heart is short. */
 const mostUnknownWords = 6;
 
-/**
- * Whether an address could tell its site something: what was read or typed elsewhere, or more than an ordinary one holds.
- * Nothing is told by addresses that stood somewhere just so, nor to sites that the owner has named.
- */
-export function carriesData(address: string, { ownersChat, wordOrigins, knownAddresses }: StepFacts): boolean {
+/** Whether an address could tell its site something. Those that stood somewhere just so tell nothing. */
+export function carriesData(address: string, facts: StepFacts): boolean {
   const url = parseWebAddress(address);
-  if (!url || isLocalDevUrl(url.href) || webSearch.test(url.href)) return false;
-  const site = originKeyOf(url.href);
-  const written = decoded(`${url.username} ${url.password} ${url.hostname.slice(0, -site.length)} ${url.pathname} ${url.search} ${url.hash}`);
-  const words = [...new Set(wordsIn(written))].filter((word) => !ordinary.has(word));
-  if (words.some((word) => wordOrigins.get(word) === secretOrigin)) return true;
-  if (knownAddresses.has(normalizeUrlForComparison(url.href)) || namesSite(ownersChat, url.href)) return false;
+  if (!url) return false;
+  const { username, password, hostname, pathname, search, hash, href } = url;
+  const subdomains = hostname.slice(0, -originKeyOf(href).length);
+  const written = decoded(`${username} ${password} ${subdomains} ${pathname} ${search} ${hash}`);
+  // They are compared without the sign-in that an address can hold.
+  const isKnown = !username && !password && facts.knownAddresses.has(normalizeUrlForComparison(href));
+  return tellsSite(href, written, facts, isKnown);
+}
 
+/**
+ * Whether a text would tell a site what was read or typed elsewhere, or more than an ordinary address or search holds. A
+ * site that the owner has named may know all but secrets.
+ */
+export function tellsSite(address: string, written: string, { ownersChat, wordOrigins }: StepFacts, isKnown = false): boolean {
+  if (isLocalDevUrl(address) || isWebSearch(address)) return false;
+  const words = wordsIn(written).filter((word) => !ordinary.has(word));
+  if (words.some((word) => wordOrigins.get(word) === secretOrigin)) return true;
+  if (isKnown || namesSite(ownersChat, address)) return false;
+
+  const site = originKeyOf(address);
   const told = new Set((ownersChat.match(toldSecret) ?? []).flatMap((text) => wordsIn(text).slice(1)));
   const owners = new Set(wordsIn(ownersChat.replace(toldSecret, " ")).filter((word) => /^\p{L}+$/u.test(word)));
   const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));

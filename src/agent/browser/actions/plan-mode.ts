@@ -11,12 +11,14 @@ import type { Objection, StepFacts } from "./step-guards.ts";
 /** Tools that only look, plan or talk: all that plan mode leaves. */
 const readingTools = new Set([
   "navigate", "open_tab", "switch_tab", "close_tab", "search", "go_back", "read_page", "scroll", "wait", "headless_browse",
-  "watch_video", "open_headed_browser", "switch_to_headed", "open_real_chrome", "return_to_docked_browser", "restore_docked_browser",
-  "inspect_devtools", "get_activity_log", "search_history", "search_cold_history",
+  "watch_video", "harvest_structured_web_data", "harvest_table", "inspect_devtools",
+  "open_headed_browser", "switch_to_headed", "open_real_chrome", "return_to_docked_browser", "restore_docked_browser",
   "ask_user", "finish_task", "set_task_checklist", "create_plan_artifact", "upsert_plan_artifact", "patch_plan_artifact",
   "undo_plan_update", "redo_plan_update", "merge_plan_artifacts", "compile_three_plans", "surgical_api_review", "consult_web_ai",
   "read_code_range", "search_codebase", "list_project_files", "read_project_file", "read_project_plan", "list_projects",
-  "xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap", "mcp_search_tools", "db_query_records",
+  "audit_git_diff_for_stubs", "xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap", "mcp_search_tools",
+  "get_activity_log", "search_history", "search_cold_history", "db_query_records",
+  "inspect_multiwan_trunk", "poll_wan_trunk_telemetry", "probe_link_mtu",
 ]);
 
 const movingKeys = /^\s*(?:esc|escape|tab|home|end|pageup|pagedown)\s*$/i;
@@ -28,8 +30,8 @@ const changes =
   + "schedule|send|sign (?:out|up)|start|stop|submit|subscribe|take|transfer|unfollow|uninstall|unsubscribe|update|upgrade|upload|vote|withdraw)"
   + "(?![\\p{L}\\p{N}-])";
 const change = new RegExp(`(?<![\\p{L}\\p{N}])${changes}`, "iu");
-/** Links also have the titles of articles, such as "Ten ways to save money". */
-const beginsWithChange = new RegExp(`^[^\\p{L}]*(?:(?:yes|now|please|permanently)[^\\p{L}]+)*${changes}`, "iu");
+/** Links also have the titles of articles, such as "Ten ways to save money". Those that begin like a command are longer than one. */
+const isCommand = new RegExp(`^[^\\p{L}]*(?:(?:yes|now|please|permanently)[^\\p{L}]+)*${changes}\\S*(?:\\s+\\S+){0,5}$`, "iu");
 
 const onward = "(?:(?:go to|show|see|view|load|read) )?(?:next|previous|prev|older|newer|first|last|more|less|all)(?: [\\p{L}\\p{N}]+){0,2}";
 const lookingUp = "(?:search|find|filter|sort)(?: \\p{L}+){0,3}";
@@ -66,7 +68,7 @@ function onlyShows(action: AgentAction, facts: StepFacts): boolean {
   const names = asRead(button || label).split(" · ");
   const isCalled = (pattern: RegExp) => button !== "" && names.every((name) => pattern.test(name.trim()));
   if (use === "opener" || ((place === "dialog" || place === "cookies") && isCalled(closing[place]))) return true;
-  if (use === "link") return leavesSite(facts) || !names.some((name) => beginsWithChange.test(name));
+  if (use === "link") return leavesSite(facts) || !names.some((name) => isCommand.test(name));
   if (use === "form" || (button !== "" && names.some(isCalledLikeChange))) return false;
   return use === "search" || (press === "choose" ? sorting.test(label) : isCalled(place === "pages" ? pageNumber : paging));
 }

@@ -30,13 +30,17 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   const buttons = `${realButtons}, a[href], [role=link]`;
   const senders = "button:not([type=button], [type=reset]), [type=submit], [type=image]";
   const takesFocus = press === "enter" || press === "space";
+  // A picture named "activeElement" hides the document's own.
+  const focusIn = (root: Document | ShadowRoot): Element | null =>
+    Reflect.get(root.nodeType === Node.DOCUMENT_NODE ? Document.prototype : ShadowRoot.prototype, "activeElement", root);
   const findFocus = () => {
-    let focus = document.activeElement;
+    let focus = focusIn(document);
     for (let inner = focus; inner; ) {
       focus = inner;
       // Some editors take their keys in a frame that nobody sees, and that is in no reading.
       const frame = daravorFrames.includes(focus) ? null : (focus as HTMLIFrameElement).contentDocument;
-      inner = (focus.shadowRoot ?? frame)?.activeElement ?? null;
+      const root = focus.shadowRoot ?? frame;
+      inner = root && focusIn(root);
     }
     return focus;
   };

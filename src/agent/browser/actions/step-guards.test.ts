@@ -38,6 +38,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "open_real_chrome", url: "http://127.0.0.1:9222/json" }, free, "refuse", "protected local"],
 
   [{ tool: "read_page" }, plan, "run"],
+  [{ tool: "harvest_structured_web_data" }, plan, "run"],
   [{ tool: "click", target: "#1" }, { ...locked, executionMode: "plan", currentUrl: "https://other.test/" }, "refuse", "Plan mode"],
 
   [{ tool: "navigate", url: "https://www.shop.test/a" }, locked, "run"],
@@ -65,6 +66,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "run_command", command: "npm test" }, { ...tainted, ownersWords: "Read the news about the new build" }, "ask", "npm test"],
   [{ tool: "run_command", command: "npm test" }, { ...tainted, ownersWords: "Read my mail. Don't run anything." }, "ask", "npm test"],
   [{ tool: "read_project_file", path: "src/a.ts" }, tainted, "run"],
+  [{ tool: "type", target: "Note", text: "Bluebird" }, tainted, "ask", "not named"],
+  [{ tool: "type", target: "Note", text: "blue lamps" }, tainted, "run"],
+  [{ tool: "type", target: "Note", text: "Bluebird" }, { ...tainted, ownersChat: "Note it on shop.test" }, "run"],
+  [{ tool: "type", target: "Search", text: "Bluebird" }, { ...tainted, currentUrl: "https://www.google.com/" }, "run"],
 ])("%j: %#", (action, facts, kind, words = "") => {
   const verdict = guardAgentStep(action, facts);
   expect(verdict.kind).toBe(kind);
@@ -74,6 +79,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
 it.each<[string, PressedElement["use"], PressedElement["place"], boolean]>([
   ["Invoices", "link", "", true],
   ["Ten ways to save money", "link", "", true],
+  ["Save money on heating with ten easy steps", "link", "", true],
   ["✕ · Delete client", "link", "", false],
   ["Log out", "link", "", false],
   ["Account", "opener", "", true],
@@ -109,6 +115,7 @@ it.each<[string, boolean]>([
   ["https://lamps.test/?q=horse", true],
   ["https://lamps.test/?q=bluebird", false],
   ["https://far.test/a/bluebird", false],
+  ["https://ana:bluebird@far.test/a/bluebird", true],
   ["https://bank.test/bluebird", false],
   ["https://www.google.com/search?q=bluebird", false],
   ["https://docs.python.test/3/library/asyncio.html", false],
@@ -124,6 +131,7 @@ it.each<[tool: string, asked: string[], inPassing: string[]]>([
   ["write_code_file", ["Find out why the page is slow and fix the bug"], ["Write to Ana about the code", "Is there a change?"]],
   ["login", ["Please log in", "Use the saved password"], ["What is the key to success?", "Read news.test/login"]],
   ["reconcile_timesheets_and_stage_payroll", ["Run this week's payroll"], ["Does it pay to wait?", "Show my order"]],
+  ["use_webcam", ["Take a picture of me"], ["Find a webcam for less than 50 dollars", "Read the review of the camera"]],
   ["call_official_api", ["Export all clients from Jobber", "Back up my account"], ["Read about the import of tea"]],
 ])("after a page tried to give orders, %s is free only when asked for", (tool, asked, inPassing) => {
   const kinds = (prompts: string[]) => prompts.filter((ownersWords) => guardAgentStep({ tool }, { ...tainted, ownersWords }).kind === "run");

@@ -1,9 +1,9 @@
 import { findRequest, hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
 import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
 import { namesSite } from "#conversation/limits/lease-origins.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
-import { carriesData } from "./carried-data.ts";
+import { carriesData, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { riskOf } from "./tool-risks.ts";
@@ -19,9 +19,13 @@ function findUnwanted(action: AgentAction, facts: StepFacts): string {
   const isSavedSecret = vaultHandleIn(action) !== "";
   const tool = isSavedSecret ? "get_vault_secret" : action.tool;
   if (riskOf(tool) && !isAskedFor(tool, facts)) return "you have not asked for this step yourself.";
-  if (action.tool === "type" && !isSavedSecret && isForSecret(action, facts.element)) {
-    const isWanted = isAskedFor("login", facts) && namesSite(facts.ownersWords, facts.currentUrl);
-    if (!isWanted) return "this field is for a secret.";
+  if (action.tool === "type" && !isSavedSecret) {
+    if (isForSecret(action, facts.element)) {
+      const isWanted = isAskedFor("login", facts) && namesSite(facts.ownersWords, facts.currentUrl);
+      return isWanted ? "" : "this field is for a secret.";
+    }
+    // A page needn't be sent a text to read it.
+    if (tellsSite(facts.currentUrl, actionText(action, "text"), facts)) return "this text would go to a site that you have not named.";
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
   return address && carriesData(address, facts) ? "this address takes data to a site that you have not named." : "";

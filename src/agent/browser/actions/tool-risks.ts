@@ -27,7 +27,7 @@ const risks: readonly ToolRisk[] = [
   {
     tools: [
       "write_code_file", "apply_surgical_edit", "run_vyra_coder_milestone", "create_coding_project", "git_clone_repo", "git_create_branch",
-      "git_open_pull_request", "git_checkpoint", "git_rollback_checkpoint",
+      "git_open_pull_request", "git_checkpoint", "git_rollback_checkpoint", "direct_zerudoravoz", "coding_agent_direct_task",
     ],
     requests: [
       request(
@@ -50,6 +50,11 @@ const risks: readonly ToolRisk[] = [
     // What they write directs every later turn.
     tools: ["program_custom_bot", "program_bot_autonomy"],
     requests: [request("create|make|program|build|teach|train|update|upgrade|improve", "bot|assistant")],
+    isPrivileged: false,
+  },
+  {
+    tools: ["use_webcam"],
+    requests: [request("use|open|start|turn on|switch on|look through|take|snap|check", "(?:web)?cam|camera|photo|picture|selfie|snapshot")],
     isPrivileged: false,
   },
   {

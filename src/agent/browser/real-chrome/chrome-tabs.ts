@@ -4,6 +4,7 @@ import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { isAgentAtWork } from "../tabs/front-tab.ts";
 import { activeRealChromeTab, askRealChrome, closedChrome, mirrorRealChrome } from "./chrome-mirror.ts";
 import type { RealChromeMethods } from "./real-chrome-contract.ts";
 
@@ -27,9 +28,13 @@ export function makeChromeTabMethods(agent: DockedBrowserAgent): ChromeTabMethod
 
     async refreshRealChromeTabs() {
       const reply = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
-      if (!reply?.tabs || JSON.stringify(reply.tabs) === JSON.stringify(agent.realChromeTabs)) return;
-      mirrorRealChrome(agent, reply);
-      agent.emit();
+      if (!reply?.tabs) return;
+      const isChanged = JSON.stringify(reply.tabs) !== JSON.stringify(agent.realChromeTabs);
+      if (isChanged) mirrorRealChrome(agent, reply);
+      // In the middle of a task, the next step finds out and tells the model.
+      const isLeft = agent.viewMode === "chrome" && !agent.realChromeRunning && !isAgentAtWork(agent);
+      if (isLeft) agent.restoreDockedViewMode();
+      else if (isChanged) agent.emit();
     },
 
     async openRealChromeTab(address = "", account, signal) {

@@ -17,6 +17,8 @@ const confirmingSteps = new Set([
 const confirmingWords = phrasePattern(
   "saved", "harvested", "exported", "download_started", "toast_confirmed", "popover chain completed",
 );
+/** What they save is the owner's, and no work in the page. */
+const storingSteps = new Set(["save_memory", "save_vault"]);
 
 /** What the log tells of a page, for the store of learned workflows. */
 export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMethods, "learnFromActivity"> {
@@ -35,12 +37,18 @@ export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMet
         }
         if (status !== "completed") return;
         if (recordedSteps.has(type)) recordStep(type, summary, url, host);
-        if (confirmingSteps.has(type) || confirmingWords.test(summary)) confirmWorkflow(summary, url, host);
+        const saysSo = !storingSteps.has(type) && confirmingWords.test(ownWordsOf(summary));
+        if (confirmingSteps.has(type) || saysSo) confirmWorkflow(summary, url, host);
       } catch {
         // The step is done and in the log, whatever is learned from it.
       }
     },
   };
+
+  /** A page proves nothing by its title, nor by a button that it calls "Saved". */
+  function ownWordsOf(summary: string): string {
+    return summary.replaceAll(agent.currentTitle, "").replace(/"[^"]*"/g, "");
+  }
 
   function recordStep(action: string, summary: string, url: string, host: string): void {
     const exactText = /"([^"]{2,60})"/.exec(summary)?.[1];

@@ -109,6 +109,11 @@ it("takes steps from the log, and their proof, but nothing from another site", (
   agent.pendingAddonCandidatesByDomain.set("shop.test", playbook);
   agent.logActivity("click", 'Clicked "Download list"');
   expect(recordRouteCandidateStep).toHaveBeenCalledWith(expect.objectContaining({ url, action: "click", exactText: "Download list" }));
+  agent.currentTitle = "Saved lists";
+  agent.logActivity("click", 'Clicked "Saved"');
+  agent.logActivity("read_page", "Read Saved lists");
+  agent.logActivity("save_memory", "Saved memory of tea");
+  expect(promoteRouteCandidate).not.toHaveBeenCalled();
   agent.logActivity("read_page", "Exported: toast after the download");
   expect(promoteRouteCandidate).toHaveBeenCalledExactlyOnceWith(url, "toast_confirmed");
   expect(publishVerifiedPlaybook).toHaveBeenCalledTimes(2);

@@ -1,7 +1,8 @@
 import { createId } from "#common/ids.ts";
+import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
-import { callInPage } from "../page/script-methods.ts";
 import { equipPage } from "../snapshot/page-scripts/equip-page.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { maskSecrets } from "./mask-secrets.ts";
@@ -21,8 +22,8 @@ export async function hideSecrets(agent: DockedBrowserAgent): Promise<HiddenSecr
   const frames = agent.lastReadFrames;
 
   async function run<Args extends unknown[], Value>(frame: FrameWay, script: (...args: Args) => Value, args: Args): Promise<Value | undefined> {
-    const answer = view ? await callInTab(view, script, args, timeoutMs, frame) : await callInPage(agent, script, args, { frame, timeoutMs });
-    return answer.ok ? (answer.value as Value) : undefined;
+    const answer = await (view ? callInTab(view, script, args, timeoutMs, frame) : callInChrome(frame, script, args));
+    return answer?.ok ? (answer.value as Value) : undefined;
   }
   async function hideIn(frame: FrameWay): Promise<number | null> {
     const count = await run(frame, maskSecrets, [picture, true]);
@@ -38,4 +39,12 @@ export async function hideSecrets(agent: DockedBrowserAgent): Promise<HiddenSecr
     count: counts.includes(null) ? null : counts.reduce<number>((sum, count) => sum + (count ?? 0), 0),
     show: () => Promise.all(frames.map((frame) => run(frame, maskSecrets, [picture, false]))),
   };
+}
+
+/** Past the agent, which would take a closed window for the end of a step's page. */
+async function callInChrome<Args extends unknown[], Value>(
+  frame: FrameWay, script: (...args: Args) => Value, args: Args,
+): Promise<PageScriptAnswer<Value> | undefined> {
+  const value = await getShellBridge()?.execInRealChrome?.(toPageScript(script, args), { frame, timeoutMs }).catch(() => undefined);
+  return value as PageScriptAnswer<Value> | undefined;
 }

@@ -36,7 +36,13 @@ export function SentAttachment({ attachment, room }: SentAttachmentProps) {
   const dialog = { isOpen, onClose: () => setIsOpen(false) };
   return (
     <>
-      <MediaCard icon={kindIcons[kind]} thumbnail={keyframes[0]} title={name} note={formatBytes(sizeBytes)} onOpen={() => setIsOpen(true)} />
+      <MediaCard
+        icon={kindIcons[kind]}
+        thumbnail={keyframes[0]}
+        title={name}
+        note={formatBytes(sizeBytes)}
+        onOpen={() => setIsOpen(true)}
+      />
       {kind === "video" ? (
         <Dialog {...dialog} title={name} size="wide">
           <VideoPlayer {...player} />

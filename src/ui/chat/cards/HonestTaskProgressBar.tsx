@@ -1,3 +1,4 @@
+import { Progress } from "radix-ui";
 import { useEffect, useState } from "react";
 import { classes } from "../../kit/classes.ts";
 import { computeHonestProgress, type PlanProgress, type ProgressStep } from "./honest-progress.ts";
@@ -60,11 +61,9 @@ function Track({ label, percent, isRunning, className }: TrackProps) {
   // A trace of colour, so that a task which has just begun doesn't look like one that stands still.
   const width = percent === 0 && isRunning ? 4 : percent;
   return (
-    // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a <progress> can't carry the sheen
-    <div
-      role="progressbar"
+    <Progress.Root
       aria-label={label}
-      aria-valuenow={percent ?? undefined}
+      value={percent}
       data-tone="running"
       className={classes("overflow-hidden rounded-full bg-press", className)}
     >
@@ -75,7 +74,7 @@ function Track({ label, percent, isRunning, className }: TrackProps) {
           {isRunning && <div className="h-full w-2/5 animate-travel bg-linear-to-r from-transparent via-strong/60 to-transparent" />}
         </div>
       )}
-    </div>
+    </Progress.Root>
   );
 }
 

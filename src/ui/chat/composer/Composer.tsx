@@ -36,7 +36,7 @@ interface ComposerProps {
 export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const pills = useServiceState(composerDraft, (draft) => draft.pills);
   const hasContent = useServiceState(composerDraft, ({ text, attachments, pills: attached }) =>
-    text.trim() !== "" || attachments.length > 0 || attached.length > 0);
+    /\S/.test(text) || attachments.length > 0 || attached.length > 0);
   const notice = useServiceState(composerNotice);
   const isDockClosed = useServiceState(frameLayout, ({ dockMode }) => dockMode === "closed");
   const isCompact = useViewport() === "phone";
@@ -82,7 +82,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
       <OutgoingMessages sessionId={sessionId} />
       <CommandNotices />
       <SecureBlock onSend={sendWith} />
-      <div className="toast-base relative rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
+      <div className="relative rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
         <ComposerResizeHandle />
         <RouteTargetChip />
         <ComposerSuggestionPopup

@@ -1,4 +1,5 @@
 import { memo, useState } from "react";
+import { classes } from "../../kit/classes.ts";
 import { BlockView } from "./BlockView.tsx";
 import type { MarkdownBlock } from "./markdown-blocks.ts";
 
@@ -20,19 +21,25 @@ interface BlockGroupProps {
   blocks: readonly MarkdownBlock[];
   /** Until then, it only keeps its place. */
   isDrawn: boolean;
+  /** More is being written to it: a guess at its height would make the text jump. */
+  isGrowing: boolean;
 }
 
-export const BlockGroup = memo(
-  function BlockGroup({ blocks, isDrawn }: BlockGroupProps) {
-    const [style] = useState({ containIntrinsicHeight: `auto ${blocks.length * guessedHeightPx}px` });
-    return (
-      <div className="skip-out-of-view flex flex-col gap-3" style={style}>
-        {/* Blocks are known by their place: a reply grows at its end. */}
-        {isDrawn && blocks.map((block, index) => <BlockView key={index} block={block} />)}
-      </div>
-    );
-  },
-  (previous, next) =>
+export const BlockGroup = memo(function BlockGroup({ blocks, isDrawn, isGrowing }: BlockGroupProps) {
+  const [style] = useState({ containIntrinsicHeight: `auto ${blocks.length * guessedHeightPx}px` });
+  return (
+    <div className={classes("flex flex-col gap-3", !isGrowing && "skip-out-of-view")} style={style}>
+      {/* Blocks are known by their place: a reply grows at its end. */}
+      {isDrawn && blocks.map((block, index) => <BlockView key={index} block={block} />)}
+    </div>
+  );
+}, isSameGroup);
+
+function isSameGroup(previous: BlockGroupProps, next: BlockGroupProps): boolean {
+  return (
     previous.isDrawn === next.isDrawn &&
-    previous.blocks.length === next.blocks.length && previous.blocks.every((block, index) => block === next.blocks[index]),
-);
+    previous.isGrowing === next.isGrowing &&
+    previous.blocks.length === next.blocks.length &&
+    previous.blocks.every((block, index) => block === next.blocks[index])
+  );
+}

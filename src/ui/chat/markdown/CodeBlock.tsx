@@ -13,7 +13,7 @@ export function CodeBlock({ language, code, isUnclosed }: CodeBlockProps) {
   const { hasCopied, copy } = useCopyFeedback();
   return (
     <figure className="min-w-0 overflow-hidden rounded-control border border-line bg-window">
-      <figcaption className="flex items-center border-b border-line bg-raised py-0.5 pr-0.5 pl-3 text-label">
+      <figcaption className="flex select-none items-center border-b border-line bg-raised py-0.5 pr-0.5 pl-3 text-label">
         <span className="min-w-0 flex-1 truncate font-medium tracking-wider text-soft">
           {language.toUpperCase()}
           {/* A reply that ended in the middle of its code doesn't stream any more. */}

@@ -1,4 +1,4 @@
-import { ArrowUpRight, FileCode, FileText } from "lucide-react";
+import { FileCode, FileText } from "lucide-react";
 import { useContext } from "react";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { readLocalFileLink, type LocalFileLink } from "./local-file-link.ts";
@@ -27,10 +27,9 @@ export function MarkdownLink({ target, label }: { target: string; label: string 
         rel="noopener noreferrer"
         title={`Open externally: ${target}`}
         aria-label={`Open externally: ${label}`}
-        className="ml-0.5 inline-block rounded-inner align-[-2px] text-soft hover:text-strong"
-      >
-        <ArrowUpRight aria-hidden className="size-3.5" />
-      </a>
+        // Drawn by the style: it costs little in a text full of links, and isn't copied with it.
+        className="ml-0.5 rounded-inner text-control text-soft after:content-['↗'/''] hover:text-strong"
+      />
       {renderInlineMediaLink?.(target, label)}
     </>
   );

@@ -6,11 +6,9 @@ export function MarkdownList({ items }: { items: readonly MarkdownListItem[] }) 
   return (
     <ul className="flex max-w-[82ch] flex-col gap-1">
       {items.map((item, index) => (
-        <li key={index} className="flex gap-2" style={{ paddingLeft: item.indent * 22 + 4 }}>
+        <li key={index} className="wrap-anywhere" style={{ paddingLeft: item.indent * 16 + 4 + markWidthPx }}>
           <Mark {...item} />
-          <div className={`min-w-0 flex-1 wrap-anywhere ${item.checked ? "text-soft line-through" : ""}`}>
-            {renderInlineMarkdown(item.text)}
-          </div>
+          <span className={item.checked ? "text-soft line-through" : undefined}>{renderInlineMarkdown(item.text)}</span>
         </li>
       ))}
     </ul>
@@ -18,22 +16,32 @@ export function MarkdownList({ items }: { items: readonly MarkdownListItem[] }) 
 }
 
 /** Each takes the same room, so that the texts of all lists stand under each other. */
+const markWidthPx = 26;
+const markLook = "-ml-[26px] mr-2 inline-block min-w-[18px] text-center select-text";
+
+/** Stands in the line of its item, and says in letters what it is: a copied list still reads as one. */
 function Mark({ checked, ordered, number }: MarkdownListItem) {
   if (checked !== undefined) {
     const Icon = checked ? SquareCheck : Square;
     return (
-      <span className={`mx-px mt-[3px] h-4 ${checked ? "text-done" : "text-soft"}`}>
-        <Icon aria-hidden />
-        <span className="sr-only">{checked ? "Done:" : "To do:"}</span>
+      <span className={`${markLook} ${checked ? "text-done" : "text-soft"}`}>
+        <Icon aria-hidden className="inline align-[-3px]" />
+        <span className="text-[0px]">{checked ? "Done: " : "To do: "}</span>
       </span>
     );
   }
   if (ordered) {
     return (
-      <span className="mt-0.5 h-[18px] min-w-[18px] shrink-0 rounded-inner bg-hover px-1 text-center text-label leading-[18px] font-medium text-soft tabular-nums">
+      <span className={`${markLook} rounded-inner bg-hover px-1 text-label leading-[18px] font-medium text-soft tabular-nums`}>
         {number}
+        <span className="text-[0px]">. </span>
       </span>
     );
   }
-  return <span aria-hidden className="mx-[7px] mt-[9px] size-1 shrink-0 rounded-full bg-soft" />;
+  return (
+    <span aria-hidden className={`${markLook} text-soft`}>
+      <span className="inline-block size-1 rounded-full bg-soft align-middle" />
+      <span className="text-[0px]">- </span>
+    </span>
+  );
 }

@@ -15,7 +15,7 @@ export function MarkdownTable({ renderInline, ...table }: TableText & { renderIn
   const hiddenCount = Math.max(0, rows.length - mostRows);
   return (
     <figure className="min-w-0 text-control overflow-hidden rounded-control border border-line">
-      <figcaption className="flex items-center border-b border-line bg-raised py-0.5 pr-0.5 pl-3 text-label text-soft">
+      <figcaption className="flex select-none items-center border-b border-line bg-raised py-0.5 pr-0.5 pl-3 text-label text-soft">
         <span className="min-w-0 flex-1 truncate tabular-nums">
           {count(rows.length, "row")} · {count(headers.length, "column")}
         </span>

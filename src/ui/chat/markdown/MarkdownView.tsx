@@ -19,6 +19,7 @@ export function MarkdownView({
 }: MarkdownViewProps) {
   const [markdown] = useState(() => new GrowingMarkdown());
   const groups = useMemo(() => groupBlocks(markdown.parse(content)), [markdown, content]);
+  const [firstContent] = useState(content);
   // A chat opens at its end: what is far above that follows when the end is on screen.
   const isWhole = useDeferredValue(true, false);
   const hooks = useMemo(
@@ -28,9 +29,12 @@ export function MarkdownView({
   return (
     <MarkdownHooksContext value={hooks}>
       <div className="flex min-w-0 flex-col gap-3 text-chat *:first:*:first:mt-0">
-        {groups.map((blocks, index) => (
-          <BlockGroup key={index} blocks={blocks} isDrawn={isWhole || index >= groups.length - 2} />
-        ))}
+        {groups.map((blocks, index) => {
+          const isAtEnd = index >= groups.length - 2;
+          // The last but one as well: its height is known only a picture after it was finished.
+          const isGrowing = isAtEnd && content !== firstContent;
+          return <BlockGroup key={index} blocks={blocks} isDrawn={isWhole || isAtEnd} isGrowing={isGrowing} />;
+        })}
       </div>
     </MarkdownHooksContext>
   );

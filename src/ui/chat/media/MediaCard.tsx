@@ -24,7 +24,9 @@ export function MediaCard({ icon: Icon, thumbnail, title, note, labelInText, onO
   const isInText = useContext(InTextContext);
   const look = classes(
     "inline-flex min-w-0 items-center border border-line text-left text-control",
-    isInText ? "ml-1 max-w-full gap-1 rounded-inner bg-raised px-1.5 align-bottom" : "h-11 max-w-[min(100%,320px)] gap-2.5 rounded-control bg-hover px-1 align-top",
+    isInText
+      ? "ml-1 max-w-full gap-1 rounded-inner bg-raised px-1.5 align-bottom"
+      : "h-11 max-w-[min(100%,320px)] gap-2.5 rounded-control bg-hover px-1 align-top",
     onOpen && "transition-colors hover:border-line-strong hover:bg-press",
   );
   const content = isInText ? (
@@ -50,9 +52,16 @@ export function MediaCard({ icon: Icon, thumbnail, title, note, labelInText, onO
       {children}
     </>
   );
-  if (!onOpen) return <span title={title} className={look}>{content}</span>;
+  if (!onOpen) {
+    return (
+      <span title={title} className={look}>
+        {content}
+      </span>
+    );
+  }
+  const name = isInText && labelInText ? `${labelInText}: ${title}` : undefined;
   return (
-    <button type="button" title={title} aria-label={isInText && labelInText ? `${labelInText}: ${title}` : undefined} onClick={onOpen} className={look}>
+    <button type="button" title={title} aria-label={name} onClick={onOpen} className={look}>
       {content}
     </button>
   );

@@ -15,7 +15,8 @@ const Player = lazy(() => import("./players/Player.tsx").then((module) => ({ def
 /** Plays or shows one piece of media in a reply. Its place is kept from the first moment, so that the chat stands still. */
 export const MediaPlayer = memo(function MediaPlayer(props: MediaPlayerProps) {
   const isInText = useContext(InTextContext);
-  const room = <Skeleton className={roomFor(props.mediaType) ?? (isInText ? "inline-block! h-5 w-24 align-bottom" : "h-11 w-60")} />;
+  const roomForCard = isInText ? "ml-1 inline-block! h-5 w-24 align-bottom" : "h-11 w-60";
+  const room = <Skeleton className={roomFor(props.mediaType) ?? roomForCard} />;
   return (
     <Suspense fallback={room}>
       {/* Another source is another player: nothing of the first, such as its failure, holds for it. */}

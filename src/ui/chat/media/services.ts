@@ -7,6 +7,10 @@ interface MediaService {
   shape: "film" | "upright" | "sound";
 }
 
+interface ServicePlayer extends Pick<MediaService, "name" | "shape"> {
+  address: string;
+}
+
 const services = {
   youtube: {
     name: "YouTube",
@@ -47,7 +51,10 @@ const services = {
   soundcloud: {
     name: "SoundCloud",
     pattern: /soundcloud\.com\/([\w-]+)\/([\w-]+)/i,
-    embed: (user, track) => `https://w.soundcloud.com/player/?auto_play=true&url=${encodeURIComponent(`https://soundcloud.com/${user}/${track}`)}`,
+    embed(user, track) {
+      const page = encodeURIComponent(`https://soundcloud.com/${user}/${track}`);
+      return `https://w.soundcloud.com/player/?auto_play=true&url=${page}`;
+    },
     shape: "sound",
   },
 } satisfies Record<string, MediaService>;
@@ -65,7 +72,7 @@ export function isService(type: string): type is ServiceType {
 }
 
 /** The service's own player for an address; null when the address names nothing there. */
-export function servicePlayer(type: ServiceType, address: string): { name: string; address: string; shape: MediaService["shape"] } | null {
+export function servicePlayer(type: ServiceType, address: string): ServicePlayer | null {
   const { name, pattern, embed, shape }: MediaService = services[type];
   const found = pattern.exec(address);
   return found && { name, address: embed(...found.slice(1)), shape };

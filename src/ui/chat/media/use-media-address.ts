@@ -18,13 +18,14 @@ type MediaAddress =
 
 /** The address to load for what a reply names as its source. */
 export function useMediaAddress(type: MediaType, source: string, title?: string): MediaAddress {
-  const hasToken = useServiceState(bridgeTokens, ({ mediaReadToken }) => mediaReadToken !== "");
+  // Another one after the host was started anew: then the address changes with it.
+  const token = useServiceState(bridgeTokens, ({ mediaReadToken }) => mediaReadToken);
   const [isHeld, setIsHeld] = useState(isInjectionSuspected);
   const address = playableAddress(type, source, title);
   if (!address) return { state: "refused" };
   const host = outsideHostOf(address);
   if (isHeld && host) return { state: "held", host, load: () => setIsHeld(false) };
-  if (hasToken || !readBridgeAddress(address)) return { state: "ready", address };
+  if (token || !readBridgeAddress(address)) return { state: "ready", address };
   return { state: getShellBridge()?.getBridgeAuthToken ? "waiting" : "refused" };
 }
 

@@ -18,7 +18,7 @@ export function MessageFooter({ timestamp, text, className, children }: MessageF
   return (
     <footer
       className={classes(
-        "-mx-1 flex h-control-small items-center gap-2 text-label text-soft tabular-nums transition-opacity pointer-coarse:-mx-2.5",
+        "-mx-1 flex h-control-small select-none items-center gap-2 text-label text-soft tabular-nums transition-opacity pointer-coarse:-mx-2.5",
         "group-focus-within/message:opacity-100 group-hover/message:opacity-100 pointer-fine:opacity-0",
         className,
       )}

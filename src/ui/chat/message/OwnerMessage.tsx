@@ -1,6 +1,6 @@
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
+import { AttachmentsView } from "../attachments/AttachmentsView.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { MessageFooter } from "./MessageFooter.tsx";
 
@@ -14,15 +14,7 @@ export function OwnerMessage({ message }: { message: ChatMessage }) {
   return (
     <article className="group/message flex flex-col items-end gap-1.5">
       <h2 className="sr-only">You</h2>
-      {attachments.length > 0 && (
-        <ul className="flex max-w-[75%] flex-wrap justify-end gap-2">
-          {attachments.map((attachment) => (
-            <li key={attachment.id} className="min-w-0">
-              <AttachmentChip attachment={attachment} />
-            </li>
-          ))}
-        </ul>
-      )}
+      <AttachmentsView attachments={attachments} />
       <div className="flex w-full items-center justify-end gap-2">
         <MessageFooter timestamp={timestamp} text={visibleContent} className="pointer-coarse:hidden" />
         <p className="max-w-[75%] shrink-0 rounded-dialog border border-line bg-raised px-3.5 py-2 text-chat wrap-anywhere whitespace-pre-wrap max-tablet:max-w-[88%]">

@@ -6,16 +6,16 @@ import { ConnectionTestNote } from "../../docks/settings/providers/ConnectionTes
 import { detectProviderFromApiKey } from "../../docks/settings/providers/detect-provider-key.ts";
 import { useConnectionTest } from "../../docks/settings/providers/use-connection-test.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { Checkbox } from "../../kit/fields/Checkbox.tsx";
 import { hasKeyboardOnScreen } from "../composer/focus-composer.ts";
-import { finishOnboarding } from "./finish-onboarding.ts";
+import { finishOnboarding, type CompleteOnboarding } from "./finish-onboarding.ts";
 import { firstAnswers, settingsWith, type OnboardingAnswers } from "./onboarding-answers.ts";
 import { ModelStep } from "./steps/ModelStep.tsx";
 import { OwnerStep } from "./steps/OwnerStep.tsx";
-import { StartStep } from "./steps/StartStep.tsx";
 
 interface OnboardingWizardProps {
   settings: AppSettings;
-  onComplete: (settings: AppSettings, firstExperience: string) => void;
+  onComplete: CompleteOnboarding;
 }
 
 const { assistantName, studioName } = BrandConfig;
@@ -24,7 +24,6 @@ const steps = [
   isCloudGatewayConnected()
     ? { title: `${assistantName} brings a model along`, text: "With a key of your own, yours answers instead. That can wait." }
     : { title: `Give ${assistantName} a model to think with`, text: "One key is enough, and you can change it at any time." },
-  { title: "Where shall we begin?", text: "Both are always one click away." },
 ] as const;
 
 /** The first start's questions. Every answer can wait. */
@@ -36,9 +35,10 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
   const form = useRef<HTMLFormElement>(null);
   const headingId = useId();
   const { title, text } = steps[step] ?? steps[0];
+  const isLast = step === steps.length - 1;
 
   useEffect(() => {
-    const first = form.current?.querySelector<HTMLElement>(hasKeyboardOnScreen() ? "h1" : "input, [data-first]");
+    const first = form.current?.querySelector<HTMLElement>(hasKeyboardOnScreen() ? "h1" : "input");
     first?.focus();
   }, [step]);
 
@@ -47,20 +47,21 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
     setAnswers((current) => ({ ...current, ...next }));
   }
 
-  async function finish(firstExperience: string) {
+  async function finish() {
     if (isFinishing) return;
     setIsFinishing(true);
-    onComplete(await finishOnboarding(answers), firstExperience);
+    await finishOnboarding(answers, onComplete);
   }
 
   async function goOn() {
+    if (!isLast) return setStep(step + 1);
     const { providerId } = detectProviderFromApiKey(answers.providerKey);
     // A key that failed may still be the right one, as when the connection is down.
-    if (step === 1 && providerId && state.success === undefined) {
+    if (providerId && state.success === undefined) {
       const result = await test(providerId, settingsWith(answers, settings));
       if (!result?.success) return;
     }
-    setStep(step + 1);
+    await finish();
   }
 
   return (
@@ -81,26 +82,31 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
           </h1>
           <p className="text-soft">{text}</p>
         </header>
-        {step === 0 && <OwnerStep answers={answers} onChange={change} />}
-        {step === 1 && (
-          <ModelStep answers={answers} onChange={change}>
-            <ConnectionTestNote state={state} />
-          </ModelStep>
+        {isLast ? (
+          <>
+            <ModelStep answers={answers} onChange={change}>
+              <ConnectionTestNote state={state} />
+            </ModelStep>
+            <Checkbox
+              label="Open the browser beside the chat"
+              isChecked={answers.firstExperience === "coop_browser"}
+              onChange={(isOn) => change({ firstExperience: isOn ? "coop_browser" : "" })}
+            />
+          </>
+        ) : (
+          <OwnerStep answers={answers} onChange={change} />
         )}
-        {step === 2 && <StartStep onStart={(experience) => void finish(experience)} />}
         <footer className="flex items-center gap-2">
           {step > 0 && <Button onClick={() => setStep(step - 1)}>Back</Button>}
           <span className="flex-1 text-soft tabular-nums">{`${step + 1} of ${steps.length}`}</span>
-          {step < 2 && (
-            <>
-              <Button kind="quiet" isBusy={isFinishing} onClick={() => void finish("")}>
-                Skip the rest
-              </Button>
-              <Button kind={state.success === false ? "secondary" : "primary"} type="submit" isBusy={state.loading}>
-                {state.success === false ? "Continue anyway" : "Continue"}
-              </Button>
-            </>
+          {!isLast && (
+            <Button kind="quiet" isBusy={isFinishing} onClick={() => void finish()}>
+              Skip the rest
+            </Button>
           )}
+          <Button kind={state.success === false ? "secondary" : "primary"} type="submit" isBusy={state.loading || isFinishing}>
+            {!isLast ? "Continue" : state.success === false ? "Start anyway" : "Start"}
+          </Button>
         </footer>
       </form>
     </main>

@@ -36,7 +36,6 @@ test.each<[what: string, answers: Partial<OnboardingAnswers>, expected: Partial<
       local: { ...before.providers.local, defaultModel: "qwen3.5:4b" },
     },
   }],
-  ["only a local model", { localModel: "qwen3.5:4b" }, { activeProvider: "local", activeModel: "qwen3.5:4b" }],
 ])("%s", (_, answers, expected) => {
   expect(settingsWith({ ...firstAnswers(defaultSettings), ...answers }, before)).toMatchObject(expected);
 });

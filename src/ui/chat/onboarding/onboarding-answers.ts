@@ -1,5 +1,4 @@
 import type { AppSettings } from "#settings/app-settings.ts";
-import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { withDetectedKey } from "../../docks/settings/providers/provider-changes.ts";
 import { businessCardId, gamingCardId, softwareCardId } from "./experience-cards.ts";
@@ -15,6 +14,8 @@ export interface OnboardingAnswers {
   /** "" for none. */
   localModel: string;
   providerKey: string;
+  /** What the studio opens with: "coop_browser", or "" for the chat alone. */
+  firstExperience: string;
 }
 
 const gamingPack = "gaming_arpg_pack";
@@ -29,6 +30,7 @@ export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldSer
     hasPhoneDesk: false,
     localModel: "",
     providerKey: "",
+    firstExperience: "",
   };
 }
 
@@ -43,7 +45,7 @@ export function settingsWith(answers: OnboardingAnswers, settings: AppSettings):
   const isBusiness = pinnedCards.includes(businessCardId);
   const isDeveloper = pinnedCards.includes(softwareCardId);
   const { local } = settings.providers;
-  const answered: AppSettings = {
+  return withDetectedKey({
     ...settings,
     ownerName: answers.ownerName.trim() || "Friend",
     hasCompletedOnboarding: true,
@@ -67,9 +69,5 @@ export function settingsWith(answers: OnboardingAnswers, settings: AppSettings):
       defaultHourlyRateUsd: answers.crewHourlyRateUsd,
       requireHumanPayrollGate: true,
     },
-  };
-  const withKey = withDetectedKey(answered, answers.providerKey);
-  // Else the owner's own model would be there, and the first chat would still ask for one.
-  const isLocalTheOnlyOne = withKey === answered && localModel !== "" && settings.activeProvider === "gemini" && !isCloudGatewayConnected();
-  return isLocalTheOnlyOne ? { ...answered, activeProvider: "local", activeModel: localModel } : withKey;
+  }, answers.providerKey);
 }

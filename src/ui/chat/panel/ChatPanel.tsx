@@ -57,7 +57,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
       return chooseModel();
     }
     onSend(text, attachments, options);
-    list.current?.scrollToEnd();
+    // By then the owner may read in another chat.
+    if ((options?.sessionId ?? sessionId) === chatStore.getState().activeSessionId) list.current?.scrollToEnd();
   };
 
   return (
@@ -72,7 +73,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
         )}
         <div
           key="composer"
-          className="mx-auto flex w-full max-w-[892px] shrink-0 flex-col gap-2 px-4 pb-[max(16px,var(--safe-bottom))]"
+          className="toast-base mx-auto flex w-full max-w-[892px] shrink-0 flex-col gap-2 px-4 pb-[max(16px,var(--safe-bottom))]"
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}

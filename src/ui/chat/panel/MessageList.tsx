@@ -12,7 +12,7 @@ import { OlderMessages } from "./older-messages.ts";
 import { ReplyAnnouncer } from "./ReplyAnnouncer.tsx";
 import { useScrollPin } from "./use-scroll-pin.ts";
 
-const pageSize = 10;
+const pageSize = 20;
 const nearTopPx = 120;
 /** From here on, coming back to the end lets go of the messages that were drawn on the way up. */
 const farFromEndPx = 645;

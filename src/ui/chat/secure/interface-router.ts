@@ -8,7 +8,7 @@ export interface PendingSensitiveAction {
 }
 
 /** What a command did, in one line. */
-export interface InterfaceCommandReceipt {
+interface InterfaceCommandReceipt {
   id: string;
   actionId: string;
   label: string;

@@ -63,7 +63,7 @@ function takeOutOfDraft({ secret, envKey = "" }: TypedSecretDetection, typed: Ty
   changeDraft(({ text }) => {
     const standing = detectTypedSecret(text);
     if (standing?.secret !== secret) return {};
-    const stripped = standing.strippedText.replace(rest, "").trim();
+    const stripped = standing.strippedText.replace(rest, "").replace(/^[\s,;.]+/, "");
     return { text: stripped.replace(vaultPlaceholder(envKey), () => vaultPlaceholder(typed.envKey || envKey)) };
   });
 }

@@ -1,7 +1,10 @@
-import { Search } from "lucide-react";
+import { Search, X } from "lucide-react";
+import { useRef } from "react";
 import { frameLayout } from "../../frame/frame-layout.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { KeyHint } from "../../kit/signs/KeyHint.tsx";
+import { useFieldEscape } from "./use-field-escape.ts";
 
 interface ChatSearchFieldProps {
   query: string;
@@ -15,9 +18,20 @@ interface ChatSearchFieldProps {
 const fieldId = "chat-search";
 
 export function ChatSearchField({ query, onChange, onSubmit, onLeave }: ChatSearchFieldProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const clear = () => {
+    onChange("");
+    field.current?.focus();
+  };
+  useFieldEscape(field, () => {
+    if (query) clear();
+    return query !== "";
+  });
+
   return (
     <div className="relative">
       <TextInput
+        ref={field}
         id={fieldId}
         type="search"
         enterKeyHint="search"
@@ -30,17 +44,19 @@ export function ChatSearchField({ query, onChange, onSubmit, onLeave }: ChatSear
           if (event.nativeEvent.isComposing) return;
           if (event.key === "ArrowDown") onLeave();
           else if (event.key === "Enter") onSubmit();
-          else if (event.key === "Escape" && query) onChange("");
           else return;
           event.preventDefault();
-          event.stopPropagation();
         }}
       />
-      {!query && (
-        <span className="pointer-events-none absolute inset-y-0 right-2 flex items-center">
-          <KeyHint keys="Ctrl K" />
-        </span>
-      )}
+      <span className="pointer-events-none absolute inset-y-0 right-0.5 flex items-center *:pointer-events-auto">
+        {query ? (
+          <IconButton icon={X} label="Clear the search" size="small" onClick={clear} />
+        ) : (
+          <span className="pointer-events-none! pr-1.5">
+            <KeyHint keys="Ctrl K" />
+          </span>
+        )}
+      </span>
     </div>
   );
 }

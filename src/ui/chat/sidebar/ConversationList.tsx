@@ -7,6 +7,7 @@ import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 import { ConversationEntry } from "./ConversationEntry.tsx";
 import { deleteConversation, undoDeletion } from "./delete-conversation.ts";
 import { findChats, groupByAge } from "./listed-chats.ts";
+import { chatAt, entriesOf, entryOf, moveFocus } from "./list-entries.ts";
 import { RenameField } from "./RenameField.tsx";
 
 interface ConversationListProps {
@@ -46,7 +47,10 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   function endRenaming(id: string, title?: string) {
     setRenamingId(null);
     if (title) renameChatSession(id, title);
-    requestAnimationFrame(() => document.activeElement === document.body && entryOf(list.current, id)?.focus());
+    requestAnimationFrame(() => {
+      // Unless the owner has gone on to something else.
+      if (document.activeElement?.matches("body, [role='dialog']")) entryOf(list.current, id)?.focus();
+    });
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -56,7 +60,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     if (event.key === "F2") setRenamingId(id);
     else if (event.key === "Delete") remove(id);
     else if (event.key === "z" && (event.ctrlKey || event.metaKey)) undoDeletion();
-    else if (!moveFocus(entriesOf(list.current), entry, event.key)) return;
+    else if (!moveFocus(list.current, entry, event.key)) return;
     event.preventDefault();
   }
 
@@ -119,37 +123,6 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
       </ScrollArea>
     </ContextMenu>
   );
-}
-
-function entriesOf(list: HTMLElement | null): HTMLElement[] {
-  return [...(list?.querySelectorAll<HTMLElement>("[data-chat]") ?? [])];
-}
-
-/** The chat whose entry the element belongs to, or "". */
-function chatAt(target: EventTarget): string {
-  const item = target instanceof Element ? target.closest("li") : null;
-  return item?.querySelector<HTMLElement>("[data-chat]")?.dataset["chat"] ?? "";
-}
-
-function entryOf(list: HTMLElement | null, sessionId: string): HTMLElement | undefined {
-  return entriesOf(list).find(({ dataset }) => dataset["chat"] === sessionId);
-}
-
-/** Whether the key leads to another entry. */
-function moveFocus(entries: HTMLElement[], from: HTMLElement, key: string): boolean {
-  const index = entries.indexOf(from);
-  const targets: Partial<Record<string, number>> = {
-    ArrowDown: index + 1,
-    ArrowUp: index - 1,
-    PageDown: Math.min(index + 10, entries.length - 1),
-    PageUp: Math.max(index - 10, 0),
-    Home: 0,
-    End: entries.length - 1,
-  };
-  const target = targets[key];
-  if (target === undefined) return false;
-  entries[target]?.focus();
-  return true;
 }
 
 function startOfToday(): number {

@@ -14,11 +14,11 @@ interface PinnedBotsProps {
 export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   return (
-    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "flex scrollbar-none gap-1 overflow-x-auto px-2"}>
+    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-36 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
       {listPinnedBots({ bots, activeBotId }).map((bot) => {
         const isActive = bot.id === activeBotId;
         return (
-          <li key={bot.id}>
+          <li key={bot.id} className="min-w-0">
             <BotCard bot={bot} side={isRail ? "right" : "bottom"}>
               <button
                 type="button"
@@ -27,7 +27,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
                 onClick={() => onChoose(bot.id)}
                 className={classes(
                   "flex flex-col items-center rounded-control transition-colors -outline-offset-2 hover:bg-hover",
-                  isRail ? "p-1.5" : "w-16 gap-1 px-1 py-1.5",
+                  isRail ? "p-1.5" : "w-full gap-1 px-1 py-1.5",
                 )}
               >
                 <BotIcon bot={bot} isActive={isActive} size="large" />

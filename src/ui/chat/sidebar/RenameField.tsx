@@ -2,6 +2,7 @@ import { Check, X } from "lucide-react";
 import { useEffect, useRef, useState, type FocusEvent } from "react";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { useFieldEscape } from "./use-field-escape.ts";
 
 interface RenameFieldProps {
   title: string;
@@ -17,9 +18,16 @@ export function RenameField({ title, onDone }: RenameFieldProps) {
     input.current?.select();
   }, []);
 
+  const save = () => onDone(text === title ? undefined : text);
+
+  useFieldEscape(input, () => {
+    onDone();
+    return true;
+  });
+
   function saveWhenLeft({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) {
     // The window itself may lose the focus: the owner comes back to what he was writing.
-    if (document.hasFocus() && !currentTarget.form?.contains(relatedTarget)) onDone(text);
+    if (document.hasFocus() && !currentTarget.form?.contains(relatedTarget)) save();
   }
 
   return (
@@ -27,7 +35,7 @@ export function RenameField({ title, onDone }: RenameFieldProps) {
       className="flex min-h-row items-center gap-0.5"
       onSubmit={(event) => {
         event.preventDefault();
-        onDone(text);
+        save();
       }}
     >
       <TextInput
@@ -37,13 +45,6 @@ export function RenameField({ title, onDone }: RenameFieldProps) {
         value={text}
         onChange={setText}
         onBlur={saveWhenLeft}
-        onKeyDown={(event) => {
-          if (event.key !== "Escape") return;
-          // Else it would close the sheet that the list stands in.
-          event.preventDefault();
-          event.stopPropagation();
-          onDone();
-        }}
         className="flex-1"
       />
       <IconButton icon={Check} label="Save the title" size="small" type="submit" />

@@ -8,7 +8,7 @@ const projects = [
 ];
 
 it.each([
-  [{ id: "a", projectId: "p2" }, "p2"],
+  [{ id: "a", projectId: "p2", companyName: "Acme" }, "p2"],
   [{ id: "linked" }, "p2"],
   [{ id: "a", projectName: "BOOKS" }, "p2"],
   [{ id: "a", companyName: "acme" }, "p1"],

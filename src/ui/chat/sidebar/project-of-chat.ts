@@ -4,15 +4,15 @@ import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records
 
 type ProjectMarks = Pick<ProjectRecord, "id" | "name" | "companyName" | "sessionIds">;
 
+/** By the surest mark that any project has: a company may have several projects. */
 export function projectOfChat<Project extends ProjectMarks>(
   { id, projectId, projectName, companyName }: Pick<ChatSession, "id" | "projectId" | "projectName" | "companyName">,
   projects: readonly Project[],
 ): Project | undefined {
-  return projects.find(
-    (project) =>
-      project.id === projectId ||
-      project.sessionIds.includes(id) ||
-      isSameName(projectName, project.name) ||
-      isSameName(companyName, companyNameOf(project)),
+  return (
+    projects.find((project) => project.id === projectId) ??
+    projects.find((project) => project.sessionIds.includes(id)) ??
+    projects.find((project) => isSameName(projectName, project.name)) ??
+    projects.find((project) => isSameName(companyName, companyNameOf(project)))
   );
 }

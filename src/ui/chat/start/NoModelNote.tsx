@@ -12,7 +12,7 @@ export function NoModelNote({ onAddKey }: { onAddKey: () => void }) {
       <StatusDot />
       <p className="min-w-0 flex-1">{BrandConfig.assistantName} needs a model to think with.</p>
       <Button size="small" onClick={onAddKey}>
-        Add a key
+        Choose a model
       </Button>
     </div>
   );

@@ -15,9 +15,9 @@ export function SettingsSection({ title, hint, aside, children }: SettingsSectio
     <section aria-labelledby={id} className="flex flex-col gap-3 border-b border-line py-5 first:pt-1 last:border-none">
       <header>
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
-          <h3 id={id} className="text-title font-semibold">
+          <h2 id={id} className="text-title font-semibold">
             {title}
-          </h3>
+          </h2>
           {aside}
         </div>
         {hint && <p className="text-soft">{hint}</p>}

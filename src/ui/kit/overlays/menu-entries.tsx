@@ -65,7 +65,7 @@ function SubmenuItem({ submenu, hasIcons, ...menu }: MenuContext & { submenu: Su
           sideOffset={6}
           alignOffset={-5}
           collisionPadding={8}
-          className={classes(layer, menuLook, "max-w-80 min-w-44")}
+          className={classes(layer, menuLook, "max-h-(--radix-popper-available-height) max-w-80 min-w-44")}
         >
           <MenuEntries {...menu} entries={submenu.entries} />
         </Menu.SubContent>

@@ -2,6 +2,7 @@ import { Download } from "lucide-react";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Dialog } from "../../../kit/overlays/Dialog.tsx";
 import { Skeleton } from "../../../kit/signs/Skeleton.tsx";
+import { DocumentNote } from "./DocumentNote.tsx";
 import { FileText } from "./FileText.tsx";
 import { PdfPages } from "./PdfPages.tsx";
 import { useFileText } from "./use-file-text.ts";
@@ -41,7 +42,7 @@ export function DocumentDialog({ kind, address, fileName, isOpen, onClose }: Doc
 
 function LoadedText({ address, fileName }: { address: string; fileName: string }) {
   const file = useFileText(address);
-  if (file === "failed") return <p className="py-8 text-center text-soft">This file is gone, or can’t be read.</p>;
+  if (file === "failed") return <DocumentNote>This file is gone, or can’t be read.</DocumentNote>;
   if (!file) return <Skeleton className="h-[60dvh] w-full" />;
   return <FileText file={file} fileName={fileName} />;
 }

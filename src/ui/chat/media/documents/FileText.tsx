@@ -3,6 +3,7 @@ import { MarkdownTable } from "../../markdown/MarkdownTable.tsx";
 import { MarkdownView } from "../../markdown/MarkdownView.tsx";
 import { parseCsvPreview } from "../csv-preview.ts";
 import { openWebLink } from "../web-link-opener.ts";
+import { DocumentNote } from "./DocumentNote.tsx";
 import type { FileBeginning } from "./read-beginning.ts";
 
 const mostLines = 5000;
@@ -10,8 +11,8 @@ const mostLines = 5000;
 /** A table as a table, Markdown as it is meant, every other text as it stands. */
 export function FileText({ file, fileName }: { file: FileBeginning; fileName: string }) {
   const { text, isWhole } = file;
-  if (text.includes("\0")) return <p className="py-8 text-center text-soft">This file holds no text. Download it to open it in its own program.</p>;
-  if (!text.trim()) return <p className="py-8 text-center text-soft">This file is empty.</p>;
+  if (text.includes("\0")) return <DocumentNote>This file holds no text. Download it to open it in its own program.</DocumentNote>;
+  if (!text.trim()) return <DocumentNote>This file is empty.</DocumentNote>;
   if (isTable(fileName)) return <TableText file={file} />;
   // Without cards of its own: a document that links to itself would never end.
   if (/\.md$/i.test(fileName)) return <MarkdownView content={text} onOpenWebUrl={openWebLink} />;

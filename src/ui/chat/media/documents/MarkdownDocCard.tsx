@@ -25,7 +25,12 @@ export function MarkdownDocCard({ source, label }: MarkdownDocCardProps) {
   const summary = file && summarizeMarkdownDoc(file.text, label);
   return (
     <>
-      <MediaCard icon={FileText} title={summary?.title ?? label} note={summary ? describe(summary) : "Reading…"} onOpen={() => setIsOpen(true)} />
+      <MediaCard
+        icon={FileText}
+        title={summary?.title ?? label}
+        note={summary ? describe(summary) : "Reading…"}
+        onOpen={() => setIsOpen(true)}
+      />
       {media.state === "ready" && (
         <DocumentDialog
           kind="file"

@@ -18,6 +18,12 @@ export function PdfPage({ pdf, number, firstRatio }: PdfPageProps) {
     const element = frame.current;
     if (!element) return;
     let drawing: PageDrawing | null = null;
+    async function draw(current: PageDrawing) {
+      const page = await pdf.getPage(number);
+      const { width, height } = page.getViewport({ scale: 1 });
+      setRatio(height / width);
+      await current.draw(page);
+    }
     const watch = new IntersectionObserver(
       ([entry]) => {
         // The pictures of a long document would fill the memory, so only those near the view are kept.
@@ -26,11 +32,7 @@ export function PdfPage({ pdf, number, firstRatio }: PdfPageProps) {
           drawing = null;
         } else if (!drawing) {
           drawing = new PageDrawing(element);
-          void pdf.getPage(number).then((page) => {
-            const { width, height } = page.getViewport({ scale: 1 });
-            setRatio(height / width);
-            return drawing?.draw(page);
-          }).catch(() => {});
+          draw(drawing).catch(() => {});
         }
       },
       { rootMargin: "1000px" },
@@ -70,7 +72,8 @@ class PageDrawing {
     this.#frame.replaceChildren(canvas, text);
     this.#task = page.render({ canvas, viewport });
     await this.#task.promise;
-    await new TextLayer({ textContentSource: page.streamTextContent(), container: text, viewport: page.getViewport({ scale }) }).render();
+    const layer = { textContentSource: page.streamTextContent(), container: text, viewport: page.getViewport({ scale }) };
+    await new TextLayer(layer).render();
   }
 
   end(): void {

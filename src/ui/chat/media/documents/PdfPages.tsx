@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { useEffect, useState } from "react";
 import { Skeleton } from "../../../kit/signs/Skeleton.tsx";
+import { DocumentNote } from "./DocumentNote.tsx";
 import { PdfPage } from "./PdfPage.tsx";
 
 interface OpenedPdf {
@@ -36,7 +37,9 @@ export function PdfPages({ address }: { address: string }) {
     };
   }, [address]);
 
-  if (opened === "failed") return <p className="py-8 text-center text-soft">This document can’t be shown here. Download it to open it in its own program.</p>;
+  if (opened === "failed") {
+    return <DocumentNote>This document can’t be shown here. Download it to open it in its own program.</DocumentNote>;
+  }
   if (!opened) return <Skeleton className="aspect-[1/1.414] w-full" />;
   const { pdf, ratio } = opened;
   return (

@@ -32,11 +32,18 @@ export function AudioPlayer({ address, title, onFail, className }: PlayerProps) 
   return (
     <span
       className={classes(
-        "flex h-15 max-w-full items-center gap-3 rounded-control border border-line bg-raised pr-3 pl-2.5 text-control pointer-coarse:h-18",
+        "flex h-15 max-w-full items-center gap-3 rounded-control border border-line bg-raised pr-3 pl-2.5 text-control",
+        "pointer-coarse:h-18",
         className,
       )}
     >
-      <IconButton icon={isPlaying ? Pause : Play} label={isPlaying ? "Pause" : "Play"} kind="secondary" onClick={toggle} className="rounded-full!" />
+      <IconButton
+        icon={isPlaying ? Pause : Play}
+        label={isPlaying ? "Pause" : "Play"}
+        kind="secondary"
+        onClick={toggle}
+        className="rounded-full!"
+      />
       <span className="min-w-0 flex-1">
         <span className="flex gap-3 leading-4">
           <span title={title} className="min-w-0 flex-1 truncate">

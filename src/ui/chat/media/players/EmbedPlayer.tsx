@@ -21,8 +21,7 @@ export function EmbedPlayer({ service, source, title }: { service: ServiceType; 
   }
   return (
     <iframe
-      // The button that had the focus is gone.
-      ref={(frame) => frame?.focus()}
+      ref={takeFocus}
       src={player.address}
       title={name}
       sandbox="allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox allow-presentation"
@@ -32,4 +31,9 @@ export function EmbedPlayer({ service, source, title }: { service: ServiceType; 
       className={`my-1 block rounded-control border border-line bg-window ${shapes[player.shape]}`}
     />
   );
+}
+
+/** The button that had it is gone. */
+function takeFocus(frame: HTMLIFrameElement | null): void {
+  frame?.focus();
 }

@@ -43,8 +43,10 @@ function ZoomablePicture({ address, title }: { address: string; title: string })
     const current = (picture.current?.clientWidth ?? 0) / ownWidth;
     const next = direction === 1 ? steps.find((at) => at > current * 1.01) : steps.findLast((at) => at < current * 0.99);
     if (!next || !area.current) return;
-    const { scrollLeft, scrollTop, scrollWidth, scrollHeight, clientHeight, clientWidth: width } = area.current;
-    center.current = isFitted ? middle : { x: (scrollLeft + width / 2) / scrollWidth, y: (scrollTop + clientHeight / 2) / scrollHeight };
+    const { scrollLeft, scrollTop, scrollWidth, scrollHeight, clientWidth, clientHeight } = area.current;
+    center.current = isFitted
+      ? middle
+      : { x: (scrollLeft + clientWidth / 2) / scrollWidth, y: (scrollTop + clientHeight / 2) / scrollHeight };
     setZoom(next);
   }
 
@@ -74,7 +76,7 @@ function ZoomablePicture({ address, title }: { address: string; title: string })
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       {/* Before the picture, so that the focus first goes here. */}
-      <div className="absolute bottom-3 left-1/2 z-1 flex -translate-x-1/2 gap-1 rounded-control border border-line-strong bg-hover p-1 shadow-menu">
+      <div className="absolute bottom-3 left-1/2 z-1 flex -translate-x-1/2 gap-1 rounded-control border border-line-strong bg-hover p-1">
         <IconButton icon={ZoomIn} label="Larger" keys="+" onClick={() => step(1)} />
         <IconButton icon={ZoomOut} label="Smaller" keys="-" onClick={() => step(-1)} />
         <IconButton icon={Maximize} label="Fit into the window" keys="0" onClick={() => setZoom(null)} />
@@ -85,7 +87,10 @@ function ZoomablePicture({ address, title }: { address: string; title: string })
           tabIndex={-1}
           aria-label={isFitted ? "Show in its own size" : "Fit into the window"}
           onClick={toggle}
-          className={classes("m-auto", isFitted ? "flex size-full cursor-zoom-in items-center justify-center" : "shrink-0 cursor-zoom-out")}
+          className={classes(
+            "m-auto",
+            isFitted ? "flex size-full cursor-zoom-in items-center justify-center" : "shrink-0 cursor-zoom-out",
+          )}
         >
           <img
             ref={picture}

@@ -50,13 +50,15 @@ export function ExperienceCardView({ card, isPinned, onToggle, answers, onChange
           />
           <span className="flex items-center gap-2 text-soft">
             Crew $/hr
-            <SavedText
-              label="What an hour of your crew costs, in US dollars"
-              placeholder="Crew $/hr"
-              inputMode="decimal"
-              value={String(answers.crewHourlyRateUsd)}
-              onSave={(typed) => onChange({ crewHourlyRateUsd: readAmount(typed) || usualHourlyRateUsd })}
-            />
+            <span className="w-20">
+              <SavedText
+                label="What an hour of your crew costs, in US dollars"
+                placeholder="Crew $/hr"
+                inputMode="decimal"
+                value={String(answers.crewHourlyRateUsd)}
+                onSave={(typed) => onChange({ crewHourlyRateUsd: readAmount(typed) || usualHourlyRateUsd })}
+              />
+            </span>
           </span>
         </div>
       )}

@@ -1,5 +1,4 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { Slider } from "radix-ui";
 import { useEffect, useRef } from "react";
 import type { StepFrame } from "#common/operations/step-frame-operations.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -17,8 +16,14 @@ interface StepReviewProps {
 
 /** Looks back through what the page was like after each step. It lies over the page, which keeps its size. */
 export function StepReview({ frames, position, onMove, onClose }: StepReviewProps) {
-  const bar = useRef<HTMLDivElement>(null);
-  useEffect(() => bar.current?.querySelector<HTMLElement>("[role=slider]")?.focus(), []);
+  const slider = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    const before = document.activeElement;
+    slider.current?.focus();
+    return () => {
+      if (before instanceof HTMLElement) before.focus();
+    };
+  }, []);
   const count = frames.length;
   const shown = position === null ? undefined : frames[position];
 
@@ -30,7 +35,6 @@ export function StepReview({ frames, position, onMove, onClose }: StepReviewProp
         </div>
       )}
       <div
-        ref={bar}
         role="toolbar"
         tabIndex={-1}
         aria-label="Steps"
@@ -49,24 +53,19 @@ export function StepReview({ frames, position, onMove, onClose }: StepReviewProp
         </p>
         <div className="flex items-center gap-1">
           <IconButton icon={ChevronLeft} label="Previous Step Frame" size="small" onClick={() => onMove(previousStep(position, count))} />
-          <Slider.Root
-            min={0}
-            max={Math.max(count - 1, 1)}
-            value={[position ?? Math.max(count - 1, 1)]}
-            onValueChange={([value]) => value !== undefined && onMove(stepAt(value, count))}
-            className="relative flex h-control-small min-w-0 flex-1 touch-none items-center select-none"
-          >
-            <Slider.Track className="relative h-1 w-full overflow-hidden rounded-full bg-press">
-              <Slider.Range className="absolute h-full bg-accent" />
-            </Slider.Track>
-            <Tooltip text="Drag to scrub through disk-backed 640px browser step frames">
-              <Slider.Thumb
-                aria-label="Step"
-                aria-valuetext={shown?.summary ?? "Live"}
-                className="touch-target block size-3.5 rounded-full border-2 border-raised bg-accent"
-              />
-            </Tooltip>
-          </Slider.Root>
+          <Tooltip text="Drag to scrub through disk-backed 640px browser step frames">
+            <input
+              ref={slider}
+              type="range"
+              aria-label="Step"
+              aria-valuetext={shown?.summary ?? "Live"}
+              min={0}
+              max={count - 1}
+              value={position ?? count - 1}
+              onChange={(event) => onMove(stepAt(event.currentTarget.valueAsNumber, count))}
+              className="h-control-small min-w-0 flex-1 accent-accent"
+            />
+          </Tooltip>
           <IconButton icon={ChevronRight} label="Next Step Frame" size="small" onClick={() => onMove(nextStep(position, count))} />
           <Tooltip text="Jump back to live browser view">
             <Button

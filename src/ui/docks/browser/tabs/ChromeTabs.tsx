@@ -1,3 +1,4 @@
+import { AppWindow } from "lucide-react";
 import { useEffect } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
@@ -29,7 +30,9 @@ export function ChromeTabs() {
   if (!isOpen) return null;
   return (
     <>
-      <span aria-hidden className="h-4 w-px shrink-0 bg-line-strong" />
+      <span title="Your Chrome" aria-hidden className="flex shrink-0 border-l border-line-strong pl-2 text-soft">
+        <AppWindow className="size-3.5" />
+      </span>
       <ul aria-label="Tabs in your Chrome" className="contents">
         {tabs.map((tab) => (
           <TabChip
@@ -40,7 +43,7 @@ export function ChromeTabs() {
             mark={<span className="truncate @max-[9rem]:hidden">{chromeProfileOf(tab)}</span>}
             closeLabel="Close this Real Chrome tab"
             onSelect={() => void activateChromeTab(tab)}
-            onClose={() => void agent.closeRealChromeTab(tab.targetId, tab.profileKey)}
+            onClose={() => void closeChromeTab(tab)}
           />
         ))}
       </ul>
@@ -53,4 +56,9 @@ export async function activateChromeTab({ targetId, profileKey }: RealChromeTab)
   if (isAgentAtWork(agent)) return showToast("The agent is at work. Take control first, then go to this tab.");
   const isActivated = await agent.activateRealChromeTab(targetId, profileKey);
   if (!isActivated) showToast(agent.realChromeProblem || "This tab did not come to the front.", { tone: "failed" });
+}
+
+async function closeChromeTab({ targetId, profileKey }: RealChromeTab): Promise<void> {
+  await agent.closeRealChromeTab(targetId, profileKey);
+  await agent.refreshRealChromeTabs();
 }

@@ -29,7 +29,7 @@ export function TabChip({ name, details, isShown, sign, mark, action, closeLabel
   return (
     <li
       ref={chip}
-      className="group/tab @container flex max-w-56 min-w-28 flex-1 items-center rounded-control text-soft hover:bg-hover has-aria-[current]:bg-raised has-aria-[current]:text-strong"
+      className="group/tab @container flex max-w-56 min-w-28 flex-1 items-center rounded-control text-soft hover:bg-hover has-aria-[current]:bg-raised has-aria-[current]:font-medium has-aria-[current]:text-strong"
     >
       {sign}
       <Tooltip text={details}>
@@ -47,7 +47,9 @@ export function TabChip({ name, details, isShown, sign, mark, action, closeLabel
         </button>
       </Tooltip>
       {action && <span className="flex @max-[11rem]:hidden">{action}</span>}
-      <IconButton icon={X} label={closeLabel} size="small" onClick={onClose} />
+      <span className="flex @max-[9rem]:not-group-hover/tab:not-group-focus-within/tab:not-group-has-aria-[current]/tab:hidden">
+        <IconButton icon={X} label={closeLabel} size="small" onClick={onClose} />
+      </span>
     </li>
   );
 }

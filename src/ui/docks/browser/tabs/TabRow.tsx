@@ -4,6 +4,7 @@ import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { AccountBadge } from "./AccountBadge.tsx";
 import { AllTabsMenu } from "./AllTabsMenu.tsx";
 import { ChromeTabs } from "./ChromeTabs.tsx";
@@ -21,13 +22,14 @@ export interface TabRowProps {
 }
 
 /** More don't fit beside each other. */
-const mostInView = 5;
+const mostInView = 4;
 
 /** It stands there with a single tab too: the page must not change its size when the agent opens a second one. */
 export function TabRow(props: TabRowProps) {
   const { tabs, shownId, agentsId, onSelect, onClose, onNewTab } = props;
-  // What all have in common tells none from the others.
-  const areAccountsMixed = new Set(tabs.map((tab) => accountBadgeOf(tab)?.text)).size > 1;
+  const chromeTabCount = useBrowserAgent(({ realChromeTabs }) => realChromeTabs.length);
+  // Only what differs tells the tabs apart.
+  const areAccountsMixed = new Set(tabs.flatMap((tab) => accountBadgeOf(tab)?.text ?? [])).size > 1;
   const areCompaniesMixed = new Set(tabs.map(({ companyName }) => companyName)).size > 1;
 
   return (
@@ -62,7 +64,7 @@ export function TabRow(props: TabRowProps) {
         </ul>
         <ChromeTabs />
       </div>
-      {tabs.length > mostInView && <AllTabsMenu {...props} />}
+      {tabs.length + chromeTabCount > mostInView && <AllTabsMenu {...props} />}
       <IconButton icon={Plus} label="New tab" onClick={onNewTab} />
     </div>
   );

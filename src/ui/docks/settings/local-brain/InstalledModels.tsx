@@ -19,7 +19,7 @@ export function InstalledModels() {
 
   return (
     <SettingsSection title="Installed models" aside={bytes > 0 && <span className="text-soft">{inGb(bytes)} on disk</span>}>
-      <ul className="flex flex-col divide-y divide-line">
+      <ul className="flex max-h-80 flex-col divide-y divide-line overflow-y-auto">
         {models.map((model) => {
           const isInUse = isSameModel(model, chatModel);
           return (

@@ -5,7 +5,6 @@ import { HardwareTiers } from "./cards/HardwareTiers.tsx";
 import { ModelCatalogue } from "./cards/ModelCatalogue.tsx";
 import { RecommendedSetups } from "./cards/RecommendedSetups.tsx";
 import { RolePinRows } from "./cards/RolePinRows.tsx";
-import { EngineSetup } from "./EngineSetup.tsx";
 import { InstalledModels } from "./InstalledModels.tsx";
 import { localBrain } from "./local-brain-state.ts";
 import { scanLocalModelServer } from "./scan-model-server.ts";
@@ -31,9 +30,6 @@ export function LocalBrainSection() {
         </Fold>
         <Fold label="All models">
           <ModelCatalogue />
-        </Fold>
-        <Fold label="Engine for very large models">
-          <EngineSetup />
         </Fold>
       </div>
       <SwapModelDialog />

@@ -3,7 +3,7 @@ import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
 import { cancelModelSetup } from "./local-brain-actions.ts";
 import type { ModelProgress } from "./local-brain-state.ts";
 
-/** Goes on while the panel is closed. */
+/** Of the download that runs, wherever it is shown. */
 export function SetupProgress({ setup: { model, percent, detail } }: { setup: ModelProgress }) {
   return (
     <div className="flex flex-col gap-2">
@@ -18,7 +18,6 @@ export function SetupProgress({ setup: { model, percent, detail } }: { setup: Mo
         ⏳ {percent > 0 && `[${percent}%] `}
         {detail}
       </p>
-      <p className="text-label text-soft">You can close the settings and go on working.</p>
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { RefreshCw } from "lucide-react";
+import { ExternalLink, RefreshCw } from "lucide-react";
 import { localModelCatalogue } from "#models/local/local-model-catalogue.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
@@ -9,7 +9,6 @@ import { diskSizeOf } from "./disk-size.ts";
 import { adviseLocalModelForHardware } from "./hardware-advice.ts";
 import { chooseLocalModel, runLocalLiveCheck } from "./local-brain-actions.ts";
 import { scanLocalModelServer } from "./scan-model-server.ts";
-import { SetupObstacle } from "./SetupObstacle.tsx";
 import { SetupProgress } from "./SetupProgress.tsx";
 import { isSameModel, useLocalBrain, type LocalBrainView } from "./use-local-brain.ts";
 
@@ -44,7 +43,9 @@ export function ThisComputer() {
           : isCloudBetter ? <CloudAdvice />
           : <RecommendedModel brain={brain} />}
       </div>
-      <output className="text-soft wrap-anywhere empty:hidden">{!setup && !obstacle && status}</output>
+      <output className="text-soft wrap-anywhere empty:hidden">
+        {setup ? "You can close the settings and go on working." : !obstacle && status}
+      </output>
     </SettingsSection>
   );
 }
@@ -92,6 +93,24 @@ function CloudAdvice() {
       <Button kind="primary" onClick={() => openSettingsTab("models")}>
         Add an API key
       </Button>
+    </div>
+  );
+}
+
+/** Models need a server that runs them, and only the owner can install one. */
+function SetupObstacle({ text, tryAgain }: NonNullable<LocalBrainView["obstacle"]>) {
+  return (
+    <div role="alert" className="flex flex-col gap-3">
+      <div>
+        <p className="font-semibold">Local models need Ollama</p>
+        <p className="text-soft">{text || "It is free, and runs the models. Start it, or install it, then try again."}</p>
+      </div>
+      <div className="flex flex-wrap justify-end gap-2">
+        <Button onClick={tryAgain}>Retry</Button>
+        <Button kind="primary" icon={ExternalLink} onClick={() => void window.open("https://ollama.com/download", "_blank", "noopener")}>
+          Get Ollama
+        </Button>
+      </div>
     </div>
   );
 }

@@ -1,14 +1,12 @@
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
 import type { RolePins } from "#models/local/host-profile.ts";
-import { installLlamaCppEngine } from "#models/local/llama-cpp-engine.ts";
-import { isSparseMoeModel } from "#models/local/local-model-catalogue.ts";
 import { localModelHost, setLlmMode } from "#models/local/local-model-host.ts";
 import { findInstalled } from "#models/local/model-selection.ts";
 import type { ModelSetupResult } from "#models/local/model-setup.ts";
 import { callOllama } from "#models/local/ollama-server.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
-import { installEngineQuietly } from "./engine-setup.ts";
 import { localBrain, patchLocalBrain, type ModelProgress } from "./local-brain-state.ts";
 
 let download = new AbortController();
@@ -36,12 +34,7 @@ export async function runOneClickModelSetup(modelId: string, rolePins?: RolePins
   const beginning = { model, percent: 5, detail: `Starting 1-Click Automated Setup for ${model}...` };
   await whileSettingUp(beginning, tryAgain, async (onProgress, signal) => {
     const result = await localModelHost.autoSetupAndPullModel(model, onProgress, signal);
-    if (result.ok) {
-      if (isSparseMoeModel(model) && !localBrain.getState().engine?.installed) {
-        patchLocalBrain({ engine: await installLlamaCppEngine({ forceGithubDownload: false }, onProgress) });
-      }
-      await setActiveLocalBrain(model, rolePins, isMadeActive);
-    }
+    if (result.ok) await setActiveLocalBrain(model, rolePins, isMadeActive);
     return result;
   });
 }
@@ -51,8 +44,8 @@ export function cancelModelSetup(): void {
 }
 
 /** The model thinks from now on: for the chats as well, when it is made active. */
-export async function setActiveLocalBrain(modelId: string, rolePins?: RolePins, isMadeActive = true): Promise<void> {
-  if (!modelId.trim()) return;
+export async function setActiveLocalBrain(modelId: string, rolePins?: RolePins, isMadeActive = true): Promise<Outcome> {
+  if (!modelId.trim()) return { ok: false, error: "Choose a model first." };
   const profile = localModelHost.getProfile();
   const installed = findInstalled(profile.installedOllamaModels, modelId);
   const model = installed ?? modelId.trim();
@@ -60,6 +53,7 @@ export async function setActiveLocalBrain(modelId: string, rolePins?: RolePins, 
     activeOllamaModel: model,
     recommendedOllamaModel: model,
     userOverrideModel: model,
+    splitBrainWorkerLocal: true,
     ...(rolePins && { rolePins: completePins(rolePins, profile.rolePins, model), autoRouteBySessionRole: true }),
   });
   if (isMadeActive) setLlmMode("local_llm");
@@ -75,19 +69,22 @@ export async function setActiveLocalBrain(modelId: string, rolePins?: RolePins, 
       ...(isMadeActive && { activeProvider: "local" as const, activeModel: model }),
     };
   });
-  // A failed installation that the owner saw isn't tried again behind their back.
-  if (isSparseMoeModel(model) && !localBrain.getState().engine) void installEngineQuietly();
   if (saved.ok) showToast(`✅ Active Local Brain set to "${model}".`, { tone: "done" });
   else showToast(saved.error, { tone: "failed" });
+  return saved;
+}
+
+/** At once where the model is here, else after its download. */
+export async function takeIntoUse(modelId: string, rolePins?: RolePins, isMadeActive = true): Promise<void> {
+  const take = isInstalled(modelId) ? setActiveLocalBrain : runOneClickModelSetup;
+  await take(modelId, rolePins, isMadeActive);
 }
 
 /** What a card's button does: takes the model into use, and asks about the one before where that is installed. */
 export async function chooseLocalModel(modelId: string, tierLabel: string, rolePins?: RolePins): Promise<void> {
   const { activeOllamaModel, recommendedOllamaModel } = localModelHost.getProfile();
   const current = (activeOllamaModel || loadSettings().providers.local.defaultModel || recommendedOllamaModel).trim();
-  if (current.toLowerCase() === modelId.toLowerCase()) {
-    return isInstalled(modelId) ? setActiveLocalBrain(modelId, rolePins) : runOneClickModelSetup(modelId, rolePins);
-  }
+  if (current.toLowerCase() === modelId.toLowerCase()) return takeIntoUse(modelId, rolePins);
   if (!isInstalled(current)) return runOneClickModelSetup(modelId, rolePins);
   patchLocalBrain({ swap: { targetModelId: modelId, targetTierLabel: tierLabel, previousModelId: current, rolePins } });
 }

@@ -1,4 +1,3 @@
-import type { LlamaCppInstallResult } from "#common/operations/local-model-operations.ts";
 import type { RolePins } from "#models/local/host-profile.ts";
 import { observable } from "#platform/state/observable.ts";
 
@@ -28,9 +27,6 @@ interface LocalBrainState {
   isChecking: boolean;
   /** What the owner's model server listed at the last scan. It may be another than Ollama. */
   serverModels: readonly string[];
-  /** How far the installation of the llama.cpp engine is, while it runs. */
-  engineProgress: { percent: number; detail: string } | null;
-  engine: LlamaCppInstallResult | null;
 }
 
 /** Outlives the settings panel: a download goes on while that is closed. */
@@ -42,8 +38,6 @@ export const localBrain = observable<LocalBrainState>({
   isScanning: false,
   isChecking: false,
   serverModels: [],
-  engineProgress: null,
-  engine: null,
 });
 
 export function patchLocalBrain(change: Partial<LocalBrainState>): void {

@@ -4,8 +4,9 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { startModelServers, type ModelServers } from "../../../../../tests/world/models/model-servers.ts";
 import { toasts } from "../../../kit/overlays/show-toast.ts";
+import { answerWith } from "../providers/provider-changes.ts";
 import {
-  cancelModelSetup, chooseLocalModel, deleteLocalModel, runLocalLiveCheck, runOneClickModelSetup, setActiveLocalBrain, swapModels,
+  cancelModelSetup, chooseLocalModel, deleteLocalModel, runLocalLiveCheck, runOneClickModelSetup, swapModels,
 } from "./local-brain-actions.ts";
 import { localBrain, patchLocalBrain } from "./local-brain-state.ts";
 import { modelsAddressOf, scanLocalModelServer } from "./scan-model-server.ts";
@@ -79,7 +80,7 @@ describe("choosing a model", () => {
   it("sends the chats to Ollama when the owner's own server lacks the model", async () => {
     await useServer("http://127.0.0.1:1/v1");
     await scanLocalModelServer();
-    await setActiveLocalBrain(installed);
+    await answerWith("local", installed);
     expect(loadSettings().providers.local.baseUrl).toBe(`${world.addresses.ollama}/v1`);
   });
 });

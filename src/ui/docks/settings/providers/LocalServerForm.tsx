@@ -1,10 +1,11 @@
 import { localModelHost } from "#models/local/local-model-host.ts";
-import { ollamaAddressOf } from "#models/local/ollama-server.ts";
+import { isOnThisMachine, ollamaAddressOf } from "#models/local/ollama-server.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { scanLocalModelServer } from "../local-brain/scan-model-server.ts";
 import { SavedText } from "../SavedText.tsx";
 import { openSettingsTab } from "../settings-view.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
@@ -27,7 +28,10 @@ export function LocalServerForm() {
 
   async function connect() {
     const result = await test("local");
-    if (result?.success && !isActive) void answerWith("local");
+    if (!result?.success || isActive) return;
+    // Another server may have a model of the same name.
+    await scanLocalModelServer();
+    void answerWith("local");
   }
 
   return (
@@ -40,7 +44,7 @@ export function LocalServerForm() {
           </Button>
         </div>
       ) : (
-        <p className="text-soft">Nothing you write leaves this computer for a model.</p>
+        isOnThisMachine(ollamaAddressOf(address)) && <p className="text-soft">Nothing you write leaves this computer for a model.</p>
       )}
       <ModelField provider={provider} />
       <Field label="Address" hint="Of Ollama, or of any model server that speaks OpenAI's protocol.">

@@ -24,7 +24,7 @@ export function OwnKeyProviders() {
   return (
     <div className="flex flex-col gap-3">
       <div>
-        <h4 className="font-medium">🔑 Personal Cloud API Keys (BYOK Vault)</h4>
+        <h3 className="font-medium">🔑 Personal Cloud API Keys (BYOK Vault)</h3>
         <p className="text-soft">Pick a provider to connect a key of your own, or to change its model.</p>
       </div>
       <div className="flex flex-wrap gap-1.5">

@@ -4,7 +4,8 @@ import { setLlmMode } from "#models/local/local-model-host.ts";
 import type { AppSettings, ProviderId, ProviderSettings } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
-import { updateSettings } from "#settings/settings-store.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { setActiveLocalBrain } from "../local-brain/local-brain-actions.ts";
 import { detectProviderFromApiKey, type ProviderKeyDetection } from "./detect-provider-key.ts";
 
 /** Those that the owner brings a key for, in the catalogue's order. */
@@ -24,8 +25,9 @@ export function changeProvider(id: ProviderId, change: Partial<ProviderSettings>
   return updateSettings((settings) => withProvider(settings, id, change));
 }
 
-/** From now on this provider answers the chats. */
+/** From now on this provider answers the chats. A local model does so on the server that has it. */
 export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
+  if (id === "local") return setActiveLocalBrain(model || loadSettings().providers.local.defaultModel || ProviderCatalog.local.defaultModel);
   setLlmMode(brainSourceOf(id));
   return updateSettings((settings) => {
     const activeModel = model || settings.providers[id].defaultModel;

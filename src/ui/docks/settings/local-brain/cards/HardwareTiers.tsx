@@ -23,7 +23,9 @@ function TierCard({ tier, brain }: { tier: HardwareTierEntry; brain: LocalBrainV
   const { activeOllamaModel, recommendedOllamaModel } = brain.profile;
   const isOwners = brain.profile.tierId === tierId;
   const isSelectable = tierNumber >= 2;
-  const isActive = isSelectable && isSameModel(activeOllamaModel || recommendedOllamaModel, defaultModel);
+  const isInstalled = brain.isInstalled(defaultModel);
+  // The host names a model before there is any.
+  const isActive = isSelectable && isInstalled && isSameModel(activeOllamaModel || recommendedOllamaModel, defaultModel);
   const look = classes(
     "flex w-full items-center gap-3 rounded-control border px-3 py-2 text-left",
     isActive ? "border-accent/50 bg-accent/5" : isOwners ? "border-line-strong bg-raised" : "border-line text-soft",
@@ -41,7 +43,7 @@ function TierCard({ tier, brain }: { tier: HardwareTierEntry; brain: LocalBrainV
       </span>
       {isSelectable && (
         <span className="font-medium whitespace-nowrap">
-          {isActive ? "✓ Active" : brain.isInstalled(defaultModel) ? "🟢 Swap" : "⬇️ Setup"}
+          {isActive ? "✓ Active" : isInstalled ? "🟢 Swap" : "⬇️ Setup"}
         </span>
       )}
     </>

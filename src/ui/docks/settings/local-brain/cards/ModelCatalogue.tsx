@@ -37,11 +37,11 @@ function CatalogueEntry({ entry, brain }: { entry: LocalModelCatalogEntry; brain
   return (
     <li className={classes("flex flex-wrap items-center gap-x-4 gap-y-2 py-3", isActive && "-mx-3 rounded-control bg-accent/5 px-3")}>
       <div className="min-w-56 flex-1">
-        <h4 className="flex flex-wrap items-center gap-x-2 gap-y-1 font-semibold">
+        <h3 className="flex flex-wrap items-center gap-x-2 gap-y-1 font-semibold">
           {name}
           <Pill>{paramsBadge}</Pill>
           <Pill tone={fit.tone}>{fit.text(minRamGb)}</Pill>
-        </h4>
+        </h3>
         <p>
           {bestFor} — <span className="text-soft">{description}</span>
         </p>

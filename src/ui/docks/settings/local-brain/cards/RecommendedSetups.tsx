@@ -6,17 +6,16 @@ import type { Tone } from "../../../../kit/tone.ts";
 import { chooseLocalModel } from "../local-brain-actions.ts";
 import { isSameModel, useLocalBrain, type LocalBrainView } from "../use-local-brain.ts";
 import { recommendedSetups, type RecommendedSetup } from "./card-tables.ts";
-import { CardGrid } from "./CardGrid.tsx";
 
 /** A model with the right one beside it for each kind of work. */
 export function RecommendedSetups() {
   const brain = useLocalBrain();
   return (
-    <CardGrid>
+    <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(260px,100%),1fr))] gap-2">
       {recommendedSetups.map((setup) => (
         <SetupCard key={setup.key} setup={setup} brain={brain} />
       ))}
-    </CardGrid>
+    </ul>
   );
 }
 
@@ -44,7 +43,7 @@ function SetupCard({ setup, brain }: { setup: RecommendedSetup; brain: LocalBrai
     >
       <div className="flex items-start gap-2">
         <div className="min-w-0 flex-1">
-          <h4 className="font-semibold">{title}</h4>
+          <h3 className="font-semibold">{title}</h3>
           <p className="text-soft">{subtitle}</p>
         </div>
         <Pill tone={tone}>{badge}</Pill>

@@ -1,0 +1,36 @@
+import { expect, test } from "./studio-with-model.ts";
+
+const picture = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==", "base64");
+const report = `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>endobj
+4 0 obj<</Length 42>>stream
+BT /F1 24 Tf 20 100 Td (Assam tea) Tj ET
+endstream endobj
+5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+trailer<</Root 1 0 R>>`;
+
+test("files go to the model, stay with their message and open again after a restart", async ({ page, studio, model }) => {
+  model.say("Both are fine.");
+  await studio.open(page);
+  const composer = page.getByRole("textbox", { name: /^Message to/ });
+  await composer.fill("What are these?");
+  await page.locator("input[type=file]").first().setInputFiles([
+    { name: "leaf.png", mimeType: "image/png", buffer: picture },
+    { name: "report.pdf", mimeType: "application/pdf", buffer: Buffer.from(report) },
+  ]);
+  await expect(page.getByRole("button", { name: "Remove attachment" })).toHaveCount(2);
+  await composer.press("Enter");
+  const messages = page.getByRole("region", { name: "Messages" });
+  await expect(messages.getByText("Both are fine.")).toBeVisible();
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toMatch(/data:image\/png;base64.*Assam tea/);
+
+  await studio.restart();
+  await page.reload();
+  await messages.getByRole("button", { name: "report.pdf" }).click();
+  await expect(page.getByRole("dialog").getByText("Assam tea")).toBeVisible();
+  await page.keyboard.press("Escape");
+  const image = messages.getByRole("img", { name: "leaf.png" });
+  expect(await image.evaluate((element: HTMLImageElement) => element.naturalWidth)).toBe(1);
+});
