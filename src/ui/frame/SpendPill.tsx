@@ -16,9 +16,9 @@ export function SpendPill() {
   if (!isShown) return null;
   const burn = tokenUsageMeter.getBurnSummary(provider, model, { providers });
   const lines: [name: string, value: string][] = [
-    ["Since the start", `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
-    ["An hour", dollars(burn.costPerHourUsd)],
-    [`${burn.providerName}, altogether`, dollars(burn.providerCostUsd)],
+    ["This session", `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
+    ["Per hour", dollars(burn.costPerHourUsd)],
+    [`${burn.providerName} in total`, dollars(burn.providerCostUsd)],
   ];
   if (burn.remainingCreditsUsd !== null) lines.push(["Credits left", dollars(burn.remainingCreditsUsd)]);
 

@@ -56,7 +56,7 @@ it("sends once for a press and the click that follows, which never stops the tur
   await act(async () => send?.click());
   expect(onSend).toHaveBeenCalledOnce();
   expect(onStop).not.toHaveBeenCalled();
-  expect(buttons()).toEqual(["Add files and more", "Model: gemini-3.8-flash", "Acts freely", "Stop AI Agent"]);
+  expect(buttons()).toEqual(["Add files and more", "No model", "Acts freely", "Stop AI Agent"]);
   await write("And then?");
   expect(buttons()).toContain("Send question / chat or queue next task");
 });

@@ -2,6 +2,8 @@ import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import { composerNotice } from "./sending/composer-notice.ts";
+import { planNotice } from "./suggestions/slash-commands.ts";
 
 /** The words by which the agent knows the button as well. */
 const proceed = "⚡ Proceed & Execute";
@@ -9,7 +11,8 @@ const proceed = "⚡ Proceed & Execute";
 /** Plan mode holds for all chats until it is ended, also when it was forgotten. */
 export function PlanModeNote({ onSend }: { onSend: (text: string) => void }) {
   const isPlanning = useServiceState(chosenExecutionMode) === "plan";
-  if (!isPlanning) return null;
+  const isJustSaid = useServiceState(composerNotice) === planNotice;
+  if (!isPlanning || isJustSaid) return null;
   return (
     <div className="flex items-center gap-2 rounded-control border border-line bg-raised py-1 pr-1.5 pl-3">
       <div className="min-w-0 flex-1">

@@ -1,5 +1,6 @@
 import { Search, X } from "lucide-react";
 import { useRef } from "react";
+import { flushSync } from "react-dom";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
@@ -61,12 +62,10 @@ export function ChatSearchField({ query, onChange, onSubmit, onLeave }: ChatSear
   );
 }
 
-/** From anywhere: the sidebar opens for it. */
+/** From anywhere: the sidebar opens for it. What is typed next already counts. */
 export function searchChats(): void {
-  if (!document.getElementById(fieldId)) frameLayout.openSidebar();
-  requestAnimationFrame(() => {
-    const field = document.getElementById(fieldId);
-    field?.focus();
-    if (field instanceof HTMLInputElement) field.select();
-  });
+  if (!document.getElementById(fieldId)) flushSync(frameLayout.openSidebar);
+  const field = document.getElementById(fieldId);
+  field?.focus();
+  if (field instanceof HTMLInputElement) field.select();
 }

@@ -51,7 +51,7 @@ export function SettingsHeaderBar(props: SettingsHeaderBarProps) {
         />
         {!text && (
           // The keys mean this field only while the focus is in the settings.
-          <span className="pointer-events-none absolute inset-y-1 right-2 hidden items-center bg-window pl-2 @md:group-focus-within/settings:flex">
+          <span className="pointer-events-none absolute inset-y-1 right-2 hidden items-center bg-window pl-2 @2xl:group-focus-within/settings:flex">
             <KeyHint keys={searchKeys} />
           </span>
         )}

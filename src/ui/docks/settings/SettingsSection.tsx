@@ -13,7 +13,7 @@ export function SettingsSection({ title, hint, aside, children }: SettingsSectio
   const id = useId();
   return (
     <section aria-labelledby={id} className="flex flex-col gap-3 border-b border-line py-5 first:pt-1 last:border-none">
-      <header>
+      <header className="flex flex-col gap-1">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
           <h2 id={id} className="text-title font-semibold">
             {title}

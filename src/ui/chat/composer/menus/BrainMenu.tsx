@@ -20,11 +20,12 @@ export function BrainMenu() {
   const installed = useServiceState(localModelHost, (host) => (host.ollamaOnline ? host.installedOllamaModels : []));
   const mode = useServiceState(chosenExecutionMode);
   const { cloud, local } = modelChoices(settings, installed);
+  const model = needsProviderKey(settings) ? null : settings.activeModel;
   return (
     <Menu
       trigger={
-        <Button kind="quiet" aria-label={`Model: ${settings.activeModel}`} className="min-w-0 shrink! text-label">
-          <span className="truncate">{needsProviderKey(settings) ? "No model" : settings.activeModel}</span>
+        <Button kind="quiet" aria-label={model ? `Model: ${model}` : undefined} className="min-w-0 shrink! text-label">
+          <span className="truncate">{model ?? "No model"}</span>
           <ChevronDown aria-hidden className="-mr-1 size-3.5!" />
         </Button>
       }

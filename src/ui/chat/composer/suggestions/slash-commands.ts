@@ -13,6 +13,7 @@ export interface SlashCommandResult {
 }
 
 const captureWindowMs = 750;
+export const planNotice = "🧭 Switched to Plan (Read-Only) Mode — mutating tools and out-of-scope clicks are blocked.";
 
 export const slashSuggestions: readonly ComposerSuggestion[] = [
   command("plan", "Only read and plan, change nothing", "🧭 MODE"),
@@ -46,7 +47,7 @@ function command(name: string, subtitle: string, badge: string): ComposerSuggest
 
 function startPlanning(): string {
   setExecutionMode("plan");
-  return "🧭 Switched to Plan (Read-Only) Mode — mutating tools and out-of-scope clicks are blocked.";
+  return planNotice;
 }
 
 function startActing(): string {

@@ -63,7 +63,7 @@ export function StepReview({ frames, position, onMove, onClose }: StepReviewProp
               max={count - 1}
               value={position ?? count - 1}
               onChange={(event) => onMove(stepAt(event.currentTarget.valueAsNumber, count))}
-              className="h-control-small min-w-0 flex-1 accent-accent"
+              className="h-control-small min-w-0 flex-1 rounded-control accent-accent"
             />
           </Tooltip>
           <IconButton icon={ChevronRight} label="Next Step Frame" size="small" onClick={() => onMove(nextStep(position, count))} />

@@ -24,6 +24,7 @@ export function LocalServerForm() {
   }));
   const isMissing = useServiceState(localModelHost, ({ ollamaOnline, ollamaEndpoint }) =>
     !ollamaOnline && ollamaAddressOf(address) === ollamaEndpoint);
+  const isPrivate = isActive && isOnThisMachine(ollamaAddressOf(address));
   const { state, test } = useConnectionTest();
 
   async function connect() {
@@ -44,7 +45,7 @@ export function LocalServerForm() {
           </Button>
         </div>
       ) : (
-        isOnThisMachine(ollamaAddressOf(address)) && <p className="text-soft">Nothing you write leaves this computer for a model.</p>
+        isPrivate && <p className="text-soft">Nothing you write leaves this computer for a model.</p>
       )}
       <ModelField provider={provider} />
       <Field label="Address" hint="Of Ollama, or of any model server that speaks OpenAI's protocol.">
