@@ -37,7 +37,7 @@ test("the host offers every operation that it can have", async () => {
   expect(greeting).toEqual({
     hello: {
       operations: expect.toSatisfy(hasAllOperations),
-      events: ["onDockedViewEvent", "onOllamaSetupProgress", "onSystemHeartbeat", "onLlamaCppProgress"],
+      events: ["onDockedViewEvent", "onOllamaSetupProgress", "onSystemHeartbeat"],
     },
   });
   await host.close();

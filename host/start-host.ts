@@ -13,10 +13,10 @@ import { coldArchiveFamily } from "./data/cold-archive.ts";
 import { openDataFolder } from "./data/data-folder.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
-import { LlamaCppEngine } from "./local-models/llama-cpp-engine.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
+import { removeForgottenFiles } from "./media/forgotten-files.ts";
 import { MediaBridge } from "./media/media-bridge.ts";
 import { mediaFamily } from "./media/media-family.ts";
 import { MediaFiles } from "./media/media-files.ts";
@@ -69,8 +69,10 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
   const programs = new ProjectPrograms();
   const knownSecrets = new KnownSecrets();
   const bridgeTokens = new BridgeTokens();
+  const attachmentsFolder = join(data.path, "attachments");
+  removeForgottenFiles(attachmentsFolder, data.database);
   const mediaFiles = new MediaFiles({
-    attachments: join(data.path, "attachments"),
+    attachments: attachmentsFolder,
     downloads: downloadsFolder,
     projects: new ProjectRegistry(data.database, data.path),
   });
@@ -95,7 +97,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
       find: (id) => views.find(id),
       findInRealChrome: () => chrome.activeTab,
     }),
-    localModelFamily(ollama, new LlamaCppEngine({ folder: join(data.path, "llama.cpp") })),
+    localModelFamily(ollama),
     botFamily(data.path, botFiles),
     visionFamily,
     savedTextFamily(downloadsFolder),

@@ -4,12 +4,12 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Checkpoint } from "#common/operations/checkpoint-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
-import { secretFile } from "../coder/git-changes.ts";
 import { madeFolders } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 
 const largestNewFile = 50_000_000;
 const leftOut = [":(exclude,glob)**/.env*", ":(exclude,glob)**/.daravor/**"];
+const secretFile = /(?:^|\/)\.env[^/]*$/;
 const author = {
   GIT_AUTHOR_NAME: "Studio", GIT_AUTHOR_EMAIL: "studio@localhost", GIT_COMMITTER_NAME: "Studio", GIT_COMMITTER_EMAIL: "studio@localhost",
 };

@@ -1,8 +1,8 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { isEnvFile } from "#common/projects/env-file-name.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { readProjectFile } from "../projects/project-files.ts";
-import { secretFile } from "./git-changes.ts";
 import { importsIn, meansFile } from "./module-imports.ts";
 import { listRepoFiles } from "./repo-files.ts";
 
@@ -18,7 +18,7 @@ const moduleFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
 
 /** What a model should know of a file: its text, the files it uses and those that use it. */
 export async function describeFile(folder: string, path: string): Promise<string> {
-  if (secretFile.test(path)) return "It holds secrets, which models don't get to see.";
+  if (isEnvFile(path)) return "It holds secrets, which models don't get to see.";
   const text = readProjectFile(folder, path);
   if (text === null) throw new Error(`There is no file ${path}.`);
   if (text.includes("\0")) return "It holds no text.";

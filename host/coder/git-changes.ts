@@ -1,11 +1,9 @@
+import { isEnvFile } from "#common/projects/env-file-name.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { namesIn, runGit } from "./run-git.ts";
 
 const longestDiff = 60_000;
 const mostNewFiles = 30;
-
-/** Their names are told, but not what they hold: models read the changes. */
-export const secretFile = /(?:^|\/)\.env[^/]*$/;
 
 /** The tree of a commit that holds nothing. */
 const emptyTree = "4b825dc642cb6eb9a060e54bf8d69288fbee4904";
@@ -21,8 +19,10 @@ export async function readGitChanges(folder: string): Promise<{ filesTouched: st
     git(...plainDiff, "--relative", "--name-only", "-z", base, "--", ".").then(namesIn),
     git("ls-files", "--others", "--exclude-standard", "-z", "--", ".").then(namesIn),
   ]);
-  const diffs = [await git(...plainDiff, "--relative", base, "--", ".", ":(exclude,glob)**/.env*")];
-  for (const name of added.filter((path) => !secretFile.test(path)).slice(0, mostNewFiles)) {
+  // Their names are told, but not what they hold: models read the changes.
+  const secretFiles = [":(exclude,glob,icase)**/.env*", ":(exclude,glob,icase)**/*.env"];
+  const diffs = [await git(...plainDiff, "--relative", base, "--", ".", ...secretFiles)];
+  for (const name of added.filter((path) => !isEnvFile(path)).slice(0, mostNewFiles)) {
     diffs.push(await git(...plainDiff, "--no-index", "--", "/dev/null", name).catch(() => ""));
   }
   return {

@@ -1,14 +1,13 @@
 import { availableParallelism, cpus, freemem, totalmem } from "node:os";
-import type { LocalModelOperations, ModelSetupProgress } from "#common/operations/local-model-operations.ts";
+import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { GpuSlotQueue } from "./gpu-slot-queue.ts";
-import type { LlamaCppEngine } from "./llama-cpp-engine.ts";
 import type { OllamaDaemon } from "./ollama-daemon.ts";
 import { SystemHeartbeat } from "./system-heartbeat.ts";
 
 const bytesInGb = 1024 ** 3;
 
-export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): OperationFamily {
+export function localModelFamily(ollama: OllamaDaemon): OperationFamily {
   const slots = new GpuSlotQueue();
   const heartbeat = new SystemHeartbeat();
 
@@ -19,9 +18,6 @@ export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): 
       heartbeat.leave(window);
       slots.leave(window);
     });
-
-    const llamaCppInstallEngine: LocalModelOperations["llamaCppInstallEngine"] = (options) =>
-      engine.install(options, (progress) => window.sendEvent("onLlamaCppProgress", progress));
 
     return {
       getVoiceHardwareProfile: async () => ({
@@ -54,9 +50,6 @@ export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): 
         downloads.abort();
         downloads = new AbortController();
       },
-
-      llamaCppInstallEngine,
-      "llamacpp:install-engine": llamaCppInstallEngine,
     };
   };
 }

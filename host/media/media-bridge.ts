@@ -16,7 +16,7 @@ import { openWebMedia } from "./web-media.ts";
 /** Foreign files stand on the studio's own origin here: no script, no frame, no request may come out of them. */
 const nothingRuns = "default-src 'none'; img-src 'self' data:; media-src 'self' data:; style-src 'unsafe-inline'";
 /** These tell a player how to go on asking. */
-const passedHeaders = ["content-length", "content-range", "accept-ranges", "last-modified", "etag"];
+const passedHeaders = ["content-encoding", "content-length", "content-range", "accept-ranges", "last-modified", "etag"];
 
 /** The bridge's two addresses for media. */
 export class MediaBridge {

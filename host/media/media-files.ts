@@ -74,7 +74,9 @@ export class MediaFiles {
 function pathOf(place: string): string {
   try {
     const path = /^file:/i.test(place) ? fileURLToPath(place) : place;
-    return isAbsolute(path) && !path.includes("\0") ? path : "";
+    // Only to look at a path on another machine, Windows signs in there.
+    const isElsewhere = /^[\\/]{2}/.test(path);
+    return isAbsolute(path) && !isElsewhere && !path.includes("\0") ? path : "";
   } catch {
     return "";
   }

@@ -28,15 +28,32 @@ it("reads the lines that are asked for, within the file", async () => {
   expect(await read(9)).toBe("⚠️ x has only 4 lines.");
 });
 
-it("shows no secrets of an environment file, and doesn't let them be overwritten", async () => {
-  const text = "PORT=3000\n# API_KEY=old\nexport API_KEY='two\nlines' # mine\nDATABASE_URL=postgres://a:b@c\nEMPTY_TOKEN=\nNAME=x";
+it("shows no secrets of an environment file, and brings them back where it is changed", async () => {
+  const text = [
+    "\uFEFFAPI_KEY=first", "PORT=3000", "# TOKEN=old", "export TOKEN='two", "lines' # mine", "DATABASE_URL=postgres://a:b@c", "PASSWORD: yaml",
+    "EMPTY_TOKEN=", "NAME=x", "DB=redis://:pw@host/0", "GH=ghp_aB3dE5gH7jK9mN1pQ3sT5vW7", "SECRET=`a", "b`",
+  ].join("\n");
+  const shown = [
+    "\uFEFFAPI_KEY=•••", "PORT=3000", "# TOKEN=•••1", "export TOKEN=•••2 # mine", "DATABASE_URL=•••", "PASSWORD: •••",
+    "EMPTY_TOKEN=", "NAME=x", "DB=•••", "GH=•••", "SECRET=•••",
+  ].join("\n");
   const { context, file } = openFile(text);
-  const action = { tool: "read_project_file", filePath: ".env.local" };
-  const read = await readProjectFile(action, context);
-  expect(read).toContain("PORT=3000\n# API_KEY=•••\nexport API_KEY=••• # mine\nDATABASE_URL=•••\nEMPTY_TOKEN=\nNAME=x");
-  expect(await writeCodeFile({ ...action, content: read }, context)).toMatch(/^⚠️/);
-  await applySurgicalEdit({ ...action, searchBlock: "PORT=3000", replaceBlock: "PORT=4000" }, context);
-  expect(file.text).toBe(text.replace("3000", "4000"));
+  for (const filePath of [".env.local", "config\\.ENV", ".env/.", "production.env"]) {
+    expect(await readProjectFile({ tool: "read_project_file", filePath }, context)).toContain(shown);
+  }
+  const action = { tool: "write_code_file", filePath: ".env" };
+  const changed = text.replace("3000", "4000");
+  expect(await writeCodeFile({ ...action, content: shown.replace("3000", "4000").replace("KEY=•••", 'KEY="•••"') }, context)).toMatch(/^✅/);
+  expect(file.text).toBe(changed);
+
+  const edit = (searchBlock: string, replaceBlock: string) => applySurgicalEdit({ ...action, searchBlock, replaceBlock }, context);
+  expect(await writeCodeFile({ ...action, content: "PORT=1\nAPI_KEY=your-key" }, context)).toContain("would lose the owner's API_KEY, TOKEN");
+  expect(await writeCodeFile({ ...action, content: `${shown}\nNEW_KEY=•••` }, context)).toMatch(/^⚠️/);
+  expect(await edit("PORT=4000", "PORT=5000\nNEW_KEY=•••")).toMatch(/^⚠️/);
+  expect(await edit("API_KEY=f", "API_KEY=f")).toContain("doesn't stand");
+  expect(file.text).toBe(changed);
+  await edit("API_KEY=•••\nPORT=4000\n# TOKEN=•••1\n", "API_KEY=new\n");
+  expect(file.text).toBe(changed.replace(/first[^]*old/, "new"));
 });
 
 function openFile(text: string) {

@@ -1,7 +1,8 @@
+import { isEnvFile } from "#common/projects/env-file-name.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { hideEnvSecrets, holdsHiddenSecret, isEnvFile } from "./env-file.ts";
+import { hideEnvSecrets, lostEnvSecrets, restoreEnvSecrets } from "./env-file.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { pathInProject, workingFolder } from "./working-folder.ts";
@@ -32,15 +33,15 @@ export const readProjectFile: ExtendedTool = async (action, { getShellBridge, lo
   if (!shell?.projectReadFile) return "Project file reader unavailable.";
   const file = await openFile(action, shell, projectHub.getActiveProject()?.masterPlanFile || "README.md");
   if ("problem" in file) return file.problem;
-  const { projectPath, path, text } = file;
+  const { projectPath, path, shownText } = file;
   logActivity(action.tool, `Read project file: ${path}`);
-  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(isEnvFile(path) ? hideEnvSecrets(text) : text, path)}`;
+  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(shownText, path)}`;
 };
 
 export const readCodeRange: ExtendedTool = async (action, context) => {
   const file = await openFile(action, context.getShellBridge());
   if ("problem" in file) return file.problem;
-  const lines = (isEnvFile(file.path) ? hideEnvSecrets(file.text) : file.text).split(/\r?\n/);
+  const lines = file.shownText.split(/\r?\n/);
   const start = Math.max(1, Math.round(Number(action.startLine)) || 1);
   const end = Math.min(lines.length, Math.round(Number(action.endLine)) || Infinity, start + mostLines - 1);
   if (start > lines.length) return `⚠️ ${file.path} has only ${lines.length} lines.`;
@@ -50,19 +51,26 @@ export const readCodeRange: ExtendedTool = async (action, context) => {
 };
 
 export const writeCodeFile: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
-  const write = getShellBridge()?.projectsWriteFile;
-  if (!write) return noDesktop;
+  const shell = getShellBridge();
+  if (!shell?.projectsWriteFile) return noDesktop;
   const projectPath = projectHub.getActiveProject()?.path;
   if (!projectPath) return noProject;
   const path = pathIn(action, projectPath);
-  const content = [action.content, action.text].find((text) => typeof text === "string");
-  if (!path || content === undefined) return '⚠️ write_code_file needs a "filePath" and the whole "content" of the file.';
-  if (isEnvFile(path) && holdsHiddenSecret(content)) {
-    return `⚠️ ${path} holds secrets that you can't see, and writing it as a whole would lose them. Change single lines with "apply_surgical_edit".`;
+  const written = [action.content, action.text].find((text) => typeof text === "string");
+  if (!path || written === undefined) return '⚠️ write_code_file needs a "filePath" and the whole "content" of the file.';
+  let content: string | null = written;
+  if (isEnvFile(path)) {
+    const old = await shell.projectReadFile(projectPath, path);
+    content = restoreEnvSecrets(written, old);
+    if (content === null) return unknownSecret(path);
+    const lost = lostEnvSecrets(content, old);
+    if (lost.length > 0) {
+      return `⚠️ ${path} was not written: it would lose the owner's ${lost.join(", ")}. Read it, and write their lines as they stand there; or change single lines with "apply_surgical_edit".`;
+    }
   }
   signal.throwIfAborted();
-  const written = await write({ projectPath, relativePath: path, content });
-  if (!written.ok) return `❌ ${path} was not written: ${written.error}`;
+  const reply = await shell.projectsWriteFile({ projectPath, relativePath: path, content });
+  if (!reply.ok) return `❌ ${path} was not written: ${reply.error}`;
   logActivity(action.tool, `Wrote ${path}`);
   return `✅ Wrote ${path} (${content.trimEnd().split("\n").length} lines).`;
 };
@@ -82,15 +90,16 @@ export const applySurgicalEdit: ExtendedTool = async (action, { getShellBridge, 
   // Models write plain line ends, also for files from Windows.
   const lineEnd = file.text.includes("\r\n") ? "\r\n" : "\n";
   const asInFile = (block: string) => block.replace(/\r?\n/g, lineEnd);
-  const parts = file.text.split(asInFile(searchBlock));
+  const parts = file.shownText.split(asInFile(searchBlock));
   if (parts.length !== 2) {
     const found = parts.length === 1 ? "doesn't stand" : `stands ${parts.length - 1} times`;
     return `⚠️ The "searchBlock" ${found} in ${file.path}, so nothing was changed. Read the lines again and copy them exactly, with enough of them to be the only ones.`;
   }
+  const edited = parts.join(asInFile(replaceBlock));
+  const content = isEnvFile(file.path) ? restoreEnvSecrets(edited, file.text) : edited;
+  if (content === null) return unknownSecret(file.path);
   signal.throwIfAborted();
-  const written = await shell?.projectsWriteFile?.({
-    projectPath: file.projectPath, relativePath: file.path, content: parts.join(asInFile(replaceBlock)),
-  });
+  const written = await shell?.projectsWriteFile?.({ projectPath: file.projectPath, relativePath: file.path, content });
   if (!written?.ok) return `❌ ${file.path} was not changed: ${written?.error ?? "the desktop program can't write files"}`;
   logActivity(action.tool, `Edited ${file.path}`);
   return `✅ Edited ${file.path}, from line ${(parts[0] ?? "").split("\n").length} on.`;
@@ -119,9 +128,15 @@ export const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logAc
   ].join("\n\n");
 };
 
-type OpenFile = { projectPath: string; path: string; text: string } | { problem: string };
+interface OpenFile {
+  projectPath: string;
+  path: string;
+  text: string;
+  /** As the model gets to see it. */
+  shownText: string;
+}
 
-async function openFile(action: AgentAction, shell: ShellBridge | null, usualPath = ""): Promise<OpenFile> {
+async function openFile(action: AgentAction, shell: ShellBridge | null, usualPath = ""): Promise<OpenFile | { problem: string }> {
   if (!shell?.projectReadFile) return { problem: noDesktop };
   const projectPath = projectHub.getActiveProject()?.path;
   if (!projectPath) return { problem: noProject };
@@ -129,7 +144,12 @@ async function openFile(action: AgentAction, shell: ShellBridge | null, usualPat
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
   const text = await shell.projectReadFile(projectPath, path);
   if (text.startsWith(missingFile)) return { problem: `⚠️ ${text}` };
-  return text.includes("\0") ? { problem: `⚠️ ${path} is no text file.` } : { projectPath, path, text };
+  if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file.` };
+  return { projectPath, path, text, shownText: isEnvFile(path) ? hideEnvSecrets(text) : text };
+}
+
+function unknownSecret(path: string): string {
+  return `⚠️ ${path} was not changed: "•••" stands only for a secret that the file already has under the same name. To bring in another one, use "inject_vault_secret_to_env".`;
 }
 
 function pathIn(action: AgentAction, projectPath: string): string {

@@ -1,19 +1,60 @@
 const hidden = "•••";
-/** Old ones are often left as comments. */
-const assignment = /^([ \t#]*(?:export[ \t]+)?(\w+)[ \t]*=[ \t]*)(?=\S)(?:'[^']*'|"(?:\\.|[^"\\])*"|.*)/gm;
-const secretName = /key|secret|token|pass|pwd|credential|private|_ur[il]$|dsn/i;
-
-/** Where programs read their passwords and keys from. */
-export function isEnvFile(path: string): boolean {
-  return /(?:^|[\\/])\.env[^\\/]*$/i.test(path);
-}
+/** Old ones are often left as comments, and quoted ones may have several lines. */
+const assignment = /^([ \t\uFEFF#]*(?:export[ \t]+)?([\w.-]+)[ \t]*[=:][ \t]*)(?=\S)((?:'[^']*'|"(?:\\.|[^"\\])*"|`[^`]*`)(?=[ \t]*(?:#.*)?$)|.*)/gm;
+const secretName = /key|secret|token|pass|pwd|credential|private|auth|salt|cookie|jwt|_pat$|_ur[il]$|dsn/i;
+/** "://user:password@", "Password=…" */
+const secretInside = /:\/\/[^\s/@]*:[^\s/@]*@|(?:key|secret|token|password|pwd)=/i;
+/** As a model writes it back: some put quotes around it. */
+const writtenSign = new RegExp(`^(["'\`]?)(${hidden}\\d*)\\1(?!\\S)`);
 
 /** The file as a model may read it: which secrets there are, but none of them. */
 export function hideEnvSecrets(text: string): string {
-  return text.replace(assignment, (whole, start: string, name: string) => (secretName.test(name) ? start + hidden : whole));
+  const secrets = secretsIn(text);
+  return text.replace(assignment, (whole, start: string, name: string, value: string) => {
+    const sign = isSecret(name, value) && signsOf(secrets.get(name)).get(value);
+    return sign ? start + sign : whole;
+  });
 }
 
-/** Written back, it would take the place of the secrets. */
-export function holdsHiddenSecret(text: string): boolean {
-  return text.includes(hidden);
+/**
+ * What a model has made of the file, with each secret back where its sign stands. Null for a sign that stands for none
+ * of this name.
+ */
+export function restoreEnvSecrets(text: string, old: string): string | null {
+  const secrets = secretsIn(old);
+  let isWhole = true;
+  const restored = text.replace(assignment, (whole, start: string, name: string, value: string) => {
+    if (!value.includes(hidden)) return whole;
+    const [written = "", , sign] = writtenSign.exec(value) ?? [];
+    const secret = [...signsOf(secrets.get(name))].find(([, own]) => own === sign)?.[0];
+    isWhole &&= secret !== undefined;
+    return start + secret + value.slice(written.length);
+  });
+  return isWhole ? restored : null;
+}
+
+/** The names of the secrets that the old file holds and the new one doesn't. */
+export function lostEnvSecrets(text: string, old: string): string[] {
+  return [...secretsIn(old)].filter(([, values]) => [...values].some((value) => !text.includes(value))).map(([name]) => name);
+}
+
+function secretsIn(text: string): Map<string, Set<string>> {
+  const secrets = new Map<string, Set<string>>();
+  for (const [, , name = "", value = ""] of text.matchAll(assignment)) {
+    if (isSecret(name, value)) secrets.set(name, (secrets.get(name) ?? new Set()).add(value));
+  }
+  return secrets;
+}
+
+/** What stands for each of the secrets that have the same name. */
+function signsOf(values: ReadonlySet<string> = new Set()): Map<string, string> {
+  return new Map([...values].map((value, index) => [value, values.size > 1 ? `${hidden}${index + 1}` : hidden]));
+}
+
+function isSecret(name: string, value: string): boolean {
+  return secretName.test(name) || secretInside.test(value) || value.includes(hidden) || (value.match(/[\w+=-]{20,}/g) ?? []).some(isRandom);
+}
+
+function isRandom(text: string): boolean {
+  return /\d/.test(text) && /[a-z]/i.test(text);
 }

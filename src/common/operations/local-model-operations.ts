@@ -15,7 +15,6 @@ const acquireSchema = z.object({
 const releaseSchema = z.object({ leaseId: z.string(), reason: z.string() });
 const cancelSchema = z.object({ requestId: z.string(), reason: z.string() });
 const daemonModeSchema = z.enum(["stop_daemon", "silent_background", "visible_console"]);
-const engineSchema = z.object({ forceGithubDownload: z.boolean() });
 
 /** "P1" for steps of a running task, "P2" for what the studio learns beside it. */
 export type GpuPriority = z.infer<typeof prioritySchema>;
@@ -70,26 +69,6 @@ export interface HeartbeatSample {
   vramUsedPct?: number;
 }
 
-/** How far the installation of the llama.cpp engine is. */
-export interface EngineSetupProgress {
-  percent: number;
-  detail: string;
-}
-
-export interface LlamaCppInstallResult {
-  ok: boolean;
-  installed: boolean;
-  binaryPath: string | null;
-  installDir: string;
-  version: string | null;
-  devices: string[];
-  hasCuda: boolean;
-  hasVulkan: boolean;
-  hasCpuMoeFlag: boolean;
-  installSource: string | null;
-  error?: string;
-}
-
 export interface LocalModelOperations {
   getVoiceHardwareProfile(): Promise<HardwareProfile>;
 
@@ -107,23 +86,14 @@ export interface LocalModelOperations {
   ollamaAutoSetup(request: { modelId: string }): Promise<Outcome>;
   /** Ends the downloads that this window began. What has come of them is kept. */
   ollamaCancelSetup(): Promise<void>;
-
-  /** Takes an engine that is already here, unless a download is forced. "onLlamaCppProgress" tells how far it is. */
-  llamaCppInstallEngine(options: z.infer<typeof engineSchema>): Promise<LlamaCppInstallResult>;
-}
-
-/** The same operation under its older name. */
-export interface LocalModelChannels {
-  "llamacpp:install-engine": LocalModelOperations["llamaCppInstallEngine"];
 }
 
 export interface LocalModelEvents {
   onOllamaSetupProgress: ModelSetupProgress;
-  onLlamaCppProgress: EngineSetupProgress;
   onSystemHeartbeat: { sample: HeartbeatSample };
 }
 
-export const localModelArguments: ArgumentSchemas<LocalModelOperations & LocalModelChannels> = {
+export const localModelArguments: ArgumentSchemas<LocalModelOperations> = {
   getVoiceHardwareProfile: z.tuple([]),
   gpuAcquireSlot: z.tuple([acquireSchema]),
   gpuReleaseSlot: z.tuple([releaseSchema]),
@@ -132,6 +102,4 @@ export const localModelArguments: ArgumentSchemas<LocalModelOperations & LocalMo
   ollamaSetDaemonMode: z.tuple([daemonModeSchema]),
   ollamaAutoSetup: z.tuple([z.object({ modelId: z.string().min(1) })]),
   ollamaCancelSetup: z.tuple([]),
-  llamaCppInstallEngine: z.tuple([engineSchema]),
-  "llamacpp:install-engine": z.tuple([engineSchema]),
 };

@@ -3,7 +3,7 @@ import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CheckpointOperations } from "./checkpoint-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
-import type { LocalModelChannels, LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
+import type { LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
 import type { MediaOperations } from "./media-operations.ts";
 import type { NetworkOperations } from "./network-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
@@ -25,7 +25,7 @@ export interface ShellOperations
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
-export type ShellChannels = RecallChannels & LocalModelChannels;
+export type ShellChannels = RecallChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
 export interface ShellEvents extends LocalModelEvents {

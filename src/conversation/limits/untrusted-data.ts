@@ -1,5 +1,6 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { chatStore, findSession } from "../session/chat-store.ts";
 import { noteWordOrigins } from "./word-origins.ts";
 
 export interface UntrustedDataWrap {
@@ -67,10 +68,13 @@ export function escapeOutsideText(text: string): string {
 
 export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
   const id = sessionId.trim() || "default_session";
-  return taints.get(id) ?? {
+  const taint = taints.get(id) ?? {
     sessionId: id, hasUntrustedExternalInput: false, suspectedPromptInjection: false, injectionSignals: [], sources: [],
     lastNonce: "", updatedAt: 0,
   };
+  // The chat itself remembers it for other windows, and beyond a reload.
+  if (taint.suspectedPromptInjection || !findSession(id)?.isInjectionSuspected) return taint;
+  return { ...taint, hasUntrustedExternalInput: true, suspectedPromptInjection: true };
 }
 
 function generateBoundaryNonce(): string {
@@ -84,10 +88,14 @@ function generateBoundaryNonce(): string {
 
 function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: string[]; source: string }): void {
   const before = getUntrustedInputTaint(sessionId);
+  const suspectedPromptInjection = before.suspectedPromptInjection || wrap.injectionSignals.length > 0;
+  if (suspectedPromptInjection && !findSession(before.sessionId)?.isInjectionSuspected) {
+    chatStore.updateSession(before.sessionId, (session) => ({ ...session, isInjectionSuspected: true }));
+  }
   taints.set(before.sessionId, {
     sessionId: before.sessionId,
     hasUntrustedExternalInput: true,
-    suspectedPromptInjection: before.suspectedPromptInjection || wrap.injectionSignals.length > 0,
+    suspectedPromptInjection,
     injectionSignals: [...new Set([...before.injectionSignals, ...wrap.injectionSignals])],
     sources: [...new Set([...before.sources, wrap.source])].slice(-mostSources),
     lastNonce: wrap.nonce,

@@ -1,5 +1,6 @@
 import type { ColdPageRequest, ColdSearchRequest, TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { shrinkAttachments } from "../saving/shrink-attachments.ts";
 import type { ChatMessage } from "../session/chat-types.ts";
 import { pageArchive } from "./page-archive.ts";
 
@@ -29,7 +30,8 @@ export function getColdArchive(): ColdArchive {
   if (!chatColdAppend || !chatColdLoadPage || !chatColdSearch) return pageArchive;
   return {
     append: async ({ sessionId, messages, capsules }) => {
-      const answer = await chatColdAppend({ sessionId, messages: messages.map((message) => ({ ...message })), capsules });
+      const small = messages.map((message) => ({ ...shrinkAttachments(message, { stored: 220_000, unstored: Infinity }) }));
+      const answer = await chatColdAppend({ sessionId, messages: small, capsules });
       return { appendedCount: answer?.appendedCount ?? 0, totalColdCount: answer?.totalColdCount ?? 0 };
     },
     loadPage: async (request) => {

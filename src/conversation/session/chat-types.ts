@@ -73,4 +73,6 @@ export interface ChatSession {
   provider: string;
   model: string;
   coldMessageCount?: number;
+  /** A text from outside may have misled the model here. Once true, it stays so. */
+  isInjectionSuspected?: boolean;
 }

@@ -3,29 +3,24 @@ import type { ChatAttachment } from "./chat-attachment.ts";
 import type { ContextPill } from "./context-pill.ts";
 
 /** What the owner has not sent yet. It stays when another chat is opened. */
-export interface ComposerDraft {
+export interface DraftContent {
   text: string;
   attachments: readonly ChatAttachment[];
   pills: readonly ContextPill[];
-  /** Files that become attachments in a moment. */
-  filesBeingRead: number;
 }
 
-/** What one message is made of. */
-export type DraftContent = Omit<ComposerDraft, "filesBeingRead">;
+const draft = observable<DraftContent>({ text: "", attachments: [], pills: [] });
+export const composerDraft: Observable<DraftContent> = draft;
 
-const draft = observable<ComposerDraft>({ text: "", attachments: [], pills: [], filesBeingRead: 0 });
-export const composerDraft: Observable<ComposerDraft> = draft;
-
-export function changeDraft(change: (current: ComposerDraft) => Partial<ComposerDraft>): void {
+export function changeDraft(change: (current: DraftContent) => Partial<DraftContent>): void {
   draft.update((current) => ({ ...current, ...change(current) }));
 }
 
 /** Takes the draft away to send it. Files that are still being read stay for the next message. */
 export function takeDraft(): DraftContent {
-  const { text, attachments, pills } = draft.getState();
-  changeDraft(() => ({ text: "", attachments: [], pills: [] }));
-  return { text, attachments, pills };
+  const taken = draft.getState();
+  draft.update({ text: "", attachments: [], pills: [] });
+  return taken;
 }
 
 /** Gives prompts that were never sent back to the owner, ahead of what is typed meanwhile. */

@@ -26,7 +26,7 @@ afterEach(async () => {
   await world.close();
 });
 
-const picture = { id: "a", name: "cat.png", mimeType: "image/png", kind: "image", sizeBytes: 3, dataUrl: "data:image/png;base64,AAAA" } as const;
+const picture = { id: "a", name: "cat.png", mimeType: "image/png", kind: "image", sizeBytes: 3, dataUrl: "data:image/png;base64,iVBORw0KGgoA" } as const;
 const prompt: ChatMessage = { id: "1", role: "user", content: "Hello", timestamp: 0 };
 const promptWithPicture: ChatMessage = { ...prompt, attachments: [picture] };
 const pictureText = 'Hello\n\n[ATTACHED IMAGE: "cat.png"]';
@@ -65,7 +65,7 @@ describe("a call of", () => {
   const system = "You act.\n\nIt is Friday.";
   const geminiRequest = {
     systemInstruction: { parts: [{ text: system }] },
-    contents: [{ role: "user", parts: [{ inlineData: { mimeType: "image/png", data: "AAAA" } }, { text: pictureText }] }],
+    contents: [{ role: "user", parts: [{ inlineData: { mimeType: "image/png", data: "iVBORw0KGgoA" } }, { text: pictureText }] }],
   };
 
   it.each<[ProviderId, object]>([
@@ -79,7 +79,7 @@ describe("a call of", () => {
     ["local", {
       path: "/api/chat",
       body: { stream: true, think: false, messages: [
-        { role: "system", content: system }, { role: "user", content: pictureText, images: ["AAAA"] },
+        { role: "system", content: system }, { role: "user", content: pictureText, images: ["iVBORw0KGgoA"] },
       ] },
     }],
     ["claude", {
@@ -91,7 +91,7 @@ describe("a call of", () => {
           { type: "text", text: "You act.", cache_control: { type: "ephemeral" } }, { type: "text", text: "It is Friday." },
         ],
         messages: [{ role: "user", content: [
-          { type: "image", source: { type: "base64", media_type: "image/png", data: "AAAA" } }, { type: "text", text: pictureText },
+          { type: "image", source: { type: "base64", media_type: "image/png", data: "iVBORw0KGgoA" } }, { type: "text", text: pictureText },
         ] }],
       },
     }],

@@ -7,8 +7,8 @@ import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
 import { streamClaudeMessages } from "./claude.ts";
 import { streamManagedGemini } from "./cloud-gateway.ts";
 import { streamGemini } from "./gemini.ts";
-import { fitPictures } from "./fit-pictures.ts";
 import { ModelReply, systemTextOf, type ModelCall } from "./model-call.ts";
+import { preparePictures } from "./model-pictures.ts";
 import { streamOpenAiCompatible } from "./openai-compatible.ts";
 import { ProviderError, wordFailure } from "./provider-request.ts";
 import { checkEnding, isCutShort } from "./reply-ending.ts";
@@ -78,7 +78,7 @@ async function prepareCall(
   const obstacle = obstacleIn(settings, provider, address);
   if (obstacle) throw new ProviderError(obstacle);
   const context = requestContext.call(settings, messages);
-  const turns = await fitPictures(toRequestMessages(messages));
+  const turns = toRequestMessages(await preparePictures(messages));
   return {
     provider,
     baseUrl: address,

@@ -26,11 +26,12 @@ export function SentAttachment({ attachment, room }: SentAttachmentProps) {
   const { name, kind, sizeBytes, keyframes = [] } = attachment;
   const media = useMediaAddress(mediaTypes[kind], attachmentSource(attachment) ?? "", name);
   const [isOpen, setIsOpen] = useState(false);
-  const [isGone, setIsGone] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   if (media.state === "waiting") return room;
-  if (media.state !== "ready" || isGone) return <MediaCard icon={FileX} title={name} note="No longer kept" />;
+  if (media.state !== "ready") return <MediaCard icon={FileX} title={name} note="No longer kept" />;
+  if (hasFailed) return <MediaCard icon={FileX} title={name} note="Gone, or can’t be shown here" />;
 
-  const player = { address: media.address, title: name, onFail: () => setIsGone(true) };
+  const player = { address: media.address, title: name, onFail: () => setHasFailed(true) };
   if (kind === "image") return <Picture {...player} className="h-36" />;
   if (kind === "audio") return <SentAudio attachment={attachment} {...player} />;
   const dialog = { isOpen, onClose: () => setIsOpen(false) };

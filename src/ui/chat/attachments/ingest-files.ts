@@ -2,6 +2,7 @@ import { createId } from "#common/ids.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+import { kindOfFile } from "./file-kind.ts";
 import { readAttachment } from "./read-attachment.ts";
 
 /** A file that becomes an attachment in a moment. */
@@ -31,7 +32,8 @@ export async function ingestComposerFiles(files: readonly File[]): Promise<void>
       if (attachment && !signal.aborted) changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
     } catch (error) {
       console.error("Failed to ingest dropped file:", file.name, error);
-      showToast(`“${file.name}” can’t be read. Folders can’t be attached, only files.`, { tone: "failed" });
+      const advice = kindOfFile(file).kind === "image" ? "Save it as JPEG or PNG first." : "Folders can’t be attached, only files.";
+      showToast(`“${file.name}” can’t be read. ${advice}`, { tone: "failed" });
     }
     leave();
   }

@@ -8,13 +8,21 @@ export interface UploadedMedia {
   filePath?: string;
 }
 
+export interface Transfer {
+  signal: AbortSignal;
+  /** Gets the share that is stored, from 0 to 1. */
+  onProgress(share: number): void;
+}
+
 /** Longer ones would hold up everything else that goes through the shell's socket. */
 const mostCharactersByCall = 1_000_000;
 
 /** Stores an attachment beside the studio's data, so that it outlasts the page. Without a shell it isn't stored. */
-export async function uploadAttachmentMedia(file: File, dataUrl?: string, text?: string): Promise<UploadedMedia> {
+export async function uploadAttachmentMedia(
+  file: File, dataUrl: string | undefined, text: string | undefined, transfer: Transfer,
+): Promise<UploadedMedia> {
   if (!getShellBridge()) return {};
-  const stored = (await saveByCall(file.name, dataUrl, text)) ?? (await sendFile(file));
+  const stored = (await saveByCall(file.name, dataUrl, text)) ?? (await sendFile(file, transfer));
   return stored?.ok ? { mediaUrl: stored.mediaUrl, filePath: stored.filePath } : {};
 }
 
@@ -29,13 +37,17 @@ async function saveByCall(name: string, dataUrl?: string, text?: string): Promis
 }
 
 /** The browser reads it from the disk as it goes: its size doesn't matter. */
-async function sendFile(file: File): Promise<StoredMedia | null> {
-  try {
-    const headers = await withLocalBridgeHeaders({ "content-type": "application/octet-stream" });
-    const address = `${mediaUploadPath}?name=${encodeURIComponent(file.name)}`;
-    const answer = await fetch(address, { method: "POST", headers, body: file });
-    return (await answer.json()) as StoredMedia;
-  } catch {
-    return null;
-  }
+async function sendFile(file: File, { signal, onProgress }: Transfer): Promise<StoredMedia | null> {
+  const headers = await withLocalBridgeHeaders({ "content-type": "application/octet-stream" });
+  if (signal.aborted) return null;
+  const request = new XMLHttpRequest();
+  request.open("POST", `${mediaUploadPath}?name=${encodeURIComponent(file.name)}`);
+  for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+  request.responseType = "json";
+  request.upload.onprogress = ({ loaded, total }) => onProgress(loaded / total);
+  signal.addEventListener("abort", () => request.abort());
+  return new Promise((resolve) => {
+    request.onloadend = () => resolve(request.response as StoredMedia | null);
+    request.send(file);
+  });
 }

@@ -81,7 +81,7 @@ it("asks for an analysis where files come without words", async () => {
     { kind: "image", mimeType: "image/png", dataUrl: expect.stringMatching(/^data:/) },
     { kind: "pdf", mimeType: "application/pdf", extractedText: "Hal(l)o" },
   ]);
-  expect(composerDraft.getState()).toEqual({ text: "", attachments: [], pills: [], filesBeingRead: 0 });
+  expect(composerDraft.getState()).toEqual({ text: "", attachments: [], pills: [] });
 });
 
 /** Types as the owner does, with the cursor at the end. */

@@ -1,13 +1,15 @@
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
+import { IncomingFileChip } from "../attachments/IncomingFileChip.tsx";
+import { incomingFiles } from "../attachments/ingest-files.ts";
 import { focusComposer } from "./focus-composer.ts";
 
 /** The files that go with the next message. */
 export function DraftAttachments() {
-  const { attachments, filesBeingRead } = useServiceState(composerDraft);
-  if (attachments.length === 0 && filesBeingRead === 0) return null;
+  const attachments = useServiceState(composerDraft, (draft) => draft.attachments);
+  const incoming = useServiceState(incomingFiles);
+  if (attachments.length + incoming.length === 0) return null;
 
   function remove(id: string) {
     changeDraft((draft) => ({ attachments: draft.attachments.filter((attachment) => attachment.id !== id) }));
@@ -21,12 +23,11 @@ export function DraftAttachments() {
           <AttachmentChip attachment={attachment} onRemove={() => remove(attachment.id)} />
         </li>
       ))}
-      {filesBeingRead > 0 && (
-        <li className="flex items-center gap-2 px-2 text-soft">
-          <Spinner />
-          {filesBeingRead === 1 ? "Reading a file" : `Reading ${filesBeingRead} files`}
+      {incoming.map((file) => (
+        <li key={file.id} className="min-w-0">
+          <IncomingFileChip file={file} onRemove={focusComposer} />
         </li>
-      )}
+      ))}
     </ul>
   );
 }

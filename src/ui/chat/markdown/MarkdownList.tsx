@@ -26,7 +26,7 @@ function Mark({ checked, ordered, number }: MarkdownListItem) {
     return (
       <span className={`${markLook} ${checked ? "text-done" : "text-soft"}`}>
         <Icon aria-hidden className="inline align-[-3px]" />
-        <span className="text-[0px]">{checked ? "Done: " : "To do: "}</span>
+        <span className="text-[0px] whitespace-pre">{checked ? "Done: " : "To do: "}</span>
       </span>
     );
   }
@@ -34,14 +34,14 @@ function Mark({ checked, ordered, number }: MarkdownListItem) {
     return (
       <span className={`${markLook} rounded-inner bg-hover px-1 text-label leading-[18px] font-medium text-soft tabular-nums`}>
         {number}
-        <span className="text-[0px]">. </span>
+        <span className="text-[0px] whitespace-pre">. </span>
       </span>
     );
   }
   return (
     <span aria-hidden className={`${markLook} text-soft`}>
       <span className="inline-block size-1 rounded-full bg-soft align-middle" />
-      <span className="text-[0px]">- </span>
+      <span className="text-[0px] whitespace-pre">- </span>
     </span>
   );
 }

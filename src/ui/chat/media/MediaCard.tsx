@@ -26,7 +26,7 @@ export function MediaCard({ icon: Icon, thumbnail, title, note, labelInText, onO
     "inline-flex min-w-0 items-center border border-line text-left text-control",
     isInText
       ? "ml-1 max-w-full gap-1 rounded-inner bg-raised px-1.5 align-bottom"
-      : "h-11 max-w-[min(100%,320px)] gap-2.5 rounded-control bg-hover px-1 align-top",
+      : "h-11 max-w-80 gap-2.5 rounded-control bg-hover px-1 align-top",
     onOpen && "transition-colors hover:border-line-strong hover:bg-press",
   );
   const content = isInText ? (

@@ -1,8 +1,8 @@
 import { lazy, memo, Suspense, useMemo, useState } from "react";
+import { readBridgeAddress } from "#platform/bridge-address.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { Skeleton } from "../../kit/signs/Skeleton.tsx";
 import { MarkdownView } from "../markdown/MarkdownView.tsx";
-import { readBridgeAddress } from "./media-bridge-url.ts";
 import { detectMediaType } from "./media-type.ts";
 import { InTextContext } from "./MediaCard.tsx";
 import { MediaPlayer } from "./MediaPlayer.tsx";

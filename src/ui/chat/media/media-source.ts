@@ -1,4 +1,6 @@
-import { mediaBridgeUrl, readBridgeAddress } from "./media-bridge-url.ts";
+import { parseWebAddress } from "#common/net/address.ts";
+import { readBridgeAddress } from "#platform/bridge-address.ts";
+import { mediaBridgeUrl } from "./media-bridge-url.ts";
 import type { MediaType } from "./media-type.ts";
 
 /** What a data address may hold for each player: never a page, which would run beside the owner's keys. */
@@ -22,7 +24,8 @@ export function playableAddress(type: MediaType, source: string, title = ""): st
 
 /** The host that loading an address would tell something; null when it stays on this machine. */
 export function outsideHostOf(address: string): string | null {
-  const wanted = readBridgeAddress(address)?.searchParams.get("url") ?? address;
-  if (!/^https?:/i.test(wanted) || !URL.canParse(wanted) || readBridgeAddress(wanted)) return null;
-  return new URL(wanted).host;
+  const bridged = readBridgeAddress(address);
+  // Read as the bridge reads it, which also opens what has no scheme.
+  if (bridged) return parseWebAddress(bridged.searchParams.get("url") ?? "")?.host ?? null;
+  return /^https?:/i.test(address) ? (parseWebAddress(address)?.host ?? null) : null;
 }

@@ -4,7 +4,7 @@ export type MessageSegment =
   | { kind: "markdown"; text: string }
   | { kind: "media"; mediaType: MediaType; src: string; title?: string };
 
-const speechTags = /<vyra_speak[^>]*>|<\/vyra_speak>/g;
+const speechTags = /<vyra_speak[^<>]*>|<\/vyra_speak>/g;
 /** Without one of these a message is one Markdown text. */
 const anyTag = /<(?:vyra_|(?:audio|video|img|iframe)\s)|<\/vyra_media>/i;
 const closedFence = /```[\s\S]*?```/g;
@@ -13,7 +13,7 @@ const unfinishedTag = /<(?:vyra_\w*|(?:audio|video|img|iframe)\s+[\w-]+=)[^>`\n]
 const openingTag = /<(vyra_media|audio|video|img|iframe)\s([^>]*)>/gi;
 const strayTag = /<\/vyra_media>/gi;
 
-const attribute = /([\w:-]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/g;
+const attribute = /(?<![\w:-])([\w:-]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/g;
 const sourceNames = ["src", "url", "href", "path", "file"];
 const titleNames = ["title", "alt", "name", "label"];
 

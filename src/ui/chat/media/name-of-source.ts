@@ -1,4 +1,4 @@
-import { readBridgeAddress } from "./media-bridge-url.ts";
+import { readBridgeAddress } from "#platform/bridge-address.ts";
 
 /** What a piece of media is called where nobody gave it a title: its file name, else the host it comes from. */
 export function nameOfSource(source: string): string {

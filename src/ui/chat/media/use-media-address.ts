@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { readBridgeAddress } from "#platform/bridge-address.ts";
 import { bridgeTokens } from "#platform/bridge-tokens.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { readBridgeAddress } from "./media-bridge-url.ts";
 import { outsideHostOf, playableAddress } from "./media-source.ts";
 import type { MediaType } from "./media-type.ts";
 

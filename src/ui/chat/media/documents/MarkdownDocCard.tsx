@@ -1,4 +1,4 @@
-import { FileText } from "lucide-react";
+import { FileText, FileX } from "lucide-react";
 import { useState } from "react";
 import { summarizeMarkdownDoc, type MarkdownDocSummary } from "../../markdown/markdown-doc-summary.ts";
 import { HeldMedia } from "../HeldMedia.tsx";
@@ -20,7 +20,7 @@ export function MarkdownDocCard({ source, label }: MarkdownDocCardProps) {
   const [isOpen, setIsOpen] = useState(false);
   if (media.state === "held") return <HeldMedia title={label} host={media.host} onLoad={media.load} />;
   if (media.state === "refused" || file === "failed") {
-    return <MediaCard icon={FileText} title={label} note="Gone, or not in a folder that is open to the studio" />;
+    return <MediaCard icon={FileX} title="The file is gone, or not in a folder that is open to the studio" note="" labelInText="Not found" />;
   }
   const summary = file && summarizeMarkdownDoc(file.text, label);
   return (

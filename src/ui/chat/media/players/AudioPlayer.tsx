@@ -29,6 +29,8 @@ export function AudioPlayer({ address, title, onFail, className }: PlayerProps) 
     setPosition(seconds);
   }
 
+  const describe = (seconds: number) => (duration > 0 ? `${formatTime(seconds)} / ${formatTime(duration)}` : formatTime(seconds));
+
   return (
     <span
       className={classes(
@@ -45,14 +47,11 @@ export function AudioPlayer({ address, title, onFail, className }: PlayerProps) 
         className="rounded-full!"
       />
       <span className="min-w-0 flex-1">
-        <span className="flex gap-3 leading-4">
-          <span title={title} className="min-w-0 flex-1 truncate">
-            {title || "Audio"}
-          </span>
-          {duration > 0 && <span className="text-label text-soft tabular-nums">{formatTime(duration)}</span>}
+        <span title={title} className="block truncate leading-4">
+          {title || "Audio"}
         </span>
         <span className="-mb-1 block">
-          <Slider label="Position" value={position} onChange={seek} min={0} max={duration || 1} format={formatTime} />
+          <Slider label="Position" value={position} onChange={seek} min={0} max={duration || 1} format={describe} />
         </span>
       </span>
       {/* eslint-disable-next-line jsx-a11y/media-has-caption -- what plays here has none */}

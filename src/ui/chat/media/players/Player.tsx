@@ -1,8 +1,8 @@
 import { ExternalLink, FileX } from "lucide-react";
-import { useState, type ReactNode } from "react";
+import { useContext, useState, type ReactNode } from "react";
 import { DocumentCard } from "../documents/DocumentCard.tsx";
 import { HeldMedia } from "../HeldMedia.tsx";
-import { MediaCard } from "../MediaCard.tsx";
+import { InTextContext, MediaCard } from "../MediaCard.tsx";
 import type { MediaPlayerProps } from "../MediaPlayer.tsx";
 import { outsideHostOf } from "../media-source.ts";
 import type { MediaType } from "../media-type.ts";
@@ -32,8 +32,7 @@ function OwnPlayer({ type, source, title, room }: OwnPlayerProps) {
   const [hasFailed, setHasFailed] = useState(false);
   if (media.state === "waiting") return room;
   if (media.state === "held") return <HeldMedia title={title} host={media.host} onLoad={media.load} />;
-  if (media.state === "refused") return <MediaCard icon={FileX} title={title || "Media"} note="Can’t be shown" />;
-  if (hasFailed) return <FailedMedia title={title || "Media"} source={source} />;
+  if (media.state === "refused" || hasFailed) return <FailedMedia title={title || "Media"} source={source} />;
   const player = { address: media.address, title, onFail: () => setHasFailed(true) };
   switch (type) {
     case "audio":
@@ -48,9 +47,11 @@ function OwnPlayer({ type, source, title, room }: OwnPlayerProps) {
   }
 }
 
-/** What a page may not load can often still be opened. */
+/** What a page may not load can often still be opened. In a text its link stands right before. */
 function FailedMedia({ title, source }: { title: string; source: string }) {
+  const isInText = useContext(InTextContext);
   const host = outsideHostOf(source);
+  if (isInText) return null;
   if (!host) return <MediaCard icon={FileX} title={title} note="Gone, or not open to the studio" />;
   const open = () => window.open(source, "_blank", "noopener,noreferrer");
   return <MediaCard icon={ExternalLink} title={title} note={`Can’t be shown here. Open it on ${host}`} onOpen={open} />;

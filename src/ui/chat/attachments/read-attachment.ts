@@ -1,0 +1,79 @@
+import { createId } from "#common/ids.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { kindOfFile } from "./file-kind.ts";
+import { extractPdfTextFallback } from "./pdf-text.ts";
+import { uploadAttachmentMedia, type Transfer } from "./upload-media.ts";
+import { extractVideoKeyframes } from "./video-keyframes.ts";
+
+/** Reading more than this whole would bring the window down. */
+const mostBytesInMemory = 29_360_128;
+const mostTextInAddress = 250_000;
+const mostTextForModel = 65_000;
+
+type Content = Omit<ChatAttachment, "id" | "name" | "mimeType" | "kind" | "sizeBytes">;
+type Reader = (file: File, transfer: Transfer) => Promise<Content>;
+
+/** Rejects for what can't be read, or would be nothing to anybody. */
+export async function readAttachment(file: File, transfer: Transfer): Promise<ChatAttachment> {
+  const { kind, mimeType } = kindOfFile(file);
+  const content = await readers[kind](file, transfer);
+  return { id: createId("att"), name: file.name, mimeType, kind, sizeBytes: file.size, ...content };
+}
+
+const readers: Record<ChatAttachment["kind"], Reader> = {
+  async image(file, transfer) {
+    const address = await addressOf(file);
+    const picture = new Image();
+    picture.src = address;
+    // Some cameras' formats, and files that are no pictures at all.
+    await picture.decode();
+    return storeMedia(file, address, transfer);
+  },
+  audio: async (file, transfer) => storeMedia(file, await addressOf(file), transfer),
+  async video(file, transfer) {
+    const [stored, frames] = await Promise.all([uploadAttachmentMedia(file, undefined, undefined, transfer), extractVideoKeyframes(file)]);
+    return { dataUrl: stored.mediaUrl ?? (await addressOf(file)), ...stored, ...frames };
+  },
+  async pdf(file, transfer) {
+    const media = await storeMedia(file, await addressOf(file), transfer);
+    const text = (await readPdfText(file, media)) || `[PDF Document attached: ${file.name} (${Math.round(file.size / 1024)} KB)]`;
+    return { ...media, extractedText: text };
+  },
+  async text(file, transfer) {
+    // No character takes more than four bytes.
+    const mostBytes = mostTextInAddress * 4;
+    const text = await file.slice(0, mostBytes).text();
+    const stored = await uploadAttachmentMedia(file, undefined, file.size <= mostBytes ? text : undefined, transfer);
+    const beginning = encodeURIComponent(firstCharacters(text, mostTextInAddress));
+    return {
+      dataUrl: stored.mediaUrl ?? `data:text/plain;charset=utf-8,${beginning}`,
+      ...stored,
+      // Programs, archives and the like would only be a costly riddle to the model.
+      ...(!text.includes("\0") && { extractedText: firstCharacters(text, mostTextForModel) }),
+    };
+  },
+};
+
+async function storeMedia(file: File, address: string, transfer: Transfer): Promise<Content> {
+  const stored = await uploadAttachmentMedia(file, address.startsWith("data:") ? address : undefined, undefined, transfer);
+  return { dataUrl: address, ...stored };
+}
+
+async function readPdfText(file: File, { dataUrl, filePath }: Content): Promise<string> {
+  const isInMemory = file.size <= mostBytesInMemory;
+  const document = filePath ? { filePath } : { dataUrl: isInMemory ? dataUrl : undefined };
+  const read = await getShellBridge()?.extractPdfText?.(document).catch(() => null);
+  return read?.text || (isInMemory ? extractPdfTextFallback(file) : "");
+}
+
+function addressOf(file: File): Promise<string> | string {
+  if (file.size > mostBytesInMemory) return URL.createObjectURL(file);
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
