@@ -43,4 +43,18 @@ test("a chat of 5,000 messages", async ({ page, studio }) => {
     return measured;
   });
   report("Opening a chat of 5,000 messages", median(times), "ms", { atMost: 100 });
+
+  await page.getByRole("button", { name: "Long" }).first().click();
+  report("Pictures while scrolling up in it", await page.getByRole("region", { name: "Messages" }).evaluate(scrollUp), "a second", { atLeast: 55 });
 });
+
+/** Gives back how many pictures a second there were. */
+async function scrollUp(list: HTMLElement): Promise<number> {
+  const start = performance.now();
+  let pictures = 0;
+  for (; performance.now() - start < 4000; pictures += 1) {
+    list.scrollTop -= 40;
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+  }
+  return pictures / 4;
+}

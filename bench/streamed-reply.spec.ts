@@ -2,6 +2,7 @@ import type { Page } from "@playwright/test";
 import { test } from "../tests/flows/studio-with-model.ts";
 import type { ReplyScript } from "../tests/world/models/reply-script.ts";
 import { report } from "./figures.ts";
+import { longReplyInPieces } from "./long-reply.ts";
 
 declare global {
   interface Window {
@@ -9,6 +10,8 @@ declare global {
     blocked: number[];
     /** From each key to the picture that shows it. */
     keyWaits: number[];
+    /** How far things jumped, as browsers score it: 1 for the whole window by its height. */
+    jumps: number;
   }
 }
 
@@ -16,6 +19,7 @@ test("a reply of 60 KB that arrives in 600 pieces", async ({ page, studio, model
   await page.addInitScript(watchThread);
   await studio.open(page);
   await askForLongReply(page, model);
+  await page.evaluate(watchJumps);
   // Playwright's own looking would take the time that is measured here.
   await page.evaluate(async () => {
     const isAtWork = () => document.querySelector('button[aria-label^="Stop"]') !== null;
@@ -26,6 +30,7 @@ test("a reply of 60 KB that arrives in 600 pieces", async ({ page, studio, model
   const blocked = (await page.evaluate(() => window.blocked)).sort((one, other) => other - one);
   report("Longest work while a reply streams", blocked[0] ?? 0, "ms", { atMost: 16 });
   report("Works of more than 16 ms while it streams", blocked.filter((time) => time > 16).length, "times", { atMost: 0 });
+  report("Jumps while it streams", await page.evaluate(() => window.jumps), "of the window", { atMost: 0.01 });
 });
 
 test("typing while a long reply streams in", async ({ page, studio, model }) => {
@@ -39,11 +44,7 @@ test("typing while a long reply streams in", async ({ page, studio, model }) => 
 
 /** Ends when the first words are there. */
 async function askForLongReply(page: Page, model: ReplyScript): Promise<void> {
-  const paragraph = "The **order** of `tea` came in at [noon](https://shop.test/), and nobody had asked for it yet.";
-  const section = `## Findings\n\n${paragraph}\n\n- one\n- two\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n\`\`\`ts\nconst tea = 1;\n\`\`\`\n\n`;
-  const reply = `${section.repeat(Math.ceil(60_000 / section.length))}The end.`;
-  const length = Math.ceil(reply.length / 600);
-  const pieces = Array.from({ length: 600 }, (_, index) => reply.slice(index * length, (index + 1) * length));
+  const pieces = longReplyInPieces();
   model.say("", { pieces, pauseMs: 10 });
 
   const composer = page.getByRole("textbox", { name: /^Message to/ });
@@ -68,6 +69,14 @@ function watchThread(): void {
     });
   };
   channel.port2.postMessage(null);
+}
+
+/** Runs in the studio's page. */
+function watchJumps(): void {
+  window.jumps = 0;
+  new PerformanceObserver((list) => {
+    for (const entry of list.getEntries()) window.jumps += (entry as PerformanceEntry & { value: number }).value;
+  }).observe({ type: "layout-shift" });
 }
 
 /** Runs in the studio's page. */

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { copyFile, mkdtemp, rm, stat } from "node:fs/promises";
+import { copyFile, lstat, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Checkpoint } from "#common/operations/checkpoint-operations.ts";
@@ -10,6 +10,8 @@ import { namesIn, runGit } from "../coder/run-git.ts";
 const largestNewFile = 50_000_000;
 const leftOut = [":(exclude,glob)**/.env*", ":(exclude,glob)**/.daravor/**"];
 const secretFile = /(?:^|\/)\.env[^/]*$/;
+/** As in a folder that a repository around it ignores. */
+const nothingToKeep = 'Git sees no files in the project\'s folder. Run "git init" in it if a repository around it ignores it.';
 const author = {
   GIT_AUTHOR_NAME: "Studio", GIT_AUTHOR_EMAIL: "studio@localhost", GIT_COMMITTER_NAME: "Studio", GIT_COMMITTER_EMAIL: "studio@localhost",
 };
@@ -26,14 +28,19 @@ export class CheckpointStore {
   }
 
   async create(label: string, now: Date): Promise<{ tag: string; commitShort: string }> {
-    const { prefix, references } = await this.#place();
+    const references = await this.#references();
     const tag = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
     const tree = await this.#withIndexOfItsOwn(async (env) => {
       const git = (args: string[], input?: string) => runGit(this.#folder, args, { env, input });
       await git(["add", "--update", "--", ".", ...leftOut]);
       const added = await this.#newFiles(await git(["ls-files", "--others", "--exclude-standard", "-z", "--", "."]).then(namesIn));
-      await git(["update-index", "--add", "-z", "--stdin"], added.map((name) => `${name}\0`).join(""));
-      return git(["write-tree", ...(prefix ? [`--prefix=${prefix}`] : [])]);
+      await git(["update-index", "--add", "--remove", "-z", "--stdin"], listOf(added));
+      // The rest of the repository may be in the middle of a merge, which no tree can hold.
+      const entries = namesIn(await git(["ls-files", "--stage", "-z"])).filter((entry) => /^\S+ \S+ 0\t/.test(entry));
+      if (entries.length === 0) throw new Error(nothingToKeep);
+      await git(["read-tree", "--empty"]);
+      await git(["update-index", "-z", "--index-info"], listOf(entries));
+      return git(["write-tree"]);
     });
     const commit = await runGit(this.#folder, ["commit-tree", "--no-gpg-sign", tree.trim()], { env: author, input: label });
     await runGit(this.#folder, ["update-ref", `${references}/${tag}`, commit.trim()]);
@@ -41,7 +48,7 @@ export class CheckpointStore {
   }
 
   async list(): Promise<Checkpoint[]> {
-    const { references } = await this.#place();
+    const references = await this.#references();
     const format = "%(refname:lstrip=4)%00%(objectname:short)%00%(creatordate:unix)%00%(contents:subject)";
     const lines = await runGit(this.#folder, ["for-each-ref", "--sort=-refname", "--sort=-creatordate", `--format=${format}`, references]);
     return lines.split("\n").filter(Boolean).map((line) => {
@@ -51,7 +58,7 @@ export class CheckpointStore {
   }
 
   async currentBranch(): Promise<string> {
-    await this.#place();
+    await this.#references();
     return (await runGit(this.#folder, ["branch", "--show-current"])).trim() || "detached HEAD";
   }
 
@@ -61,14 +68,14 @@ export class CheckpointStore {
     return runGit(this.#folder, changed).then((names) => namesIn(names).length, () => 0);
   }
 
-  /** Where the folder stands in its repository, and where its checkpoints are kept. */
-  async #place(): Promise<{ prefix: string; references: string }> {
+  /** Where this folder's checkpoints are kept: other projects may share its repository. */
+  async #references(): Promise<string> {
     const prefix = await runGit(this.#folder, ["rev-parse", "--show-prefix"]).catch((error: Error) => {
       if (!error.message.includes("not a git repository")) throw error;
       throw new Error('The project\'s folder is no git repository yet. Run "git init" in it first.');
     });
     const folderId = createHash("sha256").update(prefix.trimEnd()).digest("hex").slice(0, 8);
-    return { prefix: prefix.replace(/\n$/, ""), references: `refs/daravor/checkpoints/${folderId}` };
+    return `refs/daravor/checkpoints/${folderId}`;
   }
 
   /** The owner may have half of his work staged: that stays as it is. */
@@ -90,10 +97,15 @@ export class CheckpointStore {
       return !secretFile.test(name) && !name.split("/").some((part) => part === ".daravor" || madeFolders.has(part));
     });
     const isSmall = await Promise.all(own.map((name) => {
-      return stat(join(this.#folder, name)).then((file) => file.isFile() && file.size <= largestNewFile, () => false);
+      return lstat(join(this.#folder, name)).then((file) => !file.isDirectory() && file.size <= largestNewFile, () => false);
     }));
     return own.filter((_, index) => isSmall[index]);
   }
+}
+
+/** For git commands with `-z`. */
+function listOf(entries: readonly string[]): string {
+  return entries.map((entry) => `${entry}\0`).join("");
 }
 
 /** "20261225-083015", as the owner's clock shows it. */

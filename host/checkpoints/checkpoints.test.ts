@@ -65,9 +65,15 @@ test("a checkpoint holds the folder as it stands, and the owner's repository sta
 test("a project in a part of a repository has checkpoints of its own part", async () => {
   git("init", "-q");
   write("shop/a.ts", "one");
+  write("drafts/b.ts", "one");
+  write(".gitignore", "drafts");
+  // As a merge leaves a file that has changed on both sides.
+  const blob = git("hash-object", "-w", "shop/a.ts").trim();
+  execFileSync("git", ["update-index", "--index-info"], { cwd: project, input: `100644 ${blob} 2\tmain.ts\n` });
   const { checkpointCreate, checkpointList } = checkpointFamily(data)();
   const saved = await checkpointCreate({ cwd: join(project, "shop") });
   expect(saved.ok && git("ls-tree", "-r", "--name-only", saved.commitShort)).toBe("a.ts\n");
   expect(await checkpointList({ cwd: project })).toMatchObject({ checkpoints: [] });
+  expect(await checkpointCreate({ cwd: join(project, "drafts") })).toEqual({ ok: false, error: expect.stringContaining("sees no files") });
   expect(await checkpointList({ cwd: data.path })).toMatchObject({ ok: false });
 });

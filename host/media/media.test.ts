@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { createServer, type RequestListener, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -6,7 +6,11 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { bridgeTokenHeader } from "#common/net/media-bridge.ts";
+import { chatArchiveFamily } from "../data/chat-archive.ts";
+import { coldArchiveFamily } from "../data/cold-archive.ts";
+import { openDatabase } from "../data/database.ts";
 import { BridgeTokens } from "./bridge-tokens.ts";
+import { removeForgottenFiles } from "./forgotten-files.ts";
 import { MediaBridge } from "./media-bridge.ts";
 import { mediaFamily } from "./media-family.ts";
 import { MediaFiles } from "./media-files.ts";
@@ -75,6 +79,7 @@ it("hands out what the owner has opened, to those who know the token, and nothin
     [{ path: join(folder, "downloads") }, 404],
     [{ path: "downloads/song one.mp3" }, 404],
     [{ path: "file://server/share/a.mp3" }, 404],
+    [{ path: `/${song}` }, 404],
   ];
   for (const [parameters, status] of answers) expect((await read(parameters)).status, JSON.stringify(parameters)).toBe(status);
   const page = await read({ path: join(folder, "project/docs/page.html") });
@@ -122,6 +127,20 @@ it("stores files whole or not at all, under names of their own", async () => {
   const options = { method: "POST", headers: { [bridgeTokenHeader]: tokens.token }, body: endless, duplex: "half", signal: broken.signal };
   await expect(fetch(`${bridge}/?name=half.txt`, options as RequestInit)).rejects.toThrow();
   await vi.waitFor(() => expect(readdirSync(join(folder, "attachments"))).not.toContain("half.txt"));
+});
+
+it("removes old files that no message names any more, and nothing it isn't sure of", async () => {
+  const store = join(folder, "store");
+  mkdirSync(store);
+  const names = ["lost.png", "new.png", "voice.mp3", "sent (1).png", "archived.mp4", "notes.txt"];
+  for (const name of names) writeFileSync(join(store, name), "");
+  for (const name of names) if (name !== "new.png") utimesSync(join(store, name), 0, 0);
+  const { database } = openDatabase(":memory:");
+  const message = (id: string, name: string) => ({ id, role: "user", content: "", timestamp: 1, attachments: [{ filePath: `/moved since/${name}` }] });
+  await chatArchiveFamily(database)().chatArchiveSaveSessions([{ id: "c", createdAt: 1, messages: [message("1", "sent (1).png"), { id: "2" }] }]);
+  await coldArchiveFamily(database)().chatColdAppend({ sessionId: "c", messages: [message("3", "archived.mp4")], capsules: [] });
+  removeForgottenFiles(store, database);
+  expect(readdirSync(store)).toEqual(names.slice(1).toSorted());
 });
 
 it("reads the text of a document, and gives up on what is none", async () => {

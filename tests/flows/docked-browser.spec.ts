@@ -29,3 +29,20 @@ test("the owner looks back through the agent's steps, and sorts out a wrong acco
   await act(agent, { tool: "open_tab", url: "http://booking.test/" });
   expect(await page.locator("docked-webview").last().boundingBox()).toEqual(before);
 });
+
+test("what the owner types in the dock stays there, whatever the agent does", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const tab = (name: string) => page.getByRole("complementary", { name: "Dock" }).getByRole("tab", { name, exact: true });
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
+  const field = page.getByLabel("Paste an API key");
+  await field.pressSequentially("half a ");
+  await act(agent, { tool: "navigate", url: "http://strict.test/" });
+  await page.keyboard.type("key");
+  await expect(field).toHaveValue("half a key");
+
+  await tab("Browser").click();
+  await expect(page.locator("docked-webview")).toBeInViewport();
+  await tab("Settings").click();
+  await expect(field).toHaveValue("half a key");
+});

@@ -3,18 +3,24 @@ import type { ReplyScript } from "../world/models/reply-script.ts";
 import { expect, test } from "./studio-with-model.ts";
 
 const key = "sk-proj-aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
-const password = "correct horse battery";
+const liveKey = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";
+const password = "tin drum 7";
 const code = "482913";
 
-test("a key that is typed into a message goes to the vault, and the message without it to the model", async ({ page, studio, model }) => {
+test("keys that are typed into a message go to the vault, and the message without them to the model", async ({ page, studio, model }) => {
   model.say("It is set up.").say("Thanks.");
   await studio.open(page);
-  await send(page, `Set up billing with ${key}`);
+  await send(page, `Set up billing with ${key} and ${liveKey}, not with ${key}`);
+  await page.getByRole("button", { name: "Save and send" }).click();
+  await expect(page.getByLabel("Environment variable")).toHaveValue("STRIPE_SECRET_KEY");
+  await composer(page).press("Control+z");
   await page.getByRole("button", { name: "Save and send" }).click();
   await expect(messages(page).getByText("It is set up.")).toBeVisible();
-  expect(lastRequest(model)).toMatch(/Set up billing with \[🔒 Vault Key: OPENAI_API_KEY\].*Vault ID vault_/);
+  const [openAi, stripe] = ["OPENAI_API_KEY", "STRIPE_SECRET_KEY"].map((name) => `[🔒 Vault Key: ${name}]`);
+  expect(lastRequest(model)).toContain(`Set up billing with ${openAi} and ${stripe}, not with ${openAi}`);
+  expect(lastRequest(model).match(/Vault ID vault_/g)).toHaveLength(2);
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
-  expect(JSON.stringify(model.requests) + stored).not.toContain(key);
+  for (const secret of [key, liveKey]) expect(JSON.stringify(model.requests) + stored).not.toContain(secret);
 
   await send(page, `password: ${code}`);
   await page.getByRole("button", { name: "Send anyway" }).click();

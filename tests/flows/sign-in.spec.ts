@@ -4,7 +4,7 @@ import { act, findAgent, test as doorTest } from "./agent-door.ts";
 import { expect, test as modelTest } from "./studio-with-model.ts";
 
 const test = mergeTests(doorTest, modelTest);
-const password = "correct horse battery";
+const password = "tin drum 7";
 const code = "482913";
 
 test("the model has the owner signed in with a second factor, and never reads the password or the code", async ({ page, studio, model }) => {

@@ -2,6 +2,8 @@ import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
@@ -47,9 +49,9 @@ export const programBotAutonomy: ExtendedTool = async (action, { logActivity, si
 
 /** A bot in its sandbox changes none that may do more, for it would leave the sandbox in that one's name. */
 function refuseHigherBot(isMeant: (bot: BotRecord) => boolean): string | undefined {
-  const active = botManager.canBotExecuteSystemOrBrowserTools();
+  const own = botManager.canBotExecuteSystemOrBrowserTools(findSession(getTurnSessionId())?.botId);
   const mayDoMore = botManager.getState().bots.some((bot) => isMeant(bot) && botManager.canBotExecuteSystemOrBrowserTools(bot.id).allowed);
-  return !active.allowed && mayDoMore ? active.reason : undefined;
+  return !own.allowed && mayDoMore ? own.reason : undefined;
 }
 
 function autonomyIn(action: AgentAction): { stateMarkdown?: string; criticRules?: string } {

@@ -52,7 +52,7 @@ export const readCodeRange: ExtendedTool = async (action, context) => {
 
 export const writeCodeFile: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
   const shell = getShellBridge();
-  if (!shell?.projectsWriteFile) return noDesktop;
+  if (!shell?.projectsWriteFile || !shell.projectReadFile) return noDesktop;
   const projectPath = projectHub.getActiveProject()?.path;
   if (!projectPath) return noProject;
   const path = pathIn(action, projectPath);

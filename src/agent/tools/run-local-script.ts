@@ -2,6 +2,7 @@ import { createId } from "#common/ids.ts";
 import { denyScript, type ScriptDenial } from "#common/guards/script-deny-list.ts";
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { hideEnvSecrets } from "./env-file.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { workingFolder } from "./working-folder.ts";
@@ -9,6 +10,7 @@ import { workingFolder } from "./working-folder.ts";
 const checkRun = /\b(?:tsc|vite build|npm run build|check_ui_script|typecheck|lint)\b/i;
 /** Such a line ends with the exit code of its last command, whatever the check has found. */
 const severalCommands = /[|;\n]/;
+const printsSecrets = /\b(?:cat|type|less|more|head|tail|grep|rg|findstr|gc|get-content)\b.*\.env|\bprintenv\b|^\s*(?:env|set)\s*$/i;
 
 export const runLocalScript: ExtendedTool = async (action, context) => {
   const { logActivity, signal } = context;
@@ -39,7 +41,7 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
     const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(cwd) });
     signal.throwIfAborted();
     logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
-    return describeRun(run, label);
+    return describeRun(printsSecrets.test(command) ? { ...run, stdout: hideEnvSecrets(run.stdout) } : run, label);
   } catch (error) {
     // The connection may have been lost, and the script runs on.
     stop();

@@ -16,17 +16,17 @@ export function KeyboardShortcutsModal({ isOpen, onClose }: KeyboardShortcutsMod
   const groups = findShortcuts(query);
   return (
     <Dialog isOpen={isOpen} onClose={onClose} title={`${BrandConfig.appName} Keyboard Shortcuts`}>
-      <div className="flex items-center gap-3">
-        <TextInput
-          className="flex-1"
-          icon={Search}
-          aria-label="Search shortcuts"
-          placeholder="Search shortcuts (e.g. Nebula, Voice, Ghost-Text, Zen)..."
-          value={query}
-          onChange={setQuery}
-        />
+      {/* Beside the title. */}
+      <span className="absolute top-3 right-12">
         <KeyHint keys="Ctrl+/" />
-      </div>
+      </span>
+      <TextInput
+        icon={Search}
+        aria-label="Search shortcuts"
+        placeholder="Search shortcuts (e.g. Nebula, Voice, Ghost-Text, Zen)..."
+        value={query}
+        onChange={setQuery}
+      />
       {/* As high as the whole list, so that the field stays in its place while the owner types. */}
       <div className="min-h-[440px]">
         {groups.map(([category, entries]) => (

@@ -89,8 +89,9 @@ function generateBoundaryNonce(): string {
 function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: string[]; source: string }): void {
   const before = getUntrustedInputTaint(sessionId);
   const suspectedPromptInjection = before.suspectedPromptInjection || wrap.injectionSignals.length > 0;
-  if (suspectedPromptInjection && !findSession(before.sessionId)?.isInjectionSuspected) {
-    chatStore.updateSession(before.sessionId, (session) => ({ ...session, isInjectionSuspected: true }));
+  const session = findSession(before.sessionId);
+  if (suspectedPromptInjection && session && !session.isInjectionSuspected) {
+    chatStore.updateSession(session.id, (current) => ({ ...current, isInjectionSuspected: true }));
   }
   taints.set(before.sessionId, {
     sessionId: before.sessionId,

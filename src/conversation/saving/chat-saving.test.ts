@@ -124,6 +124,21 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
   });
 });
 
+it("gives back a chat that was off the list with what another window wrote into it meanwhile", async () => {
+  bridge = hostBridge();
+  const one = await openWindow();
+  const { chatsToForget, rememberChat } = await import("./saved-chats.ts");
+  one.updateSessions(() => [chat("a", message("m1"))]);
+  await eventually(async () => expect((await openWindow()).show()).toHaveLength(1));
+  const other = await openWindow();
+  one.appendMessages("a", message("m2"));
+  const recalls = one.getState().sessions.map(rememberChat);
+  chatsToForget.update(["a"]);
+  one.updateSessions(() => []);
+  other.appendMessages("a", message("m3"));
+  await eventually(() => expect(recalls.map((recall) => recall().messages.map(({ id }) => id))).toEqual([["m1", "m3", "m2"]]));
+});
+
 it("saves text that streams in every few seconds, and all else at once", async () => {
   bridge = hostBridge();
   const save = vi.spyOn(bridge, "chatArchiveSaveSessions");

@@ -34,6 +34,15 @@ function findUnsavedChange(chat: ChatSession): ChatChange | null {
   return change;
 }
 
+/** What gives back a chat as it is now, with all that other windows write into it from now on. */
+export function rememberChat(chat: ChatSession): () => ChatSession {
+  const unsaved = findChatChange(saved.get(chat.id), chat);
+  return () => {
+    const archived = saved.get(chat.id);
+    return archived ? (applyChatChange(archived, unsaved ?? { id: chat.id }) ?? chat) : chat;
+  };
+}
+
 /** Whether a change is no more than text that streams in; the next one will have it too. */
 export function isOnlyStreaming({ id, messages = [], ...rest }: ChatChange): boolean {
   const known = saved.get(id)?.messages ?? [];

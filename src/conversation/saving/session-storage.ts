@@ -42,7 +42,7 @@ export async function archiveChatChanges(changes: readonly ChatChange[]): Promis
     for (const { id, isRemoved } of changes) if (isRemoved) void forgetColdChat(id);
     return saveChatSessions(changes);
   }
-  const archived = changes.map((change) => withSmallAttachments(change, Infinity)) as unknown as ArchivedChatChange[];
+  const archived = changes.map((change) => shrinkFiles(change, Infinity)) as unknown as ArchivedChatChange[];
   const result = await runStepWithTimeout(() => save(archived), { timeoutMs: answerLimitMs });
   if (!result.ok) {
     console.error("[DaraVor Chat] the chats could not be archived; the studio tries again.", result.error ?? "No answer.");
@@ -80,7 +80,11 @@ function withoutMessages(chat: ChatSession): ChatSession {
   return { ...chat, messages: [] };
 }
 
-export function withSmallAttachments<Chat extends { messages?: ChatMessage[] }>(chat: Chat, unstored = 220_000): Chat {
+export function withSmallAttachments<Chat extends { messages?: ChatMessage[] }>(chat: Chat): Chat {
+  return shrinkFiles(chat, 220_000);
+}
+
+function shrinkFiles<Chat extends { messages?: ChatMessage[] }>(chat: Chat, unstored: number): Chat {
   const messages = chat.messages?.map((message) => shrinkAttachments(message, { stored: 180_000, unstored }));
   return messages ? { ...chat, messages } : chat;
 }

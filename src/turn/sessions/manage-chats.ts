@@ -1,6 +1,6 @@
 import { forgetMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { withoutStreaming } from "#conversation/saving/chat-changes.ts";
-import { chatsToForget } from "#conversation/saving/saved-chats.ts";
+import { applyChatChanges, withoutStreaming } from "#conversation/saving/chat-changes.ts";
+import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
@@ -24,13 +24,16 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
   const session = findSession(sessionId);
   if (!session) return undefined;
   const wasOpen = chatStore.getState().activeSessionId === sessionId;
+  const isAnswering = getRunningTurn()?.sessionId === sessionId;
+  const recall = rememberChat(session);
   chatsToForget.update((ids) => [...ids, sessionId]);
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
   const letGo = () => chatsToForget.update((ids) => ids.filter((id) => id !== sessionId));
   return {
     title: session.title,
     restore() {
-      chatStore.updateSessions((sessions) => [...sessions, asItEnded(session)]);
+      const chat = recall();
+      chatStore.updateSessions((sessions) => applyChatChanges(sessions, [isAnswering ? asItEnded(chat) : chat]));
       letGo();
       if (wasOpen) chatStore.setActiveSession(sessionId);
     },

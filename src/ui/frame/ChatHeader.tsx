@@ -1,6 +1,4 @@
 import { Menu } from "lucide-react";
-import { botManager } from "#bots/manager/bot-manager.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { TabletTopBar } from "../chat/mobile/TabletTopBar.tsx";
 import { useViewportClass } from "../chat/mobile/viewport-class.ts";
@@ -11,23 +9,28 @@ import { frameLayout } from "./frame-layout.ts";
 import { DockButton, SettingsButton, SwapPanesButton } from "./header-buttons.tsx";
 import { ProjectChoice } from "./ProjectChoice.tsx";
 import { SpendPill } from "./SpendPill.tsx";
+import { useChatBot } from "./use-chat-bot.ts";
+
+const phoneTitles = { chat: undefined, bots: "Active Swarm Roster", system: "System" };
 
 /** Who the owner talks to and for which company; at the right, what else can be opened. */
 export function ChatHeader() {
-  const { isMobile, isTablet } = useViewportClass();
-  const botId = useServiceState(chatStore, ({ sessions, activeSessionId }) => sessions.find(({ id }) => id === activeSessionId)?.botId);
-  const bot = useServiceState(botManager, ({ bots }) => bots.find(({ id }) => id === botId));
+  const { isMobile, isTablet, isDesktop } = useViewportClass();
+  const phoneTitle = useServiceState(frameLayout, ({ phoneTab }) => phoneTitles[phoneTab]);
+  const bot = useChatBot();
+  // There the chat isn't on screen.
+  const title = isMobile ? phoneTitle : undefined;
 
   return (
     <div className="@container flex h-full items-center gap-1 px-2">
       {isMobile && <IconButton icon={Menu} label="Chats" onClick={frameLayout.openSidebar} />}
       <h1 className="flex max-w-3/5 min-w-0 shrink-0 items-center gap-2 px-1 font-medium">
-        {bot && <BotIcon bot={bot} />}
-        <span className="truncate">{bot?.name ?? BrandConfig.assistantName}</span>
+        {bot && !title && <BotIcon bot={bot} />}
+        <span className="truncate">{title ?? bot?.name ?? BrandConfig.assistantName}</span>
       </h1>
-      {isTablet ? <TabletTopBar /> : <ProjectChoice />}
+      {isTablet ? <TabletTopBar /> : !title && <ProjectChoice />}
       {!isTablet && <span className="flex-1" />}
-      {!isMobile && !isTablet && (
+      {isDesktop && (
         <>
           <SpendPill />
           <SwapPanesButton />

@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, type ReactNode } from "react";
 import { classes } from "../kit/classes.ts";
-import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
 import { SurroundingOverlayContext } from "../kit/overlays/overlay-layer.ts";
 import type { PaneArrangement } from "./arrange-panes.ts";
@@ -14,10 +13,10 @@ interface DockPaneProps {
 const directions = { right: "flex-row", left: "flex-row-reverse", above: "flex-col-reverse", over: "flex-row" };
 
 /** The dock and the strip that sizes it. Its content keeps its place in the document in every mode. */
-export function DockPane({ panes: { isDockOpen, dockSide, dockWidth, dockHeight }, children }: DockPaneProps) {
+export function DockPane({ panes: { isDockOpen, hasRoomWithChat, dockSide, dockWidth, dockHeight }, children }: DockPaneProps) {
   const content = useRef<HTMLDivElement>(null);
   const coversChat = isDockOpen && dockSide === "over";
-  const uncoverChat = useViewport() === "phone" ? frameLayout.closeDock : frameLayout.openDock;
+  const uncoverChat = hasRoomWithChat ? frameLayout.openDock : frameLayout.closeDock;
 
   useLayoutEffect(() => {
     // The focus stands on what is closed or covered now.

@@ -38,7 +38,12 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   }, [viewport]);
 
   return (
-    <div className="frame" data-dock={panes.isDockOpen ? panes.dockSide : "closed"} style={sizesOf(panes)}>
+    <div
+      className="frame"
+      data-dock={panes.isDockOpen ? panes.dockSide : "closed"}
+      data-has-tabs={hasTabs || undefined}
+      style={sizesOf(panes)}
+    >
       {!isPhone && (
         <nav aria-label="Sidebar" className="frame-sidebar flex min-w-0">
           <div className="flex min-w-0 flex-1 flex-col bg-pane">{panes.isSidebarRail ? sidebarRail : sidebar}</div>

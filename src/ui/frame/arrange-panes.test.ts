@@ -14,9 +14,9 @@ const untouched: FrameLayout = {
   phoneTab: "chat",
 };
 
-function arrange(width: number, layout: Partial<FrameLayout> = {}) {
+function arrange(width: number, layout: Partial<FrameLayout> = {}, height = 800) {
   const viewport = width < 768 ? "phone" : width < 1100 ? "tablet" : "desktop";
-  return arrangePanes({ ...untouched, ...layout }, viewport, { width, height: 800 });
+  return arrangePanes({ ...untouched, ...layout }, viewport, { width, height });
 }
 
 describe("the dock", () => {
@@ -31,6 +31,11 @@ describe("the dock", () => {
     [1440, { dockMode: "closed" }, "right"],
   ])("in a window %i wide, with %o, stands %s", (width, layout, side) => {
     expect(arrange(width, layout).dockSide).toBe(side);
+  });
+
+  it("isn't squeezed above the chat of a phone that lies on its side", () => {
+    expect(arrange(844, {}, 390).dockSide).toBe("over");
+    expect(arrange(932, { dockPlace: "inline_chat" }, 430).dockSide).toBe("right");
   });
 
   it("takes its share of the window, unless the owner dragged it", () => {

@@ -14,6 +14,8 @@ export interface PaneArrangement {
   isSidebarRail: boolean;
   sidebarWidth: PaneSize;
   hasRoomBesideChat: boolean;
+  /** Else the dock always covers the chat. */
+  hasRoomWithChat: boolean;
   isDockOpen: boolean;
   /** Seen from the chat. Holds for a closed dock too, which keeps its size. */
   dockSide: "left" | "right" | "above" | "over";
@@ -26,6 +28,8 @@ export interface PaneArrangement {
 const minChatWidth = 360;
 const minCompactDockWidth = 380;
 const minWindowWidthForDockBeside = 920;
+/** A phone on its side is lower. */
+const minWindowHeightForDockAbove = 540;
 
 export function arrangePanes(
   layout: FrameLayout,
@@ -38,6 +42,8 @@ export function arrangePanes(
   const sidebarWidth = viewport === "phone" ? 0 : isSidebarRail ? sidebarRailWidth : panelWidth;
 
   const hasRoomBesideChat = window.width >= minWindowWidthForDockBeside;
+  const hasRoomAboveChat = window.height >= minWindowHeightForDockAbove;
+  const hasRoomWithChat = viewport !== "phone" && (hasRoomBesideChat || hasRoomAboveChat);
   const widthBounds = dockWidthBounds(window.width);
   const maxDockWidth = Math.min(widthBounds.max, window.width - sidebarWidth - minChatWidth);
   const compactWidth = layout.dockWidth ?? Math.max(minCompactDockWidth, window.width * 0.38);
@@ -50,6 +56,7 @@ export function arrangePanes(
     isSidebarRail,
     sidebarWidth: { size: sidebarWidth, min: sidebarRailWidth, max: maxSidebarWidth },
     hasRoomBesideChat,
+    hasRoomWithChat,
     isDockOpen: layout.dockMode !== "closed",
     dockSide: dockSide(),
     dockWidth: { size: clamp(dockWidth, widthBounds.min, maxDockWidth), min: widthBounds.min, max: maxDockWidth },
@@ -57,8 +64,8 @@ export function arrangePanes(
   };
 
   function dockSide() {
-    if (viewport === "phone" || layout.dockMode === "fullscreen") return "over";
-    if (layout.dockPlace === "inline_chat" || !hasRoomBesideChat) return "above";
+    if (!hasRoomWithChat || layout.dockMode === "fullscreen") return "over";
+    if (!hasRoomBesideChat || (layout.dockPlace === "inline_chat" && hasRoomAboveChat)) return "above";
     return layout.isPaneSwapped ? "left" : "right";
   }
 }

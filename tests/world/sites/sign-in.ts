@@ -2,7 +2,7 @@ import type { ServerResponse } from "node:http";
 import { readBody, type Handler } from "../serve.ts";
 import { page } from "./page.ts";
 
-const account = { user: "ana@portal.test", password: "correct horse battery", code: "482913" };
+const account = { user: "ana@portal.test", password: "tin drum 7", code: "482913" };
 
 const script = (text: string) => `<script>${text}</script>`;
 const userField = `<label>E-mail <input name="user" type="email" autocomplete="username"></label>`;

@@ -12,7 +12,7 @@ export function makeApprovals(agent: DockedBrowserAgent) {
   };
 
   return async function requestApproval(action: AgentAction, description: string, signal: AbortSignal): Promise<boolean> {
-    await agent.ensureScreenVisible();
+    await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;
     return new Promise((resolve) => {
       const close = (isApproved: boolean) => {

@@ -3,6 +3,7 @@ import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
 import { getOwnersChat, getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PressedElement } from "./read-pressed.ts";
@@ -17,7 +18,8 @@ export function factsOf(agent: DockedBrowserAgent, element: PressedElement): Ste
     scopeLock: getActiveScopeLock(),
     safeMode: agent.isSafeModeInForce(sessionId),
     lease: agent.getActiveFullAutoLease(sessionId),
-    bot: botManager.canBotExecuteSystemOrBrowserTools(),
+    // The owner may turn to another bot while this one works.
+    bot: botManager.canBotExecuteSystemOrBrowserTools(findSession(sessionId)?.botId),
     currentUrl: agent.currentUrl,
     currentTitle: agent.currentTitle,
     tab: agent.tabs.find(({ id }) => id === agent.activeTabId),

@@ -26,6 +26,7 @@ export function createAgentFields(): AgentFields {
     tabNews: [],
     taskCompanyId: "",
     taskTabIds: [],
+    hasTaskShownScreen: false,
     companionVideoTabId: "",
     currentUrl: "",
     currentTitle: "",

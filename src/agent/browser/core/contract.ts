@@ -221,8 +221,8 @@ export interface ControlMethods {
   setViewMode(mode: ViewMode, options?: { targetUrl?: string; accountEmail?: string }): Promise<boolean>;
   /** Back from real Chrome to the docked tab that was left for it. */
   restoreDockedViewMode(): void;
-  /** Opens the dock where the browser is hidden. */
-  ensureScreenVisible(): Promise<void>;
+  /** Turns the dock to the browser, once in a task; also later where the owner has to see the page. */
+  ensureScreenVisible(options?: { isUrgent?: boolean }): Promise<void>;
 }
 
 export interface ActionMethods {

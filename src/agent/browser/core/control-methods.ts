@@ -1,3 +1,4 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { humanControlHandoff } from "../handoff/human-control-handoff.ts";
 import type { ControlMethods, DockedBrowserAgent, ViewMode } from "./contract.ts";
@@ -65,12 +66,17 @@ export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
 
     restoreDockedViewMode: () => void agent.setViewMode(agent.lastDockedViewMode),
 
-    async ensureScreenVisible() {
+    async ensureScreenVisible({ isUrgent = false } = {}) {
       // The page in front is real Chrome's, which the dock would cover.
       if (agent.viewMode === "chrome") return;
+      // What the owner has made of the dock since the task's first step is his choice.
+      if (agent.hasTaskShownScreen && !isUrgent) return;
+      agent.hasTaskShownScreen = chatStore.getState().busySessionId !== null;
+      // The dock opens narrow by itself.
+      const { viewMode, lastDockedViewMode } = agent;
       sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });
-      if (agent.viewMode !== "closed") return;
-      agent.setViewMode(agent.lastDockedViewMode);
+      if (viewMode !== "closed") return;
+      void agent.setViewMode(lastDockedViewMode);
       await new Promise((resolve) => setTimeout(resolve, openingTimeMs));
     },
   };

@@ -27,7 +27,7 @@ export function makeNavigationMethods(agent: DockedBrowserAgent): NavigationMeth
         if (isOpened) await agent.waitForRealChromeIdle();
         return isOpened ? { ok: true } : { ok: false, error: agent.realChromeProblem || "Real Chrome did not open." };
       }
-      await agent.ensureScreenVisible();
+      await agent.ensureScreenVisible({ isUrgent: options.userInitiated });
       if (signal?.aborted) return { ok: false, error: "Stopped." };
       const previousTabId = agent.activeTabId;
       const tab = await showTabFor(agent, address, options);

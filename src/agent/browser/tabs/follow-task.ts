@@ -23,6 +23,7 @@ export function followTask(agent: DockedBrowserAgent): () => void {
       agent.tabNews = [];
       agent.taskCompanyId = "";
       agent.taskTabIds = [];
+      agent.hasTaskShownScreen = false;
       joinOwner();
     }),
   ];

@@ -30,6 +30,22 @@ it("leaves the agent where it works until its task is done", async () => {
   expect(agent.getState()).toMatchObject({ activeTabId: shop, ownersTabId: "" });
 });
 
+it("turns the dock to the browser once in a task, and leaves it as the owner has it then", async () => {
+  const { agent } = startTask();
+  agent.lastDockedViewMode = "inline_chat";
+  await agent.ensureScreenVisible();
+  expect(agent.viewMode).toBe("inline_chat");
+  await agent.setViewMode("closed");
+  await agent.ensureScreenVisible();
+  expect(agent.viewMode).toBe("closed");
+  await agent.ensureScreenVisible({ isUrgent: true });
+  expect(agent.viewMode).toBe("inline_chat");
+  await agent.setViewMode("closed");
+  chatStore.setBusy(null);
+  await agent.ensureScreenVisible();
+  expect(agent.viewMode).toBe("inline_chat");
+});
+
 it("unloads what the agent left longest ago in a long research, but nothing that the owner has looked at", async () => {
   const { agent } = startTask();
   agent.checkTabHasDirtyFormState = async (id) => agent.tabs.find((tab) => tab.id === id)?.url === "https://form.test/";

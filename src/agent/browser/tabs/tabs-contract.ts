@@ -17,6 +17,8 @@ export interface TabFields {
   taskCompanyId: string;
   /** The tabs that the agent has opened in this task, unless the owner has looked at them; the one used last is the last. */
   taskTabIds: readonly string[];
+  /** The dock has been turned to the browser in this task. */
+  hasTaskShownScreen: boolean;
   /** Plays the video that goes with a task; "" for none. */
   companionVideoTabId: string;
 }

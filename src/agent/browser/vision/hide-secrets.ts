@@ -1,3 +1,4 @@
+import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { createId } from "#common/ids.ts";
 import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -10,7 +11,7 @@ import { maskSecrets } from "./mask-secrets.ts";
 const timeoutMs = 1500;
 
 interface HiddenSecrets {
-  /** How many fields draw dots now; null for a page that hasn't been read since it came. */
+  /** How many places draw dots now; null for a page that hasn't been read since it came. */
   count: number | null;
   show: () => Promise<unknown>;
 }
@@ -25,19 +26,20 @@ export async function hideSecrets(agent: DockedBrowserAgent): Promise<HiddenSecr
     const answer = await (view ? callInTab(view, script, args, timeoutMs, frame) : callInChrome(frame, script, args));
     return answer?.ok ? (answer.value as Value) : undefined;
   }
+  const mask = (frame: FrameWay, isMasked: boolean) => run(frame, maskSecrets, [picture, isMasked, providerKeyPattern]);
   async function hideIn(frame: FrameWay): Promise<number | null> {
-    const count = await run(frame, maskSecrets, [picture, true]);
+    const count = await mask(frame, true);
     if (frame.length === 0) return count ?? null;
     if (count !== null) return count ?? 0;
     // The frame has loaded another document meanwhile.
     await run(frame, equipPage, []);
-    return (await run(frame, maskSecrets, [picture, true])) ?? 0;
+    return (await mask(frame, true)) ?? 0;
   }
 
   const counts = await Promise.all(frames.map(hideIn));
   return {
     count: counts.includes(null) ? null : counts.reduce<number>((sum, count) => sum + (count ?? 0), 0),
-    show: () => Promise.all(frames.map((frame) => run(frame, maskSecrets, [picture, false]))),
+    show: () => Promise.all(frames.map((frame) => mask(frame, false))),
   };
 }
 

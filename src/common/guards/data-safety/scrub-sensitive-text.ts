@@ -30,6 +30,8 @@ const providerKeys = [
   // Only the first start in a word: later ones end at the same dots, and trying each of them takes minutes.
   "eyJ(?<!\\beyJ[\\w-]+?)[\\w-]{15,}\\.[\\w-]{15,}\\.[\\w-]{10,}",
 ];
+/** Tells the key of a service by its looks. */
+export const providerKeyPattern = `\\b(?:${providerKeys.join("|")})\\b`;
 const environmentNames = [
   "DATABASE_URL", "DIRECT_URL", "STRIPE_SECRET_KEY", "OPENAI_API_KEY", "GEMINI_API_KEY", "ANTHROPIC_API_KEY",
   "SUPABASE_SERVICE_ROLE_KEY", "QBO_CLIENT_SECRET", "PLAID_SECRET", "TWILIO_AUTH_TOKEN",

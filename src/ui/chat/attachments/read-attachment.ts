@@ -1,4 +1,6 @@
+import { hideEnvSecrets } from "#agent/tools/env-file.ts";
 import { createId } from "#common/ids.ts";
+import { isEnvFile } from "#common/projects/env-file-name.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -16,7 +18,9 @@ type Content = Omit<ChatAttachment, "id" | "name" | "mimeType" | "kind" | "sizeB
 type Reader = (file: File, transfer: Transfer) => Promise<Content>;
 
 /** Rejects for what can't be read, or would be nothing to anybody. */
-export async function readAttachment(file: File, transfer: Transfer): Promise<ChatAttachment> {
+export async function readAttachment(chosen: File, transfer: Transfer): Promise<ChatAttachment> {
+  // The agent itself reads such files without their secrets as well.
+  const file = isEnvFile(chosen.name) ? new File([hideEnvSecrets(await chosen.text())], chosen.name, { type: chosen.type }) : chosen;
   const { kind, mimeType } = kindOfFile(file);
   const content = await readers[kind](file, transfer);
   return { id: createId("att"), name: file.name, mimeType, kind, sizeBytes: file.size, ...content };

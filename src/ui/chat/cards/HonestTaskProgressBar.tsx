@@ -25,7 +25,7 @@ export function HonestTaskProgressBar({ steps, isRunning, actionLabel, startedAt
     percent === null ? actionLabel || "Working..." : activeStepTitle || actionLabel || `${completedSteps} of ${totalSteps} steps complete`;
 
   return (
-    <div className={classes("flex w-full min-w-0 flex-col text-label text-soft", compact ? "gap-1" : "gap-1.5")}>
+    <div className={classes("flex w-full min-w-0 flex-col text-label text-soft", compact ? "gap-1" : "gap-1.5 pb-1.5")}>
       {mode !== "idle" && (
         <>
           <p className="flex items-baseline gap-3">

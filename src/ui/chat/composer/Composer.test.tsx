@@ -2,13 +2,16 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { newSession } from "#turn/sessions/new-session.ts";
 import { KitRoot } from "../../kit/KitRoot.tsx";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { Composer } from "./Composer.tsx";
 import { composerFieldId } from "./focus-composer.ts";
 import { composerNotice } from "./sending/composer-notice.ts";
+import { takeBackOutgoingMessages } from "./sending/outgoing-messages.ts";
 import { composerRouteTarget } from "./sending/route-target.ts";
 import type { SendMessage } from "./sending/send-composer-contents.ts";
 
@@ -96,6 +99,7 @@ async function type(text: string): Promise<void> {
 }
 
 it("attaches what is picked by keyboard, and sends it to the chat in which Enter was pressed", async () => {
+  chatStore.updateSessions(() => ["s", "other"].map((id) => newSession({ id, title: id, botId: "" })));
   let answer = (_list: { ok: false; error: string }) => {};
   const checkpointList = () => new Promise((resolve) => (answer = resolve));
   setShellBridge({ checkpointList } as Partial<ShellBridge> as ShellBridge);
@@ -116,6 +120,19 @@ it("attaches what is picked by keyboard, and sends it to the chat in which Enter
     }],
     ["Second", undefined, { sessionId: "other" }],
   ]);
+
+  // Stopped, or its chat deleted, while the context is still read.
+  for (const call of [takeBackOutgoingMessages, () => chatStore.updateSessions((chats) => chats.filter(({ id }) => id !== "other"))]) {
+    onSend.mockClear();
+    await type("Again @project");
+    await press({ key: "Tab" });
+    await press({});
+    expect(composerDraft.getState().text).toBe("");
+    await act(async () => call());
+    await act(async () => answer({ ok: false, error: "" }));
+    expect(onSend).not.toHaveBeenCalled();
+    expect(takeDraft()).toMatchObject({ text: "Again @project ", pills: [{ token: "@project" }] });
+  }
   setShellBridge(null);
 });
 

@@ -5,6 +5,7 @@ import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { CommandNotices } from "../secure/CommandNotices.tsx";
+import { removedSecrets } from "../secure/secure-block.ts";
 import { SecureBlock } from "../secure/SecureBlock.tsx";
 import { resetComposerHeight } from "./composer-height.ts";
 import { ComposerField, writeIntoComposer } from "./ComposerField.tsx";
@@ -40,6 +41,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const notice = useServiceState(composerNotice);
   const isDockClosed = useServiceState(frameLayout, ({ dockMode }) => dockMode === "closed");
   const isCompact = useViewport() === "phone";
+  const fieldNumber = useServiceState(removedSecrets);
   const suggestions = useComposerSuggestions();
 
   useEffect(keepDraft, []);
@@ -57,8 +59,8 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   }
 
   function stop() {
-    onStop();
     focusComposer();
+    onStop();
   }
 
   function pick(suggestion: ComposerSuggestion) {
@@ -103,7 +105,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
           isCompact={isCompact}
         />
         <DraftAttachments />
-        <ComposerField suggestions={suggestions} onPick={pick} onSend={send} />
+        <ComposerField key={fieldNumber} suggestions={suggestions} onPick={pick} onSend={send} />
         <div className="flex items-center justify-between gap-2 p-2 pt-0">
           <div className="flex min-w-0">
             <AddMenu />

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ClipboardEvent
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { classes } from "../../kit/classes.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { composerHeight } from "./composer-height.ts";
@@ -25,13 +26,13 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
   const field = useRef<HTMLTextAreaElement>(null);
   const isFull = useServiceState(composerDraft, ({ text }) => text.length > certainlyFull);
   const height = useServiceState(composerHeight);
+  const botName = useChatBot()?.name ?? BrandConfig.assistantName;
   const { rows, selectedIndex, select, follow, close } = suggestions;
   const isListOpen = rows.length > 0;
 
   useLayoutEffect(() => {
     const showDraft = () => {
-      const { text } = composerDraft.getState();
-      if (field.current && field.current.value !== text) field.current.value = text;
+      if (field.current) showText(field.current, composerDraft.getState().text);
     };
     showDraft();
     return composerDraft.subscribe(showDraft);
@@ -71,8 +72,8 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
 
   function onPaste(event: ClipboardEvent) {
     const { files, types } = event.clipboardData;
-    // Text from an office program brings a picture of itself along.
-    const isText = types.includes("text/plain");
+    // Text from an office program brings a picture of itself along, and a file from some systems its name.
+    const isText = types.includes("text/plain") && (files.length === 0 || types.includes("text/html"));
     if (isText ? !attachDiagnostics(event.clipboardData.getData("text/plain")) : files.length === 0) return;
     event.preventDefault();
     if (!isText) void ingestComposerFiles([...files]);
@@ -82,11 +83,12 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
     <textarea
       ref={field}
       id={composerFieldId}
-      aria-label={`Message to ${BrandConfig.assistantName}`}
+      aria-label={`Message to ${botName}`}
       aria-autocomplete="list"
       aria-controls={isListOpen ? suggestionListId : undefined}
       aria-activedescendant={isListOpen ? `${suggestionListId}-${selectedIndex}` : undefined}
-      placeholder={`Message ${BrandConfig.assistantName}`}
+      placeholder={`Message ${botName}`}
+      enterKeyHint="send"
       rows={1}
       onChange={({ currentTarget: { value, selectionStart } }) => {
         changeDraft(() => ({ text: value }));
@@ -104,6 +106,16 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
       )}
     />
   );
+}
+
+/** Typed rather than set: else undo would bring back pieces of texts that are long gone. */
+function showText(field: HTMLTextAreaElement, text: string): void {
+  if (field.value === text) return;
+  if (document.activeElement === field && text.length <= certainlyFull) {
+    field.select();
+    document.execCommand?.(text ? "insertText" : "delete", false, text);
+  }
+  if (field.value !== text) field.value = text;
 }
 
 /** Puts a text into the field, with the cursor where the owner writes on. */

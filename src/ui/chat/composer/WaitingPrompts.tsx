@@ -28,8 +28,8 @@ export function WaitingPrompts({ sessionId }: { sessionId: string }) {
               label="Back to the text field"
               size="small"
               onClick={() => {
-                takeBackPrompt(prompt.id);
                 focusComposer();
+                takeBackPrompt(prompt.id);
               }}
             />
           </li>

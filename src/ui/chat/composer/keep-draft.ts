@@ -3,8 +3,7 @@ import { composerDraft, returnToComposer, type DraftContent } from "#conversatio
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState } from "#turn/turn-state.ts";
-import { withoutTypedSecrets } from "../secure/typed-secret.ts";
-import { detectTypedSecret } from "../secure/typed-secret.ts";
+import { detectTypedSecret, withoutTypedSecrets } from "../secure/typed-secret.ts";
 import { outgoingMessages } from "./sending/outgoing-messages.ts";
 
 const key = "daravor_composer_draft_v2";

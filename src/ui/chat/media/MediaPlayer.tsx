@@ -1,4 +1,4 @@
-import { lazy, memo, Suspense, useContext } from "react";
+import { lazy, memo, Suspense, useContext, useEffect, useRef, useState } from "react";
 import { Skeleton } from "../../kit/signs/Skeleton.tsx";
 import { InTextContext } from "./MediaCard.tsx";
 import type { MediaType } from "./media-type.ts";
@@ -15,8 +15,19 @@ const Player = lazy(() => import("./players/Player.tsx").then((module) => ({ def
 /** Plays or shows one piece of media in a reply. Its place is kept from the first moment, so that the chat stands still. */
 export const MediaPlayer = memo(function MediaPlayer(props: MediaPlayerProps) {
   const isInText = useContext(InTextContext);
-  const roomForCard = isInText ? "ml-1 inline-block! h-5 w-24 align-bottom" : "h-11 w-60";
-  const room = <Skeleton className={roomFor(props.mediaType) ?? roomForCard} />;
+  const size = sizeOf(props.mediaType) ?? (isInText ? "ml-1 inline-block! h-5 w-24 align-bottom" : "h-11 w-60");
+  const place = useRef<HTMLSpanElement>(null);
+  const [isNear, setIsNear] = useState(false);
+
+  useEffect(() => {
+    // A thousand players at once would bring the page to a halt.
+    const watch = new IntersectionObserver(([entry]) => entry?.isIntersecting && setIsNear(true), { scrollMargin: "1000px" });
+    if (place.current) watch.observe(place.current);
+    return () => watch.disconnect();
+  }, []);
+
+  if (!isNear) return <span ref={place} className={`block ${size}`} />;
+  const room = <Skeleton className={size} />;
   return (
     <Suspense fallback={room}>
       {/* Another source is another player: nothing of the first, such as its failure, holds for it. */}
@@ -26,7 +37,7 @@ export const MediaPlayer = memo(function MediaPlayer(props: MediaPlayerProps) {
 });
 
 /** What the players will take; undefined for those that are mere cards. */
-function roomFor(type: MediaType): string | undefined {
+function sizeOf(type: MediaType): string | undefined {
   switch (type) {
     case "audio":
       return "my-1 h-15 w-[480px] max-w-full pointer-coarse:h-18";

@@ -10,6 +10,16 @@ import { MessageBody } from "./MessageBody.tsx";
 let root: Root;
 let place: HTMLElement;
 
+/** All that is drawn is in view. */
+class FullView {
+  observe: () => void;
+  disconnect = () => {};
+  constructor(tell: (entries: { isIntersecting: boolean }[]) => void) {
+    this.observe = () => tell([{ isIntersecting: true }]);
+  }
+}
+vi.stubGlobal("IntersectionObserver", FullView);
+
 afterEach(() => {
   root.unmount();
   setShellBridge(null);

@@ -51,8 +51,8 @@ it("plays nothing that could run, and knows what leaves this machine", () => {
   ];
   for (const [type, source] of refused) expect(playableAddress(type, source), source).toBeNull();
   expect(playableAddress("audio", "http://a.test/a.mp3")).toContain("?url=http%3A%2F%2Fa.test%2Fa.mp3");
-  expect(["/api/bridge/media?url=https%3A%2F%2Fa.test%2F%3Fsecret", "https://a.test/x", "/api/bridge/media?path=x", "blob:http://a/1"].map(outsideHostOf))
-    .toEqual(["a.test", "a.test", null, null]);
+  expect(["/api/bridge/media?url=https%3A%2F%2Fa.test%2F%3Fsecret", "/api/bridge/media?url=%20a.test/?secret", "https://a.test/x", "/api/bridge/media?path=x", "blob:http://a/1"].map(outsideHostOf))
+    .toEqual(["a.test", "a.test", "a.test", null, null]);
 });
 
 it("builds a service's player from nothing but the id", () => {

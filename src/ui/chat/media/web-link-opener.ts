@@ -8,5 +8,5 @@ export function openWebLink(address: string, event: MouseEvent): void {
   if (wantsWindow || !/^https?:\/\//i.test(address) || !getShellBridge()?.dockedViewStatus) return;
   event.preventDefault();
   dockedBrowserAgent.addTab({ url: address }, { userInitiated: true });
-  void dockedBrowserAgent.ensureScreenVisible();
+  void dockedBrowserAgent.ensureScreenVisible({ isUrgent: true });
 }

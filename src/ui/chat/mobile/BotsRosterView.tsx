@@ -3,38 +3,46 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { BotIcon } from "../sidebar/BotIcon.tsx";
+import { MobileComposer } from "./MobileComposer.tsx";
 import { rosterEntryOf } from "./roster-progress.ts";
 
-export function BotsRosterView({ onSelectBotForChat }: { onSelectBotForChat: (botId: string) => void }) {
+interface BotsRosterViewProps {
+  onSelectBotForChat: (botId: string) => void;
+  onSendPrompt: () => void;
+}
+
+export function BotsRosterView({ onSelectBotForChat, onSendPrompt }: BotsRosterViewProps) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   return (
-    <ScrollArea className="px-3 pb-3">
-      <h2 className="pt-4 text-title font-semibold">Active Swarm Roster</h2>
-      <p className="pb-2 text-soft">Tap any specialist to target your next command.</p>
-      <ul className="flex flex-col gap-1">
-        {bots.map((bot) => {
-          const isActive = bot.id === activeBotId;
-          const { percent, step, isWorking } = rosterEntryOf(bot.autonomousChecklist, isActive);
-          return (
-            <li key={bot.id}>
-              <button
-                type="button"
-                aria-current={isActive || undefined}
-                onClick={() => onSelectBotForChat(bot.id)}
-                className="flex w-full items-center gap-3 rounded-control p-2 text-left transition-colors hover:bg-hover active:bg-press aria-current:bg-hover"
-              >
-                <BotIcon bot={bot} isActive={isActive} size="large" />
-                <span className="min-w-0 flex-1">
-                  <span className="block truncate font-medium">{bot.name}</span>
-                  <span className="block truncate text-soft">{step ? `⚡ ${step}` : bot.shortDescription || "Ready"}</span>
-                </span>
-                {isWorking && <Pill tone="done">{`${percent}%`}</Pill>}
-                {!isWorking && isActive && <span className="text-label font-semibold text-accent">ACTIVE</span>}
-              </button>
-            </li>
-          );
-        })}
-      </ul>
-    </ScrollArea>
+    <>
+      <ScrollArea className="px-3 pb-3">
+        <p className="py-3 text-soft">Tap any specialist to target your next command.</p>
+        <ul className="flex flex-col gap-1">
+          {bots.map((bot) => {
+            const isActive = bot.id === activeBotId;
+            const { percent, step, isWorking } = rosterEntryOf(bot.autonomousChecklist, isActive);
+            return (
+              <li key={bot.id}>
+                <button
+                  type="button"
+                  aria-current={isActive || undefined}
+                  onClick={() => onSelectBotForChat(bot.id)}
+                  className="flex w-full items-center gap-3 rounded-control p-2 text-left transition-colors hover:bg-hover active:bg-press aria-current:bg-hover"
+                >
+                  <BotIcon bot={bot} isActive={isActive} size="large" />
+                  <span className="min-w-0 flex-1">
+                    <span className="block truncate font-medium">{bot.name}</span>
+                    <span className="block truncate text-soft">{step ? `⚡ ${step}` : bot.shortDescription || "Ready"}</span>
+                  </span>
+                  {isWorking && <Pill tone="done">{`${percent}%`}</Pill>}
+                  {!isWorking && isActive && <span className="text-label font-semibold text-accent">ACTIVE</span>}
+                </button>
+              </li>
+            );
+          })}
+        </ul>
+      </ScrollArea>
+      <MobileComposer onSendPrompt={onSendPrompt} />
+    </>
   );
 }

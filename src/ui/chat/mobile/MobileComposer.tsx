@@ -1,29 +1,25 @@
 import { ArrowUp } from "lucide-react";
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { clamp } from "../../frame/pane-sizes.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
 import { usePaneResize } from "../../kit/hooks/use-pane-resize.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { DraftAttachments } from "../composer/DraftAttachments.tsx";
 
 const heights = { min: 42, max: 220 };
 const mostBots = 12;
 
-/** A prompt for any bot, from where its chat isn't on screen. */
-export function MobileComposer({ onSendPrompt }: { onSendPrompt: (text: string) => void }) {
+/** The draft of the chat's own composer, where it can be given to any bot. */
+export function MobileComposer({ onSendPrompt }: { onSendPrompt: () => void }) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
-  const [text, setText] = useState("");
+  const text = useServiceState(composerDraft, (draft) => draft.text);
+  const hasText = text.trim() !== "";
   const [height, setHeight] = useState(heights.min);
   const handle = usePaneResize("y", () => (distance) => setHeight(clamp(height - distance, heights.min, heights.max)));
-
-  function send() {
-    const prompt = text.trim();
-    if (!prompt) return;
-    setText("");
-    onSendPrompt(prompt);
-  }
 
   return (
     <div className="toast-base border-t border-line bg-pane px-3 pb-2">
@@ -44,6 +40,7 @@ export function MobileComposer({ onSendPrompt }: { onSendPrompt: (text: string) 
           )}
         />
       </div>
+      <DraftAttachments />
       <div className="flex items-end gap-2">
         <div className="flex max-w-32 shrink-0">
           <Select
@@ -58,16 +55,16 @@ export function MobileComposer({ onSendPrompt }: { onSendPrompt: (text: string) 
           placeholder="Type or talk to agent..."
           rows={1}
           value={text}
-          onChange={({ currentTarget }) => setText(currentTarget.value)}
+          onChange={({ currentTarget }) => changeDraft(() => ({ text: currentTarget.value }))}
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
             event.preventDefault();
-            send();
+            if (hasText) onSendPrompt();
           }}
           style={{ height }}
           className="min-w-0 flex-1 resize-none rounded-control border border-line-strong bg-raised px-3 py-2 text-field outline-none focus:border-faint"
         />
-        {text.trim() && <IconButton icon={ArrowUp} label="Send" kind="primary" onClick={send} className="rounded-full!" />}
+        {hasText && <IconButton icon={ArrowUp} label="Send" kind="primary" onClick={onSendPrompt} className="rounded-full!" />}
       </div>
     </div>
   );

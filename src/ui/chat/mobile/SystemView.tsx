@@ -16,10 +16,9 @@ export function SystemView() {
 
   return (
     <ScrollArea className="flex flex-col gap-6 p-4">
-      <div className="flex items-center gap-2">
-        <h2 className="flex-1 text-title font-semibold">System</h2>
-        <SpendPill />
+      <div className="flex items-center justify-between gap-2">
         <Pill tone={tone}>{label}</Pill>
+        <SpendPill />
       </div>
       <div className="flex flex-wrap justify-evenly gap-4">
         <LoadGauge label="CPU" percent={cpuPct} />

@@ -1,7 +1,7 @@
 import { ProjectChoice } from "../../frame/ProjectChoice.tsx";
 import { SettingsButton, SwapPanesButton } from "../../frame/header-buttons.tsx";
 import { SpendPill } from "../../frame/SpendPill.tsx";
-import { Pill } from "../../kit/signs/Pill.tsx";
+import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { describeLoad } from "./host-status.ts";
 import { useHostStatus } from "./use-host-status.ts";
 
@@ -11,11 +11,12 @@ export function TabletTopBar() {
   return (
     <>
       <ProjectChoice />
-      <span className="flex min-w-0 flex-1 items-center justify-end gap-2 px-1">
-        <span className="hidden truncate text-label text-soft tabular-nums @min-[760px]:block">{describeLoad(sample)}</span>
-        <span className="hidden @min-[620px]:inline-flex">
-          <Pill tone={tone}>{label}</Pill>
+      <span className="flex min-w-0 flex-1 items-center justify-end gap-2 px-2 text-label text-soft">
+        <span className="hidden shrink-0 items-center gap-1.5 @min-[620px]:flex">
+          <StatusDot tone={tone} />
+          {label}
         </span>
+        <span className="hidden truncate tabular-nums @min-[760px]:block">{describeLoad(sample)}</span>
       </span>
       <SpendPill />
       <SwapPanesButton />

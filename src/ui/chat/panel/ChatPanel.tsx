@@ -7,6 +7,7 @@ import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
+import { outgoingMessages, takeBackOutgoingMessages } from "../composer/sending/outgoing-messages.ts";
 import type { SendMessage } from "../composer/sending/send-composer-contents.ts";
 import { PlanModeNote } from "../composer/PlanModeNote.tsx";
 import { WaitingPrompts } from "../composer/WaitingPrompts.tsx";
@@ -28,11 +29,13 @@ interface ChatPanelProps {
 
 /** The chat on screen: its messages and the composer. */
 export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
-  const { sessionId, isBusy, isEmpty } = useServiceState(chatStore, ({ sessions, activeSessionId, busySessionId }) => ({
+  const { sessionId, isTurnRunning, isEmpty } = useServiceState(chatStore, ({ sessions, activeSessionId, busySessionId }) => ({
     sessionId: activeSessionId,
-    isBusy: busySessionId !== null,
+    isTurnRunning: busySessionId !== null,
     isEmpty: !sessions.find(({ id }) => id === activeSessionId)?.messages.length,
   }));
+  const isMessageOnItsWay = useServiceState(outgoingMessages, (messages) => messages.length > 0);
+  const isBusy = isTurnRunning || isMessageOnItsWay;
   const needsKey = useServiceState(currentSettings, needsProviderKey);
   const [isChoosingModel, setIsChoosingModel] = useState(false);
   const { isDraggedOver, dropHandlers } = useFileDrop((files) => {
@@ -48,7 +51,12 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
     setIsChoosingModel(true);
   });
 
-  useEscapeToStop(panel, isBusy, onStop);
+  function stop() {
+    takeBackOutgoingMessages();
+    onStop();
+  }
+
+  useEscapeToStop(panel, isBusy, stop);
   useTypingAnywhere();
 
   const send: SendMessage = (text, attachments, options) => {
@@ -79,7 +87,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
           <PlanModeNote onSend={send} />
           <WaitingPrompts sessionId={sessionId} />
-          <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={onStop} />
+          <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={stop} />
         </div>
         {isEmpty && <div key="space" className="flex-5 max-tablet:hidden" />}
         {isDraggedOver && (

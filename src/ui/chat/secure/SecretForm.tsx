@@ -20,7 +20,8 @@ interface SecretFormProps {
 
 type Progress = "open" | "saving" | "saved";
 
-export function SecretForm({ mode, block: { detection, isHoldingBack }, onSend, onClose }: SecretFormProps) {
+export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
+  const { detection, isHoldingBack, notes } = block;
   const [typed, setTyped] = useState(() => prefillSecret(mode, detection, dockedBrowserAgent.currentUrl));
   const [status, setStatus] = useState("");
   const [progress, setProgress] = useState<Progress>("open");
@@ -42,7 +43,7 @@ export function SecretForm({ mode, block: { detection, isHoldingBack }, onSend, 
       set({ secret: "" });
     };
     try {
-      setNeedsCode(await saveSecureBlockToVault({ typed, detection, shouldContinue, sendDraft: onSend, showStatus }));
+      setNeedsCode(await saveSecureBlockToVault({ typed, block, shouldContinue, sendDraft: onSend, showStatus }));
     } catch (error) {
       setStatus(`⚠️ It is not in the vault: ${reasonOf(error)}`);
       setProgress("open");
@@ -56,7 +57,7 @@ export function SecretForm({ mode, block: { detection, isHoldingBack }, onSend, 
 
   function sendAnyway() {
     if (detection) letSecretPass(detection.secret);
-    onSend("");
+    onSend(notes);
   }
 
   const goOn = isKey ? (detection ? "Save and send" : "Save and tell the agent") : "Save and sign in";
@@ -90,7 +91,7 @@ export function SecretForm({ mode, block: { detection, isHoldingBack }, onSend, 
             </Field>
           )}
           <Field label={isKey ? "Key" : "Password"} error={isChecked ? missingSecret : null}>
-            <SecretInput value={typed.secret} onChange={(secret) => set({ secret })} />
+            <SecretInput value={typed.secret} onChange={(secret) => set({ secret })} startsShown={!isKey && detection !== null} />
           </Field>
         </div>
       )}

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { CodeForm } from "./CodeForm.tsx";
@@ -30,12 +30,16 @@ export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
     (fields.find(({ value }) => !value) ?? fields.at(-1))?.focus();
   }, [isHoldingBack]);
 
+  useLayoutEffect(() => () => {
+    if (card.current?.contains(document.activeElement)) focusComposer();
+  }, []);
+
   useEffect(() => {
     const element = card.current;
     const closeByEscape = (event: KeyboardEvent) => {
       if (event.key !== "Escape") return;
       event.preventDefault();
-      close();
+      closeSecureBlock();
     };
     element?.addEventListener("keydown", closeByEscape);
     return () => element?.removeEventListener("keydown", closeByEscape);
@@ -50,14 +54,9 @@ export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
     >
       <header className="flex items-center gap-2">
         <h2 className="min-w-0 flex-1 font-semibold">{titles[mode]}</h2>
-        <IconButton icon={X} label="Close" size="small" onClick={close} />
+        <IconButton icon={X} label="Close" size="small" onClick={closeSecureBlock} />
       </header>
-      {mode === "2fa" ? <CodeForm /> : <SecretForm mode={mode} block={block} onSend={onSend} onClose={close} />}
+      {mode === "2fa" ? <CodeForm /> : <SecretForm mode={mode} block={block} onSend={onSend} onClose={closeSecureBlock} />}
     </div>
   );
-}
-
-function close(): void {
-  closeSecureBlock();
-  focusComposer();
 }

@@ -17,7 +17,7 @@ import { pendingSensitiveAction } from "./sensitive-actions.ts";
 export function handleInterfaceCommand(text: string): boolean {
   const { handled, pendingConfirmation, receipt } = routeInterfaceCommand(text, currentContext());
   if (!handled) return false;
-  if (pendingConfirmation) pendingSensitiveAction.update(pendingConfirmation);
+  if (pendingConfirmation) pendingSensitiveAction.update({ ...pendingConfirmation, sessionId: getCurrentChatSessionId() });
   else if (receipt) showToast(receipt.label, { undo: receipt.undo });
   return Boolean(pendingConfirmation ?? receipt);
 }

@@ -4,7 +4,7 @@ import { changeDraft, composerDraft } from "#conversation/session/composer-draft
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { describeSavedKey, saveSecret, signInWithSaved, type TypedSecret } from "./save-secret.ts";
-import { closeSecureBlockIn } from "./secure-block.ts";
+import { askAbout, closeSecureBlockIn, forgetAnswer, removedSecrets, type OpenSecureBlock } from "./secure-block.ts";
 import { detectTypedSecret, vaultPlaceholder, type TypedSecretDetection } from "./typed-secret.ts";
 
 const readingTimeMs = 1100;
@@ -12,8 +12,7 @@ const codeReadingTimeMs = 1200;
 
 interface SecureBlockSave {
   typed: TypedSecret;
-  /** Of the message that the secret was typed in. */
-  detection: TypedSecretDetection | null;
+  block: OpenSecureBlock;
   /** Lets the agent go on with it. */
   shouldContinue: boolean;
   /** Sends what stands in the composer, with a note for the model. */
@@ -21,31 +20,33 @@ interface SecureBlockSave {
   showStatus: (status: string) => void;
 }
 
-type Turn = Pick<SecureBlockSave, "detection" | "sendDraft"> & { sessionId: string };
+type Turn = Pick<SecureBlockSave, "block" | "sendDraft"> & { sessionId: string };
 
 /**
  * Saves what stands in the form, and takes it out of the composer. True when the site asks for more than the password.
  * Rejects when the vault fails.
  */
-export async function saveSecureBlockToVault({ typed, detection, shouldContinue, sendDraft, showStatus }: SecureBlockSave): Promise<boolean> {
-  const turn: Turn = { sessionId: getCurrentChatSessionId(), detection, sendDraft };
+export async function saveSecureBlockToVault({ typed, block, shouldContinue, sendDraft, showStatus }: SecureBlockSave): Promise<boolean> {
+  const turn: Turn = { sessionId: getCurrentChatSessionId(), block, sendDraft };
+  // While the vault is at work, an Enter in the composer doesn't send the secret after all.
+  forgetAnswer();
   const saved = await saveSecret(typed);
-  if (detection) takeOutOfDraft(detection, typed);
+  if (block.detection) takeOutOfDraft(block.detection, typed);
   if (saved.injectionError) showToast(`The key is in the vault only. ${saved.injectionError}`, { tone: "waiting" });
 
   if (typed.mode === "api_key" || !shouldContinue) {
     showStatus(`✅ Encrypted to Windows DPAPI Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
     if (!shouldContinue) return false;
-    tellAgent(describeSavedKey(saved, typed.envKey), `🔒 ${saved.siteName} is in the vault`, turn);
     closeSecureBlockIn(readingTimeMs);
+    tellAgent(describeSavedKey(saved, typed.envKey), `🔒 ${saved.siteName} is in the vault`, turn);
     return false;
   }
   showStatus("🔒 Saved to DPAPI Vault — typing into docked browser with native human cadence...");
   const { ok, needsOwner, report, message } = await signInWithSaved(saved, typed.username);
   showStatus(report);
-  tellAgent(message, `🔒 ${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, turn);
   // What went wrong takes longer to read.
   if (ok) closeSecureBlockIn(readingTimeMs);
+  tellAgent(message, `🔒 ${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, turn);
   return needsOwner;
 }
 
@@ -57,22 +58,32 @@ export async function typeOneTimeCode(code: string): Promise<string> {
 }
 
 /** The owner may have written on meanwhile. */
-function takeOutOfDraft({ secret, envKey = "" }: TypedSecretDetection, typed: TypedSecret): void {
+function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typed: TypedSecret): void {
   // A password with a blank or a comma in it was found only in part, and completed in the form.
-  const rest = typed.secret.startsWith(secret) ? typed.secret.slice(secret.length) : "";
+  const rest = typed.secret.startsWith(secret) ? typed.secret.slice(secret.length).trim() : "";
+  const sign = mode === "api_key" ? vaultPlaceholder(typed.envKey || envKey) : "•••";
+  // A password that is a word may mean just that elsewhere.
+  const isWord = /^\p{L}+$/u.test(secret);
   changeDraft(({ text }) => {
     const standing = detectTypedSecret(text);
-    if (standing?.secret !== secret) return {};
-    const stripped = standing.strippedText.replace(rest, "").replace(/^[\s,;.]+/, "");
-    return { text: stripped.replace(vaultPlaceholder(envKey), () => vaultPlaceholder(typed.envKey || envKey)) };
+    const isStanding = standing?.secret === secret;
+    const stripped = isStanding ? standing.strippedText.replace(rest, "").replace(/^[\s,;.]+/, "") : text;
+    const signed = stripped.replace(vaultPlaceholder(envKey), () => sign);
+    return { text: isWord ? signed : signed.replaceAll(secret, () => sign) };
   });
+  removedSecrets.update((count) => count + 1);
 }
 
 /** Together with the message that the secret was typed in, if there was more to it. */
-function tellAgent(note: string, label: string, { sessionId, detection, sendDraft }: Turn): void {
-  const hasMore = /[\p{L}\p{N}]/u.test(composerDraft.getState().text);
+function tellAgent(note: string, label: string, { sessionId, block: { detection, notes }, sendDraft }: Turn): void {
+  const { text } = composerDraft.getState();
+  const hasMore = /[\p{L}\p{N}]/u.test(text);
+  const allNotes = [notes, note].filter(Boolean).join("\n");
   // A sign-in takes a while, and the owner may have opened another chat.
-  if (detection && hasMore && sessionId === getCurrentChatSessionId()) return sendDraft(note);
+  if (detection && hasMore && sessionId === getCurrentChatSessionId()) {
+    const next = detectTypedSecret(text);
+    return next ? askAbout(next, allNotes) : sendDraft(allNotes);
+  }
   if (detection && !hasMore) changeDraft(() => ({ text: "" }));
-  void sendChatMessage(note, undefined, { sessionId, compactDisplayLabel: label });
+  void sendChatMessage(allNotes, undefined, { sessionId, compactDisplayLabel: label });
 }

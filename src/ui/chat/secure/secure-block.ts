@@ -9,11 +9,16 @@ export interface OpenSecureBlock {
   detection: TypedSecretDetection | null;
   /** A message waits for the owner's word. */
   isHoldingBack: boolean;
+  /** For the model, of what the same message held before. */
+  notes: string;
 }
 
 let lastNumber = 0;
 const openBlock = observable<OpenSecureBlock | null>(null);
 export const secureBlock: Observable<OpenSecureBlock | null> = openBlock;
+
+/** How many secrets were taken out of the text field. After each it is a new one: the browser's undo would bring them back. */
+export const removedSecrets = observable<number>(0);
 
 /** A key that is held down, or pressed twice by habit, is no answer to what appears meanwhile. */
 const glanceMs = 700;
@@ -32,13 +37,19 @@ export function holdsBackSecret(text: string): boolean {
     closeSecureBlock();
     return false;
   }
-  asked = { secret: detection.secret, at: Date.now() };
+  askAbout(detection);
+  return true;
+}
+
+/** Keeps a message back until the owner has said what becomes of its secret. */
+export function askAbout(detection: TypedSecretDetection, notes = ""): void {
+  const { secret, mode } = detection;
+  asked = { secret, at: Date.now() };
   openBlock.update((open) => {
     // What he has filled in meanwhile stays.
-    const isOpen = open?.detection?.secret === detection.secret;
-    return isOpen ? { ...open, isHoldingBack: true } : { number: ++lastNumber, mode: detection.mode, detection, isHoldingBack: true };
+    if (open?.detection?.secret === secret) return { ...open, isHoldingBack: true };
+    return { number: ++lastNumber, mode, detection, isHoldingBack: true, notes };
   });
-  return true;
 }
 
 /** The owner has said that this secret may go to the model. */
@@ -52,7 +63,7 @@ export function forgetAnswer(): void {
 
 /** Opens the form for a secret, as the composer's menu does. */
 export function openSecureBlock(mode: OpenSecureBlock["mode"], detection: TypedSecretDetection | null = null): void {
-  openBlock.update({ number: ++lastNumber, mode, detection, isHoldingBack: false });
+  openBlock.update({ number: ++lastNumber, mode, detection, isHoldingBack: false, notes: "" });
 }
 
 export function closeSecureBlock(): void {

@@ -1,3 +1,5 @@
+import { replaceMatches } from "#common/text/replace-matches.ts";
+
 export interface TypedSecretDetection {
   mode: "api_key" | "login";
   secret: string;
@@ -17,10 +19,29 @@ const keyShapes = [
   { shape: /xox[abprs]-[A-Za-z0-9-]{16,}/, envKey: "API_SECRET_KEY" },
   { shape: /KEY[\w-]{24,}/, envKey: "API_SECRET_KEY" },
 ];
-const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source})`).join("|")})`);
+const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source})`).join("|")})`, "g");
+/** "KEY_DERIVATION_ITERATIONS_DEFAULT", "sk-folding-cube-spinner" */
+const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
 
-const passwordPhrase = /(?:my\s+password\s+is|(?:password|pass|pwd)\s*[:=])\s*([^\s,;]{4,})/i;
+const passwordPhrase = /(?:my\s+password\s+is|(?:password|pass|pwd)\s*[:=])\s*([^\s,;]{4,})/dgi;
 const userPhrase = /(?:(?:username|email|login)\s+is|(?:user|email)\s*[:=])\s*([^\s,;]+)/i;
+
+/** What stands behind such a phrase in prose, code and logs, and is no password. */
+const otherWords = [
+  // "My password is still refused", "Password: where do I change it?"
+  /^(?:already|always|being|from|just|must|needs|never|only|should|still|that|there|what|when|where|which)\b(?![\w@#$%&*+-])/i,
+  // "My password is wrong", but not "my password is correct horse battery"
+  /^(?:correct|empty|expired|forgotten|incorrect|invalid|lost|missing|optional|required|right|saved|stored|valid|wrong)[.!?)]*(?=\s*(?:$|[,;]|(?:after|and|because|but|by|for|if|in|on|or|so|though|when)\b))/i,
+  /^["'`]?(?:any|bool|boolean|char|false|nil|none|null|number|str|string|text|true|undefined|varchar)\b["'`]?(?![\w@#$%&*+-])/i,
+  // "req.body.password", "process.env.DB_PASS", "$DB_PASS", "z.string()"
+  /^["'`]?(?:\S*[.[(]["'`]?\w*(?:pass|pwd|secret|env)|\$\{?\w*(?:pass|pwd|secret)|[\w.]+\(\))/i,
+  // "</label>", "<password>", "****", "[FILTERED]"
+  /^["'`]?(?:<\/?[a-z][\w-]*>|[*•.]{3}|\{+\w+\}|\[(?:filtered|hidden|redacted))/i,
+  // "PWD=/home/ann/shop", "pass: 120ms"
+  /^(?:(?:~|[a-z]:)?[\\/][\w.-]+[\\/]|[\d.]+(?:ms|s|%)(?!\S))/i,
+];
+/** As much of a text as the patterns above look at. */
+const longestLook = 200;
 
 /** Stands in the message for the key that went to the vault. */
 export function vaultPlaceholder(envKey: string): string {
@@ -30,21 +51,33 @@ export function vaultPlaceholder(envKey: string): string {
 /** The first key or password that stands in a text. */
 export function detectTypedSecret(text: string): TypedSecretDetection | null {
   const typed = text.trim();
-  const [key, ...shapes] = anyKey.exec(typed) ?? [];
+  const [key, ...shapes] = find(typed, anyKey, ([name]) => !plainName.test(name)) ?? [];
   const envKey = keyShapes[shapes.findIndex(Boolean)]?.envKey;
   if (key && envKey) {
     return { mode: "api_key", secret: key, envKey, strippedText: replaceFirst(typed, key, vaultPlaceholder(envKey)) };
   }
-  const [phrase, secret] = passwordPhrase.exec(typed) ?? [];
+  const [phrase, secret] = find(typed, passwordPhrase, isPassword) ?? [];
   if (!phrase || !secret) return null;
   const [namePhrase = "", username] = userPhrase.exec(typed) ?? [];
   const strippedText = replaceFirst(replaceFirst(typed, phrase, ""), namePhrase, "");
   return { mode: "login", secret, ...(username && { username }), strippedText };
 }
 
-/** For what outlasts the page, such as a kept draft. */
+/** For what outlasts the page, such as a kept draft. A password may have several words. */
 export function withoutTypedSecrets(text: string): string {
-  return text.replace(new RegExp(anyKey, "g"), "•••").replace(new RegExp(passwordPhrase, "gi"), "•••");
+  const lines = new RegExp(`${passwordPhrase.source}.*`, "dgi");
+  return replaceMatches(text.replace(anyKey, (key) => (plainName.test(key) ? key : "•••")), lines, (found) => (isPassword(found) ? "•••" : null));
+}
+
+function find(text: string, pattern: RegExp, isMeant: (found: RegExpExecArray) => boolean): RegExpExecArray | undefined {
+  for (const found of text.matchAll(pattern)) if (isMeant(found)) return found;
+  return undefined;
+}
+
+function isPassword({ indices, input }: RegExpExecArray): boolean {
+  const [start = 0] = indices?.[1] ?? [];
+  const words = input.slice(start, start + longestLook);
+  return !otherWords.some((pattern) => pattern.test(words));
 }
 
 /** A pattern would read "$&" in the replacement as more than text. */

@@ -39,6 +39,7 @@ export function ChatSearchField({ query, onChange, onSubmit, onLeave }: ChatSear
         icon={Search}
         aria-label="Search conversations"
         placeholder="Search"
+        className="[&>input]:pr-8 pointer-coarse:[&>input]:pr-10"
         value={query}
         onChange={onChange}
         onKeyDown={(event) => {

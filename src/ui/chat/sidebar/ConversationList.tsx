@@ -74,7 +74,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   if (ids.length === 0) {
     return (
       <p className="m-auto max-w-full p-4 text-center text-balance wrap-anywhere text-soft">
-        {isSearching ? `No conversation has “${query.trim()}”.` : "Your conversations will stand here."}
+        {isSearching ? `No conversation has “${query.trim()}”.` : "Your conversations will appear here."}
       </p>
     );
   }

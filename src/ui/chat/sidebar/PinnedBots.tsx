@@ -32,7 +32,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
               >
                 <BotIcon bot={bot} isActive={isActive} size="large" />
                 {!isRail && (
-                  <span className={classes("w-full truncate text-center text-label", isActive ? "text-strong" : "text-soft")}>
+                  <span className={classes("line-clamp-2 w-full text-center text-label wrap-anywhere", isActive ? "text-strong" : "text-soft")}>
                     {bot.name}
                   </span>
                 )}

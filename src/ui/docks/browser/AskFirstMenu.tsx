@@ -31,8 +31,8 @@ export function AskFirstMenu({ size }: { size?: ButtonSize }) {
             icon={lease ? Timer : asksFirst ? ShieldCheck : Shield}
             className="text-label [&_.lucide]:size-3.5"
           >
-            {/* On a phone, the strip of the browser needs its room to say what happens. */}
-            <span className={size === "small" ? "max-tablet:sr-only" : undefined}>
+            {/* In a narrow dock, its strip needs the room to say what happens. */}
+            <span className={size === "small" ? "@max-[30rem]:sr-only" : undefined}>
               {lease ? `Free until ${timeOf(lease.expiresAt)}` : asksFirst ? "Asks first" : "Acts freely"}
             </span>
           </Button>

@@ -1,16 +1,15 @@
 import { Globe } from "lucide-react";
 import { lazy, Suspense, useRef, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
-import { usePanes } from "../../frame/use-panes.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { AccountMenu } from "./account/AccountMenu.tsx";
 import { MismatchCard } from "./account/MismatchCard.tsx";
-import { ApprovalCard } from "./ApprovalCard.tsx";
 import { BrowserToolbar } from "./BrowserToolbar.tsx";
 import { ControlStrip } from "./ControlStrip.tsx";
 import { DockedPage } from "./DockedPage.tsx";
@@ -37,7 +36,6 @@ export function Browser({ isShown }: { isShown: boolean }) {
     isDockOpen: state.viewMode !== "closed",
   }));
   const [pages, setPages] = useState<ReadonlyMap<string, DockedViewState>>(new Map());
-  const isChatCovered = usePanes().dockSide === "over";
   const isPhone = useViewport() === "phone";
   const phone = getPhoneBridge();
   const review = useStepReview();
@@ -57,6 +55,12 @@ export function Browser({ isShown }: { isShown: boolean }) {
       if (page.getURL() !== url) showToast(error.message);
       agent.updateTabUrlAndTitle(shownId, page.getURL(), page.getTitle(), page.isLoading());
     });
+  }
+
+  function goAsTyped(typed: string) {
+    // The agent would lose the page that it works in.
+    if (shownId === agentsTabId && shown?.url && isAgentAtWork(agent)) agent.addTab({ url: readTypedAddress(typed) }, byOwner);
+    else go(typed);
   }
 
   function travel(step: "goBack" | "goForward" | "reload" | "stop") {
@@ -82,7 +86,7 @@ export function Browser({ isShown }: { isShown: boolean }) {
       <BrowserToolbar
         addressRef={address}
         page={{ ...shownPage, url: shown.url, isLoading: shownId === agentsTabId ? isAgentLoading : shownPage.isLoading }}
-        onAddress={go}
+        onAddress={goAsTyped}
         onTravel={travel}
       >
         <AccountMenu tab={shown} onGo={go} />
@@ -118,14 +122,8 @@ export function Browser({ isShown }: { isShown: boolean }) {
             <StepReview {...review} />
           </Suspense>
         )}
-        {/* Beside the dock, the chat asks. */}
-        {isChatCovered && (
-          <div className="absolute inset-x-3 bottom-3 mx-auto max-w-96">
-            <ApprovalCard />
-          </div>
-        )}
       </div>
-      <ControlStrip isChatCovered={isChatCovered}>
+      <ControlStrip>
         <StepsButton {...review} />
       </ControlStrip>
     </>

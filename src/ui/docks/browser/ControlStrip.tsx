@@ -4,8 +4,9 @@ import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { Button } from "../../kit/controls/Button.tsx";
+import { usePanes } from "../../frame/use-panes.ts";
 import { classes } from "../../kit/classes.ts";
+import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
@@ -13,7 +14,8 @@ import type { Tone } from "../../kit/tone.ts";
 import { AskFirstMenu } from "./AskFirstMenu.tsx";
 
 /** Who has the browser. It always takes the same room: a page that changes its size under a click is missed. */
-export function ControlStrip({ isChatCovered, children }: { isChatCovered: boolean; children?: ReactNode }) {
+export function ControlStrip({ children }: { children?: ReactNode }) {
+  const isChatCovered = usePanes().dockSide === "over";
   const isInTurn = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
   const isOwners = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const isGoingBack = useServiceState(humanControlHandoff, ({ stage }) => stage === "SETTLING") && isOwners;
@@ -25,7 +27,7 @@ export function ControlStrip({ isChatCovered, children }: { isChatCovered: boole
     <div
       data-tone={tone}
       className={classes(
-        "flex h-10 shrink-0 items-center gap-2 border-t border-line pr-1.5 pl-3",
+        "@container flex h-10 shrink-0 items-center gap-2 border-t border-line pr-1.5 pl-3",
         tone !== "neutral" && "border-tone/30 bg-tone/8",
       )}
     >
@@ -53,12 +55,12 @@ function describe(
 ): { tone: Tone; sign: string } {
   if (isGoingBack) return { tone: "running", sign: "The agent takes over in a moment." };
   if (controlMode === "user") return { tone: "waiting", sign: "You have the browser. The agent waits." };
-  if (pendingApproval) return { tone: "waiting", sign: "The agent waits for your approval." };
+  if (pendingApproval) return { tone: "waiting", sign: "Waiting for your approval." };
   if (isAgentActing && viewMode === "chrome") {
     return { tone: "running", sign: agentStatusText ? `In your Chrome: ${agentStatusText}` : "The agent is using your Chrome." };
   }
   if (isAgentActing) return { tone: "running", sign: agentStatusText || "The agent is using the browser." };
   // Between two steps the strip must not go dark for a moment.
   if (isInTurn) return { tone: "running", sign: "The agent is thinking." };
-  return { tone: "neutral", sign: "The agent isn't using the browser." };
+  return { tone: "neutral", sign: "The agent is idle." };
 }

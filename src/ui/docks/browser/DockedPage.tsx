@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
 import type { DockedViewState, DownloadProgress } from "#common/operations/docked-view-operations.ts";
 import "#platform/docked-webview/docked-webview.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
@@ -33,10 +34,11 @@ export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
   useEffect(() => {
     if (!element) return;
     agent.registerTabWebview(tab.id, element);
-    // An owner who writes in the chat goes on writing there when the agent opens a page. Where the dock has
-    // just covered the chat, the pane has the focus, and what he still types must not reach the page.
+    // An owner who writes in the chat, or an address, goes on writing there when the agent opens a page. Where the dock
+    // has just covered the chat, the pane has the focus, and what he still types must not reach the page.
     const focused = document.activeElement;
-    if (focused instanceof HTMLElement && focused.closest("#dock") && focused.tabIndex >= 0) element.focus();
+    const isAgentsPage = tab.id === agent.activeTabId && isAgentAtWork(agent);
+    if (!isAgentsPage && focused instanceof HTMLElement && focused.closest("#dock") && focused.tabIndex >= 0) element.focus();
     return () => agent.registerTabWebview(tab.id, null);
   }, [element, tab.id]);
 

@@ -64,7 +64,7 @@ function Activity({ entry: { timestamp, summary, url, status, details } }: { ent
           )}
         </p>
         {details && <p className="line-clamp-2 text-soft">{details}</p>}
-        {url && <p className="truncate text-label text-soft">{url}</p>}
+        {url && <p className="truncate text-label text-soft">{url.replace(/^https?:\/\/|[?#].*$/g, "")}</p>}
       </div>
     </li>
   );

@@ -5,11 +5,11 @@ import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { dockPanels } from "./dock-panels.ts";
 import { dockState } from "./dock-state.ts";
 
-/** Only the current one has its name written out: the dock may be narrow. */
+/** By their names, or by their signs where the dock is narrow. Each keeps its place, whichever is chosen. */
 export function DockTabs() {
   const tab = useServiceState(dockState, (dock) => dock.tab);
   return (
-    <Tabs.Root value={tab} onValueChange={(id) => sendWindowEvent("daravor-open-right-dock", id as typeof tab)} className="min-w-0 flex-1">
+    <Tabs.Root value={tab} onValueChange={(id) => sendWindowEvent("daravor-open-right-dock", id as typeof tab)} className="@container min-w-0 flex-1">
       <Tabs.List aria-label="Dock" className="flex scrollbar-none gap-0.5 overflow-x-auto">
         {[...dockPanels].map(([id, { label, icon: Icon }]) => (
           <Tooltip key={id} text={label}>
@@ -17,10 +17,10 @@ export function DockTabs() {
               value={id}
               aria-label={label}
               aria-controls="dock-content"
-              className="flex h-control shrink-0 items-center gap-1.5 rounded-control px-2 font-medium text-soft transition-colors -outline-offset-2 select-none hover:bg-hover hover:text-strong aria-selected:bg-hover aria-selected:text-strong"
+              className="flex h-control shrink-0 items-center rounded-control px-2 font-medium text-soft transition-colors -outline-offset-2 select-none hover:bg-hover hover:text-strong aria-selected:bg-hover aria-selected:text-strong"
             >
-              <Icon aria-hidden />
-              {id === tab && label}
+              <Icon aria-hidden className="@min-[21rem]:hidden" />
+              <span className="@max-[21rem]:hidden">{label}</span>
             </Tabs.Trigger>
           </Tooltip>
         ))}

@@ -1,11 +1,14 @@
 import { Maximize2, Minimize2, X } from "lucide-react";
-import { Suspense, useEffect, useState } from "react";
+import { Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
+import type { RightDockTab } from "#platform/windows/dock-request.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
+import { usePanes } from "../../frame/use-panes.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { PaneErrorBoundary } from "../../kit/layout/PaneErrorBoundary.tsx";
+import { ApprovalCard } from "../browser/ApprovalCard.tsx";
 import { BrowserPanel } from "../browser/BrowserPanel.tsx";
 import { dockPanels } from "./dock-panels.ts";
 import { dockState } from "./dock-state.ts";
@@ -13,15 +16,22 @@ import { DockPlaceMenu } from "./DockPlaceMenu.tsx";
 import { DockTabs } from "./DockTabs.tsx";
 import { followDockRequests } from "./follow-dock-requests.ts";
 
-/** The working area beside the chat. The browser starts with the first opening and then stays, under the other tabs. */
+/** The working area beside the chat. What was opened in it stays, under the tab that shows, with all that was typed there. */
 export function RightDock() {
   const dockMode = useServiceState(frameLayout, (layout) => layout.dockMode);
   const tab = useServiceState(dockState, (dock) => dock.tab);
+  const isChatCovered = usePanes().dockSide === "over";
   const isPhone = useViewport() === "phone";
-  const [wasOpened, setWasOpened] = useState(false);
-  if (dockMode !== "closed" && !wasOpened) setWasOpened(true);
+  const content = useRef<HTMLDivElement>(null);
+  const [openedTabs, setOpenedTabs] = useState<ReadonlySet<RightDockTab>>(new Set());
+  if (dockMode !== "closed" && !openedTabs.has(tab)) setOpenedTabs(new Set(openedTabs).add(tab));
+  const isBrowserShown = tab === "screen";
+
   useEffect(followDockRequests, []);
-  const Panel = dockPanels.get(tab)?.Panel;
+  useLayoutEffect(() => {
+    // With the focus on nothing, what the owner still types would go into the chat.
+    if (document.activeElement?.closest("#dock-content [inert], #dock-content [hidden]")) content.current?.focus();
+  }, [tab]);
 
   return (
     <>
@@ -39,19 +49,35 @@ export function RightDock() {
         )}
         <IconButton icon={X} label="Close the dock" onClick={frameLayout.closeDock} />
       </div>
-      <div id="dock-content" role="tabpanel" aria-label={dockPanels.get(tab)?.label} className="relative flex min-h-0 flex-1 flex-col">
-        {wasOpened && (
-          <div inert={Panel !== undefined} className={classes("flex min-h-0 flex-1 flex-col", Panel && "opacity-0")}>
-            <BrowserPanel isShown={!Panel} />
+      <div
+        ref={content}
+        id="dock-content"
+        role="tabpanel"
+        tabIndex={-1}
+        aria-label={dockPanels.get(tab)?.label}
+        className="relative flex min-h-0 flex-1 flex-col outline-none"
+      >
+        {openedTabs.size > 0 && (
+          <div inert={!isBrowserShown} className={classes("flex min-h-0 flex-1 flex-col", !isBrowserShown && "opacity-0")}>
+            <BrowserPanel isShown={isBrowserShown} />
           </div>
         )}
-        {wasOpened && Panel && (
-          <div className="absolute inset-0 z-1 flex flex-col bg-pane">
-            <PaneErrorBoundary key={tab}>
-              <Suspense>
-                <Panel />
-              </Suspense>
-            </PaneErrorBoundary>
+        {[...dockPanels].map(
+          ([id, { Panel }]) =>
+            Panel && openedTabs.has(id) && (
+              <div key={id} hidden={id !== tab} className="absolute inset-0 z-1 flex flex-col bg-pane">
+                <PaneErrorBoundary>
+                  <Suspense>
+                    <Panel />
+                  </Suspense>
+                </PaneErrorBoundary>
+              </div>
+            ),
+        )}
+        {/* Beside the dock, the chat asks. */}
+        {isChatCovered && (
+          <div className="absolute inset-x-3 bottom-13 z-2 mx-auto max-w-96">
+            <ApprovalCard />
           </div>
         )}
       </div>

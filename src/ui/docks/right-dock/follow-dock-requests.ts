@@ -26,7 +26,14 @@ function showView({ viewMode }: AgentStateSnapshot): void {
   frameLayout.setDockMode(viewMode);
 }
 
+/** He may be typing a password, of which the rest would land in the page or in the chat. */
+function isOwnerWritingInPanel(): boolean {
+  const isPanelShown = dockState.getState().tab !== "screen" && frameLayout.getState().dockMode !== "closed";
+  return isPanelShown && Boolean(document.activeElement?.closest("#dock-content, [role='dialog']"));
+}
+
 function open(request: RightDockOpenRequest): void {
+  if (typeof request === "object" && request?.preferSplitIfPlatformActive && isOwnerWritingInPanel()) return;
   const before = dockState.getState();
   const answer = answerDockRequest(before, request);
   if (!answer || !dockPanels.has(answer.dock.tab)) return;

@@ -22,7 +22,7 @@ export const VaultEntryRow = memo(function VaultEntryRow({ entry, onOpen }: Vaul
       >
         <Icon aria-hidden className="shrink-0 text-soft" />
         <span className="min-w-0 flex-1">
-          <span className="block truncate font-medium">{siteName}</span>
+          <span dir="auto" className="block truncate text-left font-medium">{siteName}</span>
           <span className="block truncate text-soft">{[siteOf(entry), username].filter(Boolean).join(" · ")}</span>
         </span>
         {isOld && <Pill tone="waiting">Out of date</Pill>}

@@ -7,11 +7,13 @@ interface SecretInputProps {
   value: string;
   onChange: (value: string) => void;
   placeholder?: string;
+  /** For what the owner has just typed in the clear, and should read once more. */
+  startsShown?: boolean;
 }
 
 /** For keys, tokens and passwords. Neither spelling help nor the browser's memory gets to see them. */
-export function SecretInput({ value, onChange, placeholder }: SecretInputProps) {
-  const [isShown, setIsShown] = useState(false);
+export function SecretInput({ value, onChange, placeholder, startsShown = false }: SecretInputProps) {
+  const [isShown, setIsShown] = useState(startsShown);
   return (
     <span className="flex items-center gap-1">
       <TextInput

@@ -102,7 +102,7 @@ function IconAndLabel({ icon: Icon, label, hasIcons }: { icon?: LucideIcon; labe
   return (
     <>
       {Icon ? <Icon aria-hidden className="text-soft" /> : hasIcons && <span className="w-4" />}
-      <span className="min-w-0 flex-1 truncate">{label}</span>
+      <span className="my-0.5 line-clamp-2 min-w-0 flex-1 wrap-anywhere">{label}</span>
     </>
   );
 }

@@ -31,7 +31,7 @@ export const openHeadedBrowser: ToolHandler = async (step) => {
   const url = wantedAddress(action);
   signal.throwIfAborted();
   await agent.maybeReturnFromChromeToDockedForTarget(url || agent.currentUrl, action.tool);
-  await agent.ensureScreenVisible();
+  await agent.ensureScreenVisible({ isUrgent: true });
   if (url) return navigate(step);
   await agent.waitForNetworkAndDomIdle();
   return withPage(step, `✅ The owner sees ${agent.currentUrl || "an empty tab"} now.`);

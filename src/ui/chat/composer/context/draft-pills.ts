@@ -1,3 +1,4 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { diagnosticIcon } from "#conversation/reply/diagnostics.ts";
 import { detectPastedDiagnostics } from "#conversation/reply/pasted-diagnostics.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
@@ -10,9 +11,9 @@ export function attachMention({ id, category, token, title, payload }: ComposerS
   changeDraft(({ pills }) => (pills.some((other) => other.token === token) ? {} : { pills: [...pills, pill] }));
 }
 
-/** Takes pasted compiler output as one pill, in place of the one before. False for any other text. */
+/** Takes pasted compiler output as one pill, without its secrets, in place of the one before. False for any other text. */
 export function attachDiagnostics(pasted: string): boolean {
-  const found = detectPastedDiagnostics(pasted);
+  const found = detectPastedDiagnostics(scrubSensitiveText(pasted).scrubbedText);
   if (!found) return false;
   const pill: ContextPill = {
     id: `diag_${Date.now()}`,

@@ -7,8 +7,7 @@ import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { ingestComposerFiles } from "../../attachments/ingest-files.ts";
 import { openSecureBlock } from "../../secure/secure-block.ts";
 import { focusComposer } from "../focus-composer.ts";
-import { composerRouteTarget } from "../sending/route-target.ts";
-import { routeTargets } from "./route-targets.ts";
+import { composerRouteTarget, routeTargets } from "../sending/route-target.ts";
 
 /** What the owner can give along with a message. */
 export function AddMenu() {
@@ -30,7 +29,7 @@ export function AddMenu() {
         entries={[
           { label: "Attach files…", icon: Paperclip, onSelect: () => input.current?.click() },
           "line",
-          { heading: "Without the model seeing it" },
+          { heading: "Hidden from the model" },
           { label: "API key…", icon: KeyRound, onSelect: () => openSecureBlock("api_key") },
           { label: "Login…", icon: LogIn, onSelect: () => openSecureBlock("login") },
           { label: "One-time code…", icon: Fingerprint, onSelect: () => openSecureBlock("2fa") },

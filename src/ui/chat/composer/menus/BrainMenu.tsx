@@ -1,26 +1,21 @@
 import { ChevronDown } from "lucide-react";
 import { chosenExecutionMode, setExecutionMode, type ExecutionMode } from "#conversation/limits/execution-mode.ts";
-import { localModelHost } from "#models/local/local-model-host.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import { answerWith } from "../../../docks/settings/providers/provider-changes.ts";
 import { openSettingsTab } from "../../../docks/settings/settings-view.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import type { MenuEntry } from "../../../kit/overlays/menu-entries.tsx";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
-import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { needsProviderKey } from "../../start/needs-provider-key.ts";
 import { focusComposer } from "../focus-composer.ts";
-import { modelChoices, type ModelChoice } from "./model-choices.ts";
+import { takeModel, useModelChoices, type ModelChoice } from "./model-choices.ts";
 
 /** Says which model answers, and lets the owner take another, or let it only plan. */
 export function BrainMenu() {
-  const settings = useServiceState(currentSettings);
-  const installed = useServiceState(localModelHost, (host) => (host.ollamaOnline ? host.installedOllamaModels : []));
+  const model = useServiceState(currentSettings, (settings) => (needsProviderKey(settings) ? null : settings.activeModel));
   const mode = useServiceState(chosenExecutionMode);
-  const { cloud, local } = modelChoices(settings, installed);
-  const model = needsProviderKey(settings) ? null : settings.activeModel;
+  const { cloud, local } = useModelChoices();
   return (
     <Menu
       trigger={
@@ -34,8 +29,8 @@ export function BrainMenu() {
         ...listOf("On this computer", local),
         { label: "More models and keys…", onSelect: openModelSettings },
         "line",
-        { label: "Act", isChecked: mode === "act", onSelect: () => switchTo("act") },
-        { label: "Plan only, change nothing", isChecked: mode === "plan", onSelect: () => switchTo("plan") },
+        { label: "Do the work", isChecked: mode === "act", onSelect: () => switchTo("act") },
+        { label: "Only plan, change nothing", isChecked: mode === "plan", onSelect: () => switchTo("plan") },
       ]}
     />
   );
@@ -43,8 +38,8 @@ export function BrainMenu() {
 
 function listOf(heading: string, choices: readonly ModelChoice[]): MenuEntry[] {
   if (choices.length === 0) return [];
-  const entries = choices.map(({ provider, model, label, isActive }) => {
-    return { label, isChecked: isActive, onSelect: () => void take(provider, model) };
+  const entries = choices.map((choice) => {
+    return { label: choice.label, isChecked: choice.isActive, onSelect: () => take(choice) };
   });
   return [{ heading }, ...entries];
 }
@@ -54,10 +49,9 @@ function switchTo(mode: ExecutionMode): void {
   focusComposer();
 }
 
-async function take(provider: ModelChoice["provider"], model: string): Promise<void> {
+function take(choice: ModelChoice): void {
+  void takeModel(choice);
   focusComposer();
-  const saved = await answerWith(provider, model);
-  if (!saved.ok) showToast(saved.error, { tone: "failed" });
 }
 
 function openModelSettings(): void {

@@ -2,8 +2,7 @@ import { Send } from "lucide-react";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { ComposerChip } from "../ComposerChip.tsx";
 import { focusComposer } from "../focus-composer.ts";
-import { composerRouteTarget } from "../sending/route-target.ts";
-import { routeTargets } from "./route-targets.ts";
+import { composerRouteTarget, routeTargets } from "../sending/route-target.ts";
 
 /** Says to whom the messages go, as long as the owner wants it so. */
 export function RouteTargetChip() {

@@ -1,7 +1,11 @@
-import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
+import type { ProviderId } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
-import { ownKeyProviders } from "../../../docks/settings/providers/provider-changes.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import { answerWith, ownKeyProviders } from "../../../docks/settings/providers/provider-changes.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 
 export interface ModelChoice {
   provider: ProviderId;
@@ -11,9 +15,9 @@ export interface ModelChoice {
 }
 
 /** The models that could answer now: in the cloud, and on this computer. */
-export function modelChoices(
-  { activeProvider, activeModel, providers }: AppSettings, installedModels: readonly string[],
-): { cloud: ModelChoice[]; local: ModelChoice[] } {
+export function useModelChoices(): { cloud: ModelChoice[]; local: ModelChoice[] } {
+  const { activeProvider, activeModel, providers } = useServiceState(currentSettings);
+  const installedModels = useServiceState(localModelHost, (host) => (host.ollamaOnline ? host.installedOllamaModels : []));
   const withKey = ownKeyProviders.filter(({ id }) => providers[id].apiKey.trim());
   const cloud = [...(isCloudGatewayConnected() ? [ProviderCatalog.gemini] : []), ...withKey];
   // The server may have lost the model that was chosen, or be another program than Ollama.
@@ -28,4 +32,10 @@ export function modelChoices(
       return { provider: "local", model, label: model, isActive: activeProvider === "local" && model === activeModel };
     }),
   };
+}
+
+/** From now on it answers the chats. */
+export async function takeModel({ provider, model }: ModelChoice): Promise<void> {
+  const saved = await answerWith(provider, model);
+  if (!saved.ok) showToast(saved.error, { tone: "failed" });
 }

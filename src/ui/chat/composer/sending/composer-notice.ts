@@ -5,6 +5,8 @@ import { runSlashCommand } from "../suggestions/slash-commands.ts";
 export const composerNotice = observable<string>("");
 
 export async function runCommandHere(name: string): Promise<void> {
+  // Some take a while.
+  composerNotice.update(`⏳ Running /${name}…`);
   const { noticeText } = await runSlashCommand(name);
   composerNotice.update(noticeText);
 }

@@ -1,4 +1,4 @@
-import type { DraftContent } from "#conversation/session/composer-draft.ts";
+import { returnToComposer, type DraftContent } from "#conversation/session/composer-draft.ts";
 import { observable } from "#platform/state/observable.ts";
 
 /** A message that left the text field, while the context that goes with it is still being read. */
@@ -10,3 +10,10 @@ export interface OutgoingMessage extends DraftContent {
 }
 
 export const outgoingMessages = observable<readonly OutgoingMessage[]>([]);
+
+/** The owner has stopped all: what is on its way doesn't begin anew. */
+export function takeBackOutgoingMessages(): void {
+  const messages = outgoingMessages.getState();
+  outgoingMessages.update([]);
+  returnToComposer(messages);
+}

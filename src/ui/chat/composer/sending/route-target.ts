@@ -12,3 +12,11 @@ export const routePrefixes: Readonly<Record<ComposerRouteTarget, string>> = {
   design_ui: "[TARGET: DESIGN UI SPECIALIST] ",
   qa_bot: "[TARGET: DIRECTOR QA BOT] ",
 };
+
+/** Those that the owner can choose. */
+export const routeTargets: readonly { target: ComposerRouteTarget | null; label: string }[] = [
+  { target: null, label: "Whoever fits best" },
+  { target: "coder", label: "Coder" },
+  { target: "design_ui", label: "Designer" },
+  { target: "qa_bot", label: "Tester" },
+];

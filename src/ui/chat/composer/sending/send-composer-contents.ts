@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
+import { composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
 import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
 import { holdsBackSecret } from "../../secure/secure-block.ts";
@@ -64,7 +65,10 @@ function deliverWithContext(message: OutgoingMessage, deliver: (context: string)
   const context = expandContextPills(message.pills, message.sessionId);
   lastDelivery = lastDelivery.then(async () => {
     const block = await context;
+    if (!outgoingMessages.getState().includes(message)) return;
     outgoingMessages.update((messages) => messages.filter((other) => other !== message));
-    deliver(block);
+    // Its chat may have been deleted meanwhile. The first message of all has none yet.
+    if (message.sessionId && !findSession(message.sessionId)) returnToComposer([message]);
+    else deliver(block);
   });
 }

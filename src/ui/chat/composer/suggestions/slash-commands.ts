@@ -18,9 +18,9 @@ export const planNotice = "🧭 Switched to Plan (Read-Only) Mode — mutating t
 export const slashSuggestions: readonly ComposerSuggestion[] = [
   command("plan", "Only read and plan, change nothing", "🧭 MODE"),
   command("act", "Work freely again", "⚡ MODE"),
-  command("compact", "Shorten the history that the model reads", "🧠 CHAT"),
-  command("checkpoint", "Keep the project's files as they are now", "⏪ GIT"),
-  command("graph", "Read the project's files anew", "🕸️ FILES"),
+  command("compact", "Shorten what this chat remembers", "🧠 CHAT"),
+  command("checkpoint", "Save the project as it is now", "⏪ GIT"),
+  command("graph", "Read the project's files again", "🕸️ FILES"),
   command("inspect", "Take a web page or program apart", "🔬 X-RAY"),
   command("mcp", "Tools for static analysis", "🔌 MCP"),
 ];

@@ -35,7 +35,7 @@ export function PdfPage({ pdf, number, firstRatio }: PdfPageProps) {
           draw(drawing).catch(() => {});
         }
       },
-      { rootMargin: "1000px" },
+      { scrollMargin: "1000px" },
     );
     watch.observe(element);
     return () => {

@@ -1,9 +1,10 @@
 import { Pause, Play } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { classes } from "../../../kit/classes.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Slider } from "../../../kit/fields/Slider.tsx";
 import { playAlone } from "./play-alone.ts";
+import { useSource } from "./use-source.ts";
 
 interface PlayerProps {
   address: string;
@@ -13,7 +14,7 @@ interface PlayerProps {
 }
 
 export function AudioPlayer({ address, title, onFail, className }: PlayerProps) {
-  const audio = useRef<HTMLAudioElement>(null);
+  const audio = useSource<HTMLAudioElement>(address);
   const [isPlaying, setIsPlaying] = useState(false);
   const [position, setPosition] = useState(0);
   const [duration, setDuration] = useState(0);
@@ -57,7 +58,6 @@ export function AudioPlayer({ address, title, onFail, className }: PlayerProps) 
       {/* eslint-disable-next-line jsx-a11y/media-has-caption -- what plays here has none */}
       <audio
         ref={audio}
-        src={address}
         preload="metadata"
         onPlay={({ currentTarget }) => {
           playAlone(currentTarget);

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { classes } from "../../../kit/classes.ts";
 import { PictureDialog } from "./PictureDialog.tsx";
+import { useSource } from "./use-source.ts";
 
 interface PictureProps {
   address: string;
@@ -12,6 +13,7 @@ interface PictureProps {
 
 /** A picture that a click shows large. */
 export function Picture({ address, title, onFail, className }: PictureProps) {
+  const picture = useSource<HTMLImageElement>(address);
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>
@@ -27,7 +29,7 @@ export function Picture({ address, title, onFail, className }: PictureProps) {
         )}
       >
         <img
-          src={address}
+          ref={picture}
           alt={title}
           loading="lazy"
           decoding="async"

@@ -1,5 +1,6 @@
 import { classes } from "../../../kit/classes.ts";
 import { playAlone } from "./play-alone.ts";
+import { useSource } from "./use-source.ts";
 
 interface VideoPlayerProps {
   address: string;
@@ -9,10 +10,11 @@ interface VideoPlayerProps {
 }
 
 export function VideoPlayer({ address, title, onFail, className }: VideoPlayerProps) {
+  const video = useSource<HTMLVideoElement>(address);
   return (
     // eslint-disable-next-line jsx-a11y/media-has-caption -- what plays here has none
     <video
-      src={address}
+      ref={video}
       title={title}
       aria-label={title || "Video"}
       controls
