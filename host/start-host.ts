@@ -70,7 +70,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
   const knownSecrets = new KnownSecrets();
   const bridgeTokens = new BridgeTokens();
   const attachmentsFolder = join(data.path, "attachments");
-  removeForgottenFiles(attachmentsFolder, data.database);
+  removeForgottenFiles(attachmentsFolder, data);
   const mediaFiles = new MediaFiles({
     attachments: attachmentsFolder,
     downloads: downloadsFolder,

@@ -40,7 +40,8 @@ export class CheckpointStore {
       if (entries.length === 0) throw new Error(nothingToKeep);
       await git(["read-tree", "--empty"]);
       await git(["update-index", "-z", "--index-info"], listOf(entries));
-      return git(["write-tree"]);
+      // A partial clone would fetch what it lacks.
+      return git(["write-tree", "--missing-ok"]);
     });
     const commit = await runGit(this.#folder, ["commit-tree", "--no-gpg-sign", tree.trim()], { env: author, input: label });
     await runGit(this.#folder, ["update-ref", `${references}/${tag}`, commit.trim()]);

@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { readdir } from "node:fs/promises";
-import { join } from "node:path";
+import { join, posix } from "node:path";
 import { pipeline } from "node:stream/promises";
 
 const mostFiles = 20_000;
-const filesAtOnce = 64;
+const atOnce = 64;
 
 /** What tools put there, not the owner. */
 export const madeFolders = new Set([
@@ -15,15 +15,18 @@ export const madeFolders = new Set([
 /** The files in a folder by their relative paths, those nearer to the top first. */
 export async function listRepoFiles(folder: string): Promise<string[]> {
   const files: string[] = [];
-  const folders = [""];
-  for (const parent of folders) {
-    const entries = await readdir(join(folder, parent), { withFileTypes: true }).catch(() => []);
-    for (const entry of entries.toSorted((one, other) => (one.name < other.name ? -1 : 1))) {
-      const path = parent ? `${parent}/${entry.name}` : entry.name;
-      if (entry.isFile()) files.push(path);
-      else if (entry.isDirectory() && !madeFolders.has(entry.name)) folders.push(path);
-    }
-    if (files.length >= mostFiles) break;
+  let folders = [""];
+  while (folders.length > 0 && files.length < mostFiles) {
+    const some = folders.slice(0, atOnce);
+    const lists = await Promise.all(some.map((path) => readdir(join(folder, path), { withFileTypes: true }).catch(() => [])));
+    folders = folders.slice(atOnce);
+    lists.forEach((entries, index) => {
+      for (const entry of entries.toSorted((one, other) => (one.name < other.name ? -1 : 1))) {
+        const path = posix.join(some[index] ?? "", entry.name);
+        if (entry.isFile()) files.push(path);
+        else if (entry.isDirectory() && !madeFolders.has(entry.name)) folders.push(path);
+      }
+    });
   }
   return files;
 }
@@ -48,8 +51,8 @@ function rankOf(name: string, text: string): number {
 export async function hashFiles(folder: string, files: readonly string[]): Promise<{ rootHash: string; merkleMs: number }> {
   const startedAt = Date.now();
   const root = createHash("sha256");
-  for (let start = 0; start < files.length; start += filesAtOnce) {
-    const some = files.slice(start, start + filesAtOnce);
+  for (let start = 0; start < files.length; start += atOnce) {
+    const some = files.slice(start, start + atOnce);
     const hashes = await Promise.all(some.map((file) => hashFile(join(folder, file))));
     some.forEach((file, index) => root.update(`${file}\0${hashes[index]}\n`));
   }

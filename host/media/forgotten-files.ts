@@ -1,11 +1,11 @@
 import { existsSync, readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import type { Database } from "node-sqlite3-wasm";
+import type { DataFolder } from "../data/data-folder.ts";
 import { mediaTypeOfFile } from "./media-types.ts";
 
 /** Long enough for a file that waits in an open window to be sent, and for a deleted chat that comes back. */
 const waitMs = 30 * 24 * 60 * 60_000;
-/** Sound may be the voice that the settings name, of which only the page knows; what it is of other files isn't certain. */
+/** Sound may be the voice that the settings name, which only the page knows; and so may a file of no known type. */
 const removable = /^(?:image|video|application)\//;
 const filesOfMessages = `
   SELECT DISTINCT json_extract(file.value, '$.filePath') AS path
@@ -13,12 +13,22 @@ const filesOfMessages = `
 `;
 
 /** Removes old pictures, films and documents that no message names any more, archived ones included. */
-export function removeForgottenFiles(folder: string, database: Database): void {
-  if (!existsSync(folder)) return;
+export function removeForgottenFiles(folder: string, data: Pick<DataFolder, "path" | "database">): void {
+  try {
+    for (const path of findForgottenFiles(folder, data)) rmSync(path, { force: true });
+  } catch (error) {
+    console.error("[DaraVor Host] old attachments could not be removed", error);
+  }
+}
+
+function findForgottenFiles(folder: string, { path: dataFolder, database }: Pick<DataFolder, "path" | "database">): string[] {
+  // A damaged database that was set aside may still be rescued, with messages that name them.
+  const isDamaged = readdirSync(dataFolder).some((name) => name.includes(".damaged-"));
+  if (isDamaged || !existsSync(folder)) return [];
   const isOld = (name: string) => Date.now() - statSync(join(folder, name)).mtimeMs > waitMs;
   const old = readdirSync(folder).filter((name) => removable.test(mediaTypeOfFile(name)) && isOld(name));
-  if (old.length === 0) return;
+  if (old.length === 0) return [];
   // By name alone: the data folder may have been moved.
   const named = new Set(database.all(filesOfMessages).map(({ path }) => String(path).split(/[\\/]/).at(-1)));
-  for (const name of old) if (!named.has(name)) rmSync(join(folder, name), { force: true });
+  return old.filter((name) => !named.has(name)).map((name) => join(folder, name));
 }

@@ -16,6 +16,10 @@ test("a file that is picked by keyboard goes to the model, and a message that wa
   await expect(page.getByRole("option", { name: /MASTER_PLAN\.md/, selected: true })).toBeVisible();
   await field.press("Enter");
   await expect(field).toHaveValue("What is planned in @MASTER_PLAN.md ");
+  await field.press("Control+z");
+  await expect(field).toHaveValue("What is planned in @mast");
+  await field.press("Control+Shift+z");
+  await expect(field).toHaveValue("What is planned in @MASTER_PLAN.md ");
   await field.press("Enter");
   await expect(messages(page).getByText("Tea, and more")).toBeVisible();
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("# Tea Shop — MASTER PLAN");

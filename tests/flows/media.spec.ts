@@ -1,6 +1,8 @@
 import { expect, test } from "./studio-with-model.ts";
 
-const picture = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==", "base64");
+const pixel = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==", "base64");
+/** Larger than what a chat keeps with its messages; no program minds what follows a picture's end. */
+const picture = Buffer.concat([pixel, Buffer.alloc(200_000)]);
 const report = `%PDF-1.4
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
@@ -12,7 +14,7 @@ endstream endobj
 trailer<</Root 1 0 R>>`;
 
 test("files go to the model, stay with their message and open again after a restart", async ({ page, studio, model }) => {
-  model.say("Both are fine.");
+  model.fail(401, "Incorrect API key provided.").say("Both are fine.");
   await studio.open(page);
   const composer = page.getByRole("textbox", { name: /^Message to/ });
   await composer.fill("What are these?");
@@ -23,14 +25,18 @@ test("files go to the model, stay with their message and open again after a rest
   await expect(page.getByRole("button", { name: "Remove attachment" })).toHaveCount(2);
   await composer.press("Enter");
   const messages = page.getByRole("region", { name: "Messages" });
-  await expect(messages.getByText("Both are fine.")).toBeVisible();
-  expect(JSON.stringify(model.requests.at(-1)?.body)).toMatch(/data:image\/png;base64.*Assam tea/);
-
+  await expect(messages.getByRole("button", { name: "Try again" })).toBeVisible();
   await studio.restart();
   await page.reload();
-  await messages.getByRole("button", { name: "report.pdf" }).click();
+  await messages.getByRole("button", { name: "Try again" }).click();
+  await expect(messages.getByText("Both are fine.")).toBeVisible();
+  const [first, second] = model.requests.map(({ body }) => /data:image\/png;base64.*Assam tea/.exec(JSON.stringify(body))?.[0]);
+  expect(first).toBeTruthy();
+  expect(second).toBe(first);
+
+  await messages.getByRole("button", { name: "report.pdf" }).last().click();
   await expect(page.getByRole("dialog").getByText("Assam tea")).toBeVisible();
   await page.keyboard.press("Escape");
-  const image = messages.getByRole("img", { name: "leaf.png" });
+  const image = messages.getByRole("img", { name: "leaf.png" }).last();
   expect(await image.evaluate((element: HTMLImageElement) => element.naturalWidth)).toBe(1);
 });

@@ -10,6 +10,8 @@ const code = "482913";
 test("keys that are typed into a message go to the vault, and the message without them to the model", async ({ page, studio, model }) => {
   model.say("It is set up.").say("Thanks.");
   await studio.open(page);
+  const envFile = { name: ".env", mimeType: "", buffer: Buffer.from(`PORT=3000\nSMTP_PASSWORD=${password}`) };
+  await page.locator("input[type=file]").setInputFiles(envFile);
   await send(page, `Set up billing with ${key} and ${liveKey}, not with ${key}`);
   await page.getByRole("button", { name: "Save and send" }).click();
   await expect(page.getByLabel("Environment variable")).toHaveValue("STRIPE_SECRET_KEY");
@@ -18,9 +20,10 @@ test("keys that are typed into a message go to the vault, and the message withou
   await expect(messages(page).getByText("It is set up.")).toBeVisible();
   const [openAi, stripe] = ["OPENAI_API_KEY", "STRIPE_SECRET_KEY"].map((name) => `[🔒 Vault Key: ${name}]`);
   expect(lastRequest(model)).toContain(`Set up billing with ${openAi} and ${stripe}, not with ${openAi}`);
-  expect(lastRequest(model).match(/Vault ID vault_/g)).toHaveLength(2);
+  expect(lastRequest(model)).toMatch(/OPENAI_API_KEY\) — ID: vault_.*STRIPE_SECRET_KEY\) — ID: vault_/);
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
-  for (const secret of [key, liveKey]) expect(JSON.stringify(model.requests) + stored).not.toContain(secret);
+  expect(lastRequest(model)).toContain("PORT=3000\\nSMTP_PASSWORD=•••");
+  for (const secret of [key, liveKey, password]) expect(JSON.stringify(model.requests) + stored).not.toContain(secret);
 
   await send(page, `password: ${code}`);
   await page.getByRole("button", { name: "Send anyway" }).click();
@@ -28,8 +31,12 @@ test("keys that are typed into a message go to the vault, and the message withou
   expect(lastRequest(model)).toContain(`password: ${code}`);
 });
 
-test("the owner signs in with a password and a code that the model never sees", async ({ page, studio, model }) => {
-  model.say("Please enter the code.").say("No settings there.");
+test("the owner signs in with a password and a code, and the model goes on without having seen either", async ({ page, studio, model }) => {
+  model
+    .say("Please enter the code.")
+    .say('<vyra_action>{"tool":"get_activity_log"}</vyra_action>')
+    .say('<vyra_action>{"tool":"read_page"}</vyra_action>')
+    .say("You have no orders.");
   await studio.open(page);
   await addSecret(page, "Login…");
   await page.getByLabel("Site").fill("http://portal.test/login");
@@ -42,9 +49,10 @@ test("the owner signs in with a password and a code that the model never sees", 
   await expect(page.getByText("✅ Injected 1-Time 2FA code")).toBeVisible({ timeout: 20_000 });
 
   await send(page, "open settings for my shop");
-  await expect(messages(page).getByText("No settings there.")).toBeVisible();
-  expect(lastRequest(model)).toContain("portal.test/home");
-  for (const secret of [password, code]) expect(JSON.stringify(model.requests)).not.toContain(secret);
+  await expect(messages(page).getByText("You have no orders.")).toBeVisible({ timeout: 20_000 });
+  expect(lastRequest(model)).toContain("Hello, ana@portal.test");
+  const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
+  for (const secret of [password, code]) expect(JSON.stringify(model.requests) + stored).not.toContain(secret);
 });
 
 const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });

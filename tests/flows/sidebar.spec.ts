@@ -56,10 +56,11 @@ test("on a phone a bot is chosen, answers, and the conversations are a touch awa
   model.say("I am on it.");
   await page.setViewportSize({ width: 390, height: 844 });
   await studio.open(page);
+  await page.getByRole("textbox", { name: "Message to Oriwen" }).fill("Estimate the roof");
   await page.getByRole("button", { name: "Bots", exact: true }).click();
   await page.getByRole("combobox", { name: "Target Bot" }).click();
   await page.getByRole("option", { name: "Field Service Estimator" }).click();
-  await page.getByRole("textbox", { name: "Prompt" }).fill("Estimate the roof");
+  await expect(page.getByRole("textbox", { name: "Prompt" })).toHaveValue("Estimate the roof");
   await page.getByRole("button", { name: "Send", exact: true }).click();
   await expect(messages(page).getByText("I am on it.")).toBeVisible();
   await expect(page.getByRole("heading", { name: "Field Service Estimator" })).toBeVisible();

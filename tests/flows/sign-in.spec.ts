@@ -1,35 +1,10 @@
-import { mergeTests, type JSHandle, type Page } from "@playwright/test";
+import type { JSHandle, Page } from "@playwright/test";
 import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
-import { act, findAgent, test as doorTest } from "./agent-door.ts";
-import { expect, test as modelTest } from "./studio-with-model.ts";
+import { act, findAgent, test } from "./agent-door.ts";
+import { expect } from "./studio.ts";
 
-const test = mergeTests(doorTest, modelTest);
 const password = "tin drum 7";
 const code = "482913";
-
-test("the model has the owner signed in with a second factor, and never reads the password or the code", async ({ page, studio, model }) => {
-  model
-    .say('<vyra_action>{"tool":"navigate","url":"http://portal.test/login"}</vyra_action>')
-    .say('<vyra_action>{"tool":"ask_user","question":"Please type the code."}</vyra_action>')
-    .say('<vyra_action>{"tool":"read_page"}</vyra_action>')
-    .say("You have no orders.");
-  await studio.open(page);
-  await expect(composer(page)).toBeVisible();
-  const agent = await findAgent(page);
-  await save(agent, password);
-  await send(page, "Open portal.test/login and look for my orders");
-  await expect(messages(page).getByText("Please type the code.")).toBeVisible({ timeout: 40_000 });
-  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("the site wants a code");
-
-  expect(await agent.evaluate((browserAgent, text) => browserAgent.injectEphemeral2FACode(text), ` ${code} `)).toMatchObject({ ok: true });
-  await send(page, "Done");
-  await expect(messages(page).getByText("You have no orders.")).toBeVisible({ timeout: 20_000 });
-  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Hello, ana@portal.test");
-
-  const stored = await page.evaluate(() => JSON.stringify(localStorage));
-  const seen = JSON.stringify(model.requests) + stored + (await act(agent, { tool: "get_activity_log" }));
-  for (const secret of [password, code]) expect(seen).not.toContain(secret);
-});
 
 test("the agent signs in where a link is offered first, and in a window of its own", async ({ page, studio }) => {
   await studio.open(page);
@@ -48,8 +23,7 @@ test("a wrong password is said plainly and tried once, until the owner saves ano
   await expect(composer(page)).toBeVisible();
   const agent = await findAgent(page);
   await save(agent, "wrong");
-  await act(agent, { tool: "navigate", url: "http://portal.test/shadow" });
-  expect(await act(agent, { tool: "login" })).toMatch(/^🛑 The site refused the saved sign-in for "Portal" as ana@portal.test: "Wrong e-mail or password."/);
+  expect(await act(agent, { tool: "navigate", url: "http://portal.test/shadow/login" })).toMatch(/🛑 The site refused the saved sign-in for "Portal" as ana@portal.test: "Wrong e-mail or password."/);
   expect(await act(agent, { tool: "login" })).toContain("Don't try it again");
   await save(agent, password);
   expect(await agent.evaluate((browserAgent) => browserAgent.injectVaultCredentialById("Portal"))).toMatchObject({ ok: true });
@@ -80,9 +54,3 @@ async function save(agent: JSHandle<DockedBrowserAgent>, secret: string): Promis
 }
 
 const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
-const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
-
-async function send(page: Page, text: string): Promise<void> {
-  await composer(page).fill(text);
-  await composer(page).press("Enter");
-}

@@ -40,6 +40,7 @@ const studioBot: BotRecord = {
   customFeatures: ["Plan and build software", "Review code and designs", "Automate work in the browser"],
   trustedUrls: [],
   facePresetId: "vyra_orb",
+  pinnedToSidebar: true,
 };
 
 export const defaultStudioBotId = studioBot.id;

@@ -4,6 +4,7 @@ import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
+import { forgetMissionLedger } from "../ledger/mission-ledger.ts";
 import { forgetColdChat } from "../memory/page-archive.ts";
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 import { applyChatChanges, type ChatChange } from "./chat-changes.ts";
@@ -38,10 +39,12 @@ export async function loadArchivedChats(): Promise<readonly ChatSession[]> {
 /** Stores changes. Gives back those that are safe now: the shell has confirmed them, or the page's store had room. */
 export async function archiveChatChanges(changes: readonly ChatChange[]): Promise<readonly ChatChange[]> {
   const save = getShellBridge()?.chatArchiveSaveSessions;
-  if (!save) {
-    for (const { id, isRemoved } of changes) if (isRemoved) void forgetColdChat(id);
-    return saveChatSessions(changes);
+  for (const { id, isRemoved } of changes) {
+    if (!isRemoved) continue;
+    forgetMissionLedger(id);
+    if (!save) void forgetColdChat(id);
   }
+  if (!save) return saveChatSessions(changes);
   const archived = changes.map((change) => shrinkFiles(change, Infinity)) as unknown as ArchivedChatChange[];
   const result = await runStepWithTimeout(() => save(archived), { timeoutMs: answerLimitMs });
   if (!result.ok) {

@@ -1,4 +1,3 @@
-import { forgetMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { applyChatChanges, withoutStreaming } from "#conversation/saving/chat-changes.ts";
 import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -28,19 +27,16 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
   const recall = rememberChat(session);
   chatsToForget.update((ids) => [...ids, sessionId]);
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
-  const letGo = () => chatsToForget.update((ids) => ids.filter((id) => id !== sessionId));
+  const stopKeeping = () => chatsToForget.update((ids) => ids.filter((id) => id !== sessionId));
   return {
     title: session.title,
     restore() {
       const chat = recall();
       chatStore.updateSessions((sessions) => applyChatChanges(sessions, [isAnswering ? asItEnded(chat) : chat]));
-      letGo();
+      stopKeeping();
       if (wasOpen) chatStore.setActiveSession(sessionId);
     },
-    forget() {
-      letGo();
-      forgetMissionLedger(sessionId);
-    },
+    forget: stopKeeping,
   };
 }
 

@@ -31,7 +31,7 @@ const forms: Record<string, string> = {
       document.querySelector("form").outerHTML = ${JSON.stringify(form(userField + passwordField))};
       document.getElementById("switch").remove();
     }, 300);`)}`,
-  "/shadow": `<sign-in-box></sign-in-box>
+  "/shadow/login": `<sign-in-box></sign-in-box>
     ${script(`customElements.define("sign-in-box", class extends HTMLElement {
       connectedCallback() { this.attachShadow({ mode: "open" }).innerHTML = ${JSON.stringify(form(userField + passwordField))}; }
     });`)}`,

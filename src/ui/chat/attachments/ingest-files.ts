@@ -32,8 +32,11 @@ export async function ingestComposerFiles(files: readonly File[]): Promise<void>
       if (attachment && !signal.aborted) changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
     } catch (error) {
       console.error("Failed to ingest dropped file:", file.name, error);
-      const advice = kindOfFile(file).kind === "image" ? "Save it as JPEG or PNG first." : "Folders can’t be attached, only files.";
-      showToast(`“${file.name}” can’t be read. ${advice}`, { tone: "failed" });
+      const reason =
+        kindOfFile(file).kind === "image"
+          ? "can’t be read as a picture. Save it as JPEG or PNG and attach that."
+          : "can’t be read. Folders can’t be attached, only files.";
+      showToast(`“${file.name}” ${reason}`, { tone: "failed" });
     }
     leave();
   }

@@ -19,7 +19,7 @@ export async function extractPdfTextFallback(file: Blob): Promise<string> {
   }
 }
 
-export function textInPdf(source: string): string {
+function textInPdf(source: string): string {
   const objects = [...source.matchAll(textObject)].map(([, content = ""]) => {
     const strings = [...content.matchAll(literal)].map(([, string = ""]) => readEscapes(string));
     return strings.filter((string) => string.trim()).join(" ");

@@ -21,8 +21,7 @@ import { composerNotice, dismissNotice, runCommandHere } from "./sending/compose
 import { OutgoingMessages } from "./sending/OutgoingMessages.tsx";
 import { sendComposerContents, type SendMessage } from "./sending/send-composer-contents.ts";
 import { StopSendButtons } from "./StopSendButtons.tsx";
-import type { ComposerSuggestion } from "./suggestions/composer-suggestion.ts";
-import { composerTokenAt, replaceComposerToken } from "./suggestions/composer-token.ts";
+import { composerTokenAt, replaceComposerToken, type ComposerSuggestion } from "./suggestions/composer-token.ts";
 import { ComposerSuggestionPopup } from "./suggestions/ComposerSuggestionPopup.tsx";
 import { useComposerSuggestions } from "./suggestions/use-composer-suggestions.ts";
 

@@ -8,7 +8,7 @@ import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { composerHeight } from "./composer-height.ts";
 import { attachDiagnostics } from "./context/draft-pills.ts";
 import { composerFieldId } from "./focus-composer.ts";
-import type { ComposerSuggestion } from "./suggestions/composer-suggestion.ts";
+import type { ComposerSuggestion } from "./suggestions/composer-token.ts";
 import { suggestionListId } from "./suggestions/SuggestionList.tsx";
 import type { ComposerSuggestions } from "./suggestions/use-composer-suggestions.ts";
 
@@ -88,6 +88,7 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
       aria-controls={isListOpen ? suggestionListId : undefined}
       aria-activedescendant={isListOpen ? `${suggestionListId}-${selectedIndex}` : undefined}
       placeholder={`Message ${botName}`}
+      dir="auto"
       enterKeyHint="send"
       rows={1}
       onChange={({ currentTarget: { value, selectionStart } }) => {

@@ -1,4 +1,4 @@
-import type { LucideIcon } from "lucide-react";
+import { ImageDown, type LucideIcon } from "lucide-react";
 import { createContext, useContext, type ReactNode } from "react";
 import { classes } from "../../kit/classes.ts";
 
@@ -65,4 +65,9 @@ export function MediaCard({ icon: Icon, thumbnail, title, note, labelInText, onO
       {content}
     </button>
   );
+}
+
+/** Stands for media that waits for the owner's word. */
+export function HeldMedia({ title, host, onLoad }: { title: string; host: string; onLoad: () => void }) {
+  return <MediaCard icon={ImageDown} title={title || "Media"} note={`Load from ${host}`} onOpen={onLoad} />;
 }

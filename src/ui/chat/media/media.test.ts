@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
+import { isQuick } from "../../../../tests/is-quick.ts";
 import { parseCsvPreview } from "./csv-preview.ts";
-import { mediaBridgeUrl } from "./media-bridge-url.ts";
-import { outsideHostOf, playableAddress } from "./media-source.ts";
+import { mediaBridgeUrl, outsideHostOf, playableAddress } from "./media-address.ts";
 import { detectMediaType, type MediaType } from "./media-type.ts";
 import { GrowingMessage } from "./message-segments.ts";
 import { servicePlayer } from "./services.ts";
@@ -99,6 +99,11 @@ describe("the body of a message", () => {
     }
     expect(growing.read("Another")).toEqual([markdown("Another")]);
   });
+});
+
+it("is quick with a text that is made to be slow", () => {
+  const texts = [`<img ${"a".repeat(100_000)}>`, "<vyra_speak ".repeat(30_000)];
+  for (const text of texts) expect(isQuick(() => new GrowingMessage().read(text))).toBe(true);
 });
 
 it("reads the first rows of a table", () => {

@@ -5,7 +5,7 @@ import { readBridgeAddress } from "#platform/bridge-address.ts";
 import { bridgeTokens } from "#platform/bridge-tokens.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { outsideHostOf, playableAddress } from "./media-source.ts";
+import { outsideHostOf, playableAddress } from "./media-address.ts";
 import type { MediaType } from "./media-type.ts";
 
 type MediaAddress =

@@ -21,7 +21,7 @@ export function CommandNotices() {
           </>
         }
       >
-        {action.detail}
+        <span role="alert">{action.detail}</span>
       </Card>
     </div>
   );

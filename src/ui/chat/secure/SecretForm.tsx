@@ -2,10 +2,12 @@ import { useState, type FormEvent } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { composerDraft } from "#conversation/session/composer-draft.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { SecretInput } from "../../kit/fields/SecretInput.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { prefillSecret } from "./prefill-secret.ts";
 import { letSecretPass, openSecureBlock, type OpenSecureBlock } from "./secure-block.ts";
 import { saveSecureBlockToVault } from "./secure-block-actions.ts";
@@ -21,7 +23,9 @@ interface SecretFormProps {
 type Progress = "open" | "saving" | "saved";
 
 export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
-  const { detection, isHoldingBack, notes } = block;
+  const { detection, notes } = block;
+  // The owner may have deleted it himself.
+  const isHoldingBack = useServiceState(composerDraft, ({ text }) => block.isHoldingBack && text.includes(detection?.secret ?? ""));
   const [typed, setTyped] = useState(() => prefillSecret(mode, detection, dockedBrowserAgent.currentUrl));
   const [status, setStatus] = useState("");
   const [progress, setProgress] = useState<Progress>("open");

@@ -23,6 +23,7 @@ test.each([
   ["Sign in.\nuser: ann\nPassword = $&$1x", "$&$1x", "ann", "Sign in."],
   ["username: ann pass:hunter22", "hunter22", undefined, "username: ann"],
   ["bypass:hunter22", "hunter22", undefined, "by"],
+  ["password: my.pass1234", "my.pass1234", undefined, ""],
   ["My password is correct horse battery", "correct", undefined, "horse battery"],
   ["{ password: string }\npassword: hunter22", "hunter22", undefined, "{ password: string }"],
 ])("a password in %j", (text, secret, username, strippedText) => {

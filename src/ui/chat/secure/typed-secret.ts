@@ -29,12 +29,12 @@ const userPhrase = /(?:(?:username|email|login)\s+is|(?:user|email)\s*[:=])\s*([
 /** What stands behind such a phrase in prose, code and logs, and is no password. */
 const otherWords = [
   // "My password is still refused", "Password: where do I change it?"
-  /^(?:already|always|being|from|just|must|needs|never|only|should|still|that|there|what|when|where|which)\b(?![\w@#$%&*+-])/i,
+  /^(?:already|always|being|just|must|never|only|should|still|what|when|where|which)\b(?![\w@#$%&*+-])/i,
   // "My password is wrong", but not "my password is correct horse battery"
   /^(?:correct|empty|expired|forgotten|incorrect|invalid|lost|missing|optional|required|right|saved|stored|valid|wrong)[.!?)]*(?=\s*(?:$|[,;]|(?:after|and|because|but|by|for|if|in|on|or|so|though|when)\b))/i,
   /^["'`]?(?:any|bool|boolean|char|false|nil|none|null|number|str|string|text|true|undefined|varchar)\b["'`]?(?![\w@#$%&*+-])/i,
   // "req.body.password", "process.env.DB_PASS", "$DB_PASS", "z.string()"
-  /^["'`]?(?:\S*[.[(]["'`]?\w*(?:pass|pwd|secret|env)|\$\{?\w*(?:pass|pwd|secret)|[\w.]+\(\))/i,
+  /^["'`]?(?:(?:\S*[.[(]["'`]?|\$\{?)\w*(?:pass|password|pwd|secret|env|environ)\b|[\w.]+\(\))/i,
   // "</label>", "<password>", "****", "[FILTERED]"
   /^["'`]?(?:<\/?[a-z][\w-]*>|[*•.]{3}|\{+\w+\}|\[(?:filtered|hidden|redacted))/i,
   // "PWD=/home/ann/shop", "pass: 120ms"

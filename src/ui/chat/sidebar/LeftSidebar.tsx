@@ -1,5 +1,6 @@
 import { PanelLeftClose, SquarePen, Sparkle } from "lucide-react";
-import { useDeferredValue, useRef, useState } from "react";
+import { startTransition, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -15,10 +16,20 @@ import { PinnedBots } from "./PinnedBots.tsx";
 export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
   const isDesktop = useViewport() === "desktop";
   const [query, setQuery] = useState("");
-  // Hundreds of chats may hold the letters that come first.
-  const searched = useDeferredValue(query);
+  const [searched, setSearched] = useState("");
   const panel = useRef<HTMLDivElement>(null);
-  const firstEntry = () => panel.current?.querySelector<HTMLElement>("[data-chat]");
+
+  function search(text: string) {
+    setQuery(text);
+    // Hundreds of chats may hold the letters that come first.
+    startTransition(() => setSearched(text));
+  }
+
+  function firstEntry() {
+    // The key may come before the list is drawn, which still has what was searched for earlier.
+    flushSync(() => setSearched(query));
+    return panel.current?.querySelector<HTMLElement>("[data-chat]");
+  }
 
   return (
     <div ref={panel} className="flex min-h-0 flex-1 flex-col">
@@ -35,7 +46,7 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
         </Button>
         <ChatSearchField
           query={query}
-          onChange={setQuery}
+          onChange={search}
           onSubmit={() => firstEntry()?.click()}
           onLeave={() => firstEntry()?.focus()}
         />

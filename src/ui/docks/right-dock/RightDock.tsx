@@ -6,7 +6,6 @@ import { usePanes } from "../../frame/use-panes.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { PaneErrorBoundary } from "../../kit/layout/PaneErrorBoundary.tsx";
 import { ApprovalCard } from "../browser/ApprovalCard.tsx";
 import { BrowserPanel } from "../browser/BrowserPanel.tsx";
@@ -20,8 +19,8 @@ import { followDockRequests } from "./follow-dock-requests.ts";
 export function RightDock() {
   const dockMode = useServiceState(frameLayout, (layout) => layout.dockMode);
   const tab = useServiceState(dockState, (dock) => dock.tab);
-  const isChatCovered = usePanes().dockSide === "over";
-  const isPhone = useViewport() === "phone";
+  const { dockSide, hasRoomWithChat } = usePanes();
+  const isChatCovered = dockSide === "over";
   const content = useRef<HTMLDivElement>(null);
   const [openedTabs, setOpenedTabs] = useState<ReadonlySet<RightDockTab>>(new Set());
   if (dockMode !== "closed" && !openedTabs.has(tab)) setOpenedTabs(new Set(openedTabs).add(tab));
@@ -37,7 +36,7 @@ export function RightDock() {
     <>
       <div className="flex h-bar shrink-0 items-center gap-1 border-b border-line px-2">
         <DockTabs />
-        {!isPhone && (
+        {hasRoomWithChat && (
           <>
             <DockPlaceMenu />
             {dockMode === "fullscreen" ? (

@@ -3,7 +3,7 @@ import { diagnosticIcon } from "#conversation/reply/diagnostics.ts";
 import { detectPastedDiagnostics } from "#conversation/reply/pasted-diagnostics.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
-import type { ComposerSuggestion } from "../suggestions/composer-suggestion.ts";
+import type { ComposerSuggestion } from "../suggestions/composer-token.ts";
 
 export function attachMention({ id, category, token, title, payload }: ComposerSuggestion): void {
   if (!category) return;

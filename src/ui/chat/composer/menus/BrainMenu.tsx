@@ -20,7 +20,8 @@ export function BrainMenu() {
     <Menu
       trigger={
         <Button kind="quiet" aria-label={model ? `Model: ${model}` : undefined} className="min-w-0 shrink! text-label">
-          <span className="truncate">{model ?? "No model"}</span>
+          {/* Without the maker that some names begin with. */}
+          <span className="truncate">{model?.split("/").at(-1) ?? "No model"}</span>
           <ChevronDown aria-hidden className="-mr-1 size-3.5!" />
         </Button>
       }

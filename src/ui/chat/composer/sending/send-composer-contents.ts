@@ -1,12 +1,12 @@
 import { createId } from "#common/ids.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
-import { composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
+import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
+import type { ContextPill } from "#conversation/session/context-pill.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
 import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
 import { holdsBackSecret } from "../../secure/secure-block.ts";
 import { expandContextPills } from "../context/expand-context-pills.ts";
-import { messageText, pillSteps } from "./compose-message.ts";
 import { dismissNotice, runCommandHere } from "./composer-notice.ts";
 import { outgoingMessages, type OutgoingMessage } from "./outgoing-messages.ts";
 import { composerRouteTarget, routePrefixes } from "./route-target.ts";
@@ -37,6 +37,22 @@ export function sendComposerContents(sessionId: string, onSend: SendMessage, not
   if (message.pills.length === 0 && outgoingMessages.getState().length === 0) deliver("");
   else deliverWithContext(message, deliver);
   return true;
+}
+
+/** The text that the chat shows of a message; "" when there is nothing to send. */
+function messageText({ text, attachments, pills }: DraftContent): string {
+  if (text.trim()) return text.trim();
+  if (attachments.length > 0) {
+    return `Please analyze the attached ${attachments.map(({ kind, name }) => `${kind} (${name})`).join(", ")}.`;
+  }
+  const aboutDiagnostics = pills.find(({ defaultPrompt }) => defaultPrompt)?.defaultPrompt;
+  if (aboutDiagnostics) return aboutDiagnostics;
+  return pills.length > 0 ? `Analyze ${pills.map(({ token }) => token).join(", ")}.` : "";
+}
+
+/** What the chat lists under the message, folded. */
+function pillSteps(pills: readonly ContextPill[]): string[] {
+  return pills.flatMap(({ stepLines = [], token }) => (stepLines.length > 0 ? stepLines : [`📎 Attached ${token}`]));
 }
 
 function runsAsCommand(text: string): boolean {

@@ -2,7 +2,7 @@ import { X } from "lucide-react";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { ContextPillChip } from "../context/ContextPillChip.tsx";
-import type { ComposerSuggestion } from "./composer-suggestion.ts";
+import type { ComposerSuggestion } from "./composer-token.ts";
 import { SuggestionList } from "./SuggestionList.tsx";
 
 interface ComposerSuggestionPopupProps {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, type MouseEvent } from "react";
 import { classes } from "../../../kit/classes.ts";
 import { menuLook } from "../../../kit/overlays/menu-look.ts";
-import type { ComposerSuggestion } from "./composer-suggestion.ts";
+import type { ComposerSuggestion } from "./composer-token.ts";
 
 export const suggestionListId = "composer-suggestions";
 

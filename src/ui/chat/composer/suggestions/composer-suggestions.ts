@@ -2,8 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import type { PillCategory } from "#conversation/session/context-pill.ts";
 import { dockPanels } from "../../../docks/right-dock/dock-panels.ts";
 import { activeProject } from "../context/active-project.ts";
-import type { ComposerSuggestion } from "./composer-suggestion.ts";
-import type { ComposerToken } from "./composer-token.ts";
+import type { ComposerSuggestion, ComposerToken } from "./composer-token.ts";
 import { listRepoFilesCached } from "./repo-file-list.ts";
 import { slashSuggestions } from "./slash-commands.ts";
 

@@ -1,3 +1,5 @@
+import type { PillCategory } from "#conversation/session/context-pill.ts";
+
 /** The word at the cursor that asks for suggestions. */
 export interface ComposerToken {
   kind: "slash" | "mention";
@@ -8,6 +10,21 @@ export interface ComposerToken {
   /** What a picked suggestion replaces. */
   replaceStart: number;
   replaceEnd: number;
+}
+
+/** One row of the list above the composer. */
+export interface ComposerSuggestion {
+  id: string;
+  kind: "slash" | "mention";
+  /** Of a mention. */
+  category?: PillCategory;
+  /** What stands for it in the text: "/plan", "@project". */
+  token: string;
+  title: string;
+  subtitle: string;
+  badge: string;
+  /** The command's name, or what the pill is about. */
+  payload: string;
 }
 
 export function composerTokenAt(text: string, cursor = text.length): ComposerToken | null {

@@ -3,7 +3,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import type { ComposerSuggestion } from "./composer-suggestion.ts";
+import type { ComposerSuggestion } from "./composer-token.ts";
 import { forgetRepoFiles } from "./repo-file-list.ts";
 
 export interface SlashCommandResult {

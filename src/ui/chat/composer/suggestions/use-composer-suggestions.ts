@@ -1,7 +1,6 @@
 import { useRef, useState } from "react";
-import type { ComposerSuggestion } from "./composer-suggestion.ts";
 import { buildComposerSuggestions } from "./composer-suggestions.ts";
-import { composerTokenAt, type ComposerToken } from "./composer-token.ts";
+import { composerTokenAt, type ComposerSuggestion, type ComposerToken } from "./composer-token.ts";
 
 /** The list for the word at the cursor. */
 export interface ComposerSuggestions {

@@ -4,7 +4,7 @@ import { MarkdownView } from "../../markdown/MarkdownView.tsx";
 import { parseCsvPreview } from "../csv-preview.ts";
 import { openWebLink } from "../web-link-opener.ts";
 import { DocumentNote } from "./DocumentNote.tsx";
-import type { FileBeginning } from "./read-beginning.ts";
+import type { FileBeginning } from "./use-file-text.ts";
 
 const mostLines = 5000;
 

@@ -1,8 +1,7 @@
 import { FileText, FileX } from "lucide-react";
 import { useState } from "react";
 import { summarizeMarkdownDoc, type MarkdownDocSummary } from "../../markdown/markdown-doc-summary.ts";
-import { HeldMedia } from "../HeldMedia.tsx";
-import { MediaCard } from "../MediaCard.tsx";
+import { HeldMedia, MediaCard } from "../MediaCard.tsx";
 import { useMediaAddress } from "../use-media-address.ts";
 import { DocumentDialog } from "./DocumentDialog.tsx";
 import { useFileText } from "./use-file-text.ts";

@@ -1,5 +1,11 @@
 import { useEffect, useState } from "react";
-import { readBeginning, type FileBeginning } from "./read-beginning.ts";
+
+export interface FileBeginning {
+  text: string;
+  isWhole: boolean;
+}
+
+const mostCharacters = 1_000_000;
 
 /** The beginning of a text file; null while it loads, or has no address yet. */
 export function useFileText(address: string | null): FileBeginning | "failed" | null {
@@ -14,4 +20,20 @@ export function useFileText(address: string | null): FileBeginning | "failed" | 
     return () => left.abort();
   }, [address]);
   return loaded?.address === address ? loaded.file : null;
+}
+
+/** Reads a text as far as a preview needs it, however large the file is. */
+async function readBeginning(address: string, signal: AbortSignal): Promise<FileBeginning> {
+  const answer = await fetch(address, { signal });
+  if (!answer.ok || !answer.body) throw new Error(`The file can't be read (status ${answer.status}).`);
+  const reader = answer.body.getReader();
+  const decoder = new TextDecoder();
+  let text = "";
+  while (text.length < mostCharacters) {
+    const { done, value } = await reader.read();
+    if (done) return { text: text + decoder.decode(), isWhole: true };
+    text += decoder.decode(value, { stream: true });
+  }
+  await reader.cancel();
+  return { text, isWhole: false };
 }

@@ -1,5 +1,5 @@
 import { Pause, Play } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { classes } from "../../../kit/classes.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Slider } from "../../../kit/fields/Slider.tsx";
@@ -14,7 +14,8 @@ interface PlayerProps {
 }
 
 export function AudioPlayer({ address, title, onFail, className }: PlayerProps) {
-  const audio = useSource<HTMLAudioElement>(address);
+  const audio = useRef<HTMLAudioElement>(null);
+  useSource(audio, address);
   const [isPlaying, setIsPlaying] = useState(false);
   const [position, setPosition] = useState(0);
   const [duration, setDuration] = useState(0);
@@ -42,7 +43,7 @@ export function AudioPlayer({ address, title, onFail, className }: PlayerProps) 
     >
       <IconButton
         icon={isPlaying ? Pause : Play}
-        label={isPlaying ? "Pause" : "Play"}
+        label={`${isPlaying ? "Pause" : "Play"} ${title || "audio"}`}
         kind="secondary"
         onClick={toggle}
         className="rounded-full!"

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { classes } from "../../../kit/classes.ts";
 import { PictureDialog } from "./PictureDialog.tsx";
 import { useSource } from "./use-source.ts";
@@ -13,7 +13,8 @@ interface PictureProps {
 
 /** A picture that a click shows large. */
 export function Picture({ address, title, onFail, className }: PictureProps) {
-  const picture = useSource<HTMLImageElement>(address);
+  const picture = useRef<HTMLImageElement>(null);
+  useSource(picture, address);
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>

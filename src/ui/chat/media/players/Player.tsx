@@ -1,12 +1,10 @@
 import { ExternalLink, FileX } from "lucide-react";
 import { useContext, useState, type ReactNode } from "react";
 import { DocumentCard } from "../documents/DocumentCard.tsx";
-import { HeldMedia } from "../HeldMedia.tsx";
-import { InTextContext, MediaCard } from "../MediaCard.tsx";
+import { nameOfSource, outsideHostOf } from "../media-address.ts";
+import { HeldMedia, InTextContext, MediaCard } from "../MediaCard.tsx";
 import type { MediaPlayerProps } from "../MediaPlayer.tsx";
-import { outsideHostOf } from "../media-source.ts";
 import type { MediaType } from "../media-type.ts";
-import { nameOfSource } from "../name-of-source.ts";
 import { isService, type ServiceType } from "../services.ts";
 import { useMediaAddress } from "../use-media-address.ts";
 import { AudioPlayer } from "./AudioPlayer.tsx";

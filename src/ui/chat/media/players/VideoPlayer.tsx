@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { classes } from "../../../kit/classes.ts";
 import { playAlone } from "./play-alone.ts";
 import { useSource } from "./use-source.ts";
@@ -10,7 +11,8 @@ interface VideoPlayerProps {
 }
 
 export function VideoPlayer({ address, title, onFail, className }: VideoPlayerProps) {
-  const video = useSource<HTMLVideoElement>(address);
+  const video = useRef<HTMLVideoElement>(null);
+  useSource(video, address);
   return (
     // eslint-disable-next-line jsx-a11y/media-has-caption -- what plays here has none
     <video

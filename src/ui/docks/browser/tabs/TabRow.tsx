@@ -55,7 +55,7 @@ export function TabRow(props: TabRowProps) {
                 }
                 mark={hasBadge ? <AccountBadge tab={tab} /> : company && <span className="truncate @max-[9rem]:hidden">{company}</span>}
                 action={isMismatch && tab.expectedAccount && <OpenInProfile tab={tab} expectedAccount={tab.expectedAccount} />}
-                closeLabel={`Close ${name}`}
+                closeLabel="Close Tab"
                 onSelect={() => onSelect(tab.id)}
                 onClose={() => onClose(tab.id)}
               />
