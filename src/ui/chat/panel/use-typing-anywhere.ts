@@ -5,7 +5,7 @@ import { focusComposer } from "../composer/focus-composer.ts";
 export function useTypingAnywhere(): void {
   useEffect(() => {
     const onKeyDown = ({ target, key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) => {
-      if (defaultPrevented || altKey || !(target instanceof Element) || !target.matches("body, [role='region']")) return;
+      if (defaultPrevented || altKey || !(target instanceof Element) || !target.matches("body, main [role='region']")) return;
       const isCommand = ctrlKey || metaKey;
       // The space bar scrolls.
       const isText = key.length === 1 && key !== " ";
