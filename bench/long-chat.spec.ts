@@ -1,6 +1,7 @@
 import { callHost } from "../tests/flows/call-host.ts";
 import { test } from "../tests/flows/studio-with-model.ts";
 import { median, report } from "./figures.ts";
+import { measureWork, sum } from "./page-work.ts";
 
 const section =
   "## Findings\n\nThe **order** of `tea` came in at [noon](https://shop.test/).\n\n- one\n- two\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n";
@@ -20,29 +21,17 @@ test("a chat of 5,000 messages", async ({ page, studio }) => {
   await page.reload();
   await page.getByRole("button", { name: "Long" }).first().waitFor();
 
-  // From inside the page: Playwright's own looking would take the time that is measured here.
-  const times = await page.evaluate(async () => {
-    const open = async (title: string) => {
+  const open = (title: string) =>
+    page.evaluate(async (name) => {
+      document.querySelector<HTMLElement>(`nav button[title="${name}"]`)?.click();
       await new Promise((resolve) => setTimeout(resolve, 500));
-      const entry = document.querySelector<HTMLElement>(`nav button[title="${title}"]`);
-      const start = performance.now();
-      entry?.click();
-      await new Promise((resolve) => requestAnimationFrame(resolve));
-      const afterPicture = new MessageChannel();
-      await new Promise((resolve) => {
-        afterPicture.port1.onmessage = resolve;
-        afterPicture.port2.postMessage(null);
-      });
-      return performance.now() - start;
-    };
-    const measured: number[] = [];
-    for (let round = 0; round < 8; round += 1) {
-      measured.push(await open("Long"));
-      await open("Short");
-    }
-    return measured;
-  });
-  report("Opening a chat of 5,000 messages", median(times), "ms", { atMost: 100 });
+    }, title);
+  const times: number[] = [];
+  for (let round = 0; round < 8; round += 1) {
+    times.push(sum(await measureWork(page, () => open("Long"))));
+    await open("Short");
+  }
+  report("Work to open a chat of 5,000 messages", median(times), "ms", { atMost: 100 });
 
   await page.getByRole("button", { name: "Long" }).first().click();
   report("Pictures while scrolling up in it", await page.getByRole("region", { name: "Messages" }).evaluate(scrollUp), "a second", { atLeast: 55 });

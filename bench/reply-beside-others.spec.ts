@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { build, preview } from "vite";
 import { report } from "./figures.ts";
 import { longReplyInPieces } from "./long-reply.ts";
+import { measureWork, sum } from "./page-work.ts";
 import type { Drawer } from "./reply-page/reply-page.ts";
 
 test("a reply of 60 KB in 600 pieces, beside what others draw it with", async ({ page }) => {
@@ -28,16 +29,6 @@ test("a reply of 60 KB in 600 pieces, beside what others draw it with", async ({
 
 /** The time that the page's thread worked on it, in milliseconds. */
 async function measure(page: Page, drawer: Drawer): Promise<number> {
-  const devTools = await page.context().newCDPSession(page);
-  // Time of the processor: what else the machine does meanwhile doesn't count.
-  await devTools.send("Performance.enable", { timeDomain: "threadTicks" });
-  const workedMs = async () => {
-    const { metrics } = await devTools.send("Performance.getMetrics");
-    return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
-  };
-  const before = await workedMs();
-  await page.evaluate(([which, pieces]) => window.drawReply(which, pieces), [drawer, longReplyInPieces()] as const);
-  const after = await workedMs();
-  await devTools.detach();
-  return after - before;
+  const draw = () => page.evaluate(([which, pieces]) => window.drawReply(which, pieces), [drawer, longReplyInPieces()] as const);
+  return sum(await measureWork(page, draw));
 }

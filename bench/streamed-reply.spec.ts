@@ -3,11 +3,10 @@ import { test } from "../tests/flows/studio-with-model.ts";
 import type { ReplyScript } from "../tests/world/models/reply-script.ts";
 import { report } from "./figures.ts";
 import { longReplyInPieces } from "./long-reply.ts";
+import { measureWork } from "./page-work.ts";
 
 declare global {
   interface Window {
-    /** How long the page could not answer anybody, in milliseconds. */
-    blocked: number[];
     /** From each key to the picture that shows it. */
     keyWaits: number[];
     /** How far things jumped, as browsers score it: 1 for the whole window by its height. */
@@ -16,20 +15,20 @@ declare global {
 }
 
 test("a reply of 60 KB that arrives in 600 pieces", async ({ page, studio, model }) => {
-  await page.addInitScript(watchThread);
   await studio.open(page);
   await askForLongReply(page, model);
   await page.evaluate(watchJumps);
   // Playwright's own looking would take the time that is measured here.
-  await page.evaluate(async () => {
-    const isAtWork = () => document.querySelector('button[aria-label^="Stop"]') !== null;
-    do await new Promise((resolve) => setTimeout(resolve, 500));
-    while (isAtWork());
-  });
+  const untilItEnds = () =>
+    page.evaluate(async () => {
+      const isAtWork = () => document.querySelector('button[aria-label^="Stop"]') !== null;
+      do await new Promise((resolve) => setTimeout(resolve, 500));
+      while (isAtWork());
+    });
 
-  const blocked = (await page.evaluate(() => window.blocked)).sort((one, other) => other - one);
-  report("Longest work while a reply streams", blocked[0] ?? 0, "ms", { atMost: 16 });
-  report("Works of more than 16 ms while it streams", blocked.filter((time) => time > 16).length, "times", { atMost: 0 });
+  const works = await measureWork(page, untilItEnds);
+  report("Longest work while a reply streams", works[0] ?? Number.NaN, "ms", { atMost: 16 });
+  report("Works of more than 16 ms while it streams", works.filter((time) => time > 16).length, "times", { atMost: 0 });
   report("Jumps while it streams", await page.evaluate(() => window.jumps), "of the window", { atMost: 0.01 });
 });
 
@@ -51,24 +50,7 @@ async function askForLongReply(page: Page, model: ReplyScript): Promise<void> {
   await composer.fill("Tell me everything");
   await composer.press("Enter");
   await page.getByRole("heading", { name: "Findings" }).first().waitFor();
-  await page.evaluate(() => (window.blocked = window.keyWaits = []));
-}
-
-/** Runs in the studio's page: rings without end, and notes how late each ring is. */
-function watchThread(): void {
-  window.blocked = [];
-  const channel = new MessageChannel();
-  let before = performance.now();
-  channel.port1.onmessage = () => {
-    const now = performance.now();
-    if (now - before > 4) window.blocked.push(now - before);
-    before = now;
-    setTimeout(() => {
-      before = performance.now();
-      channel.port2.postMessage(null);
-    });
-  };
-  channel.port2.postMessage(null);
+  await page.evaluate(() => (window.keyWaits = []));
 }
 
 /** Runs in the studio's page. */

@@ -8,6 +8,7 @@ import { runBridgeBrowserTask } from "#turn/relay/bridge-browser-task.ts";
 import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
+import { followChatProject } from "#turn/sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "#turn/sessions/manage-chats.ts";
 import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";
@@ -30,6 +31,7 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-remote-fleet-prompt", (prompt) => void runRemotePrompt(prompt)),
     onZerudoravozFixReady(dockedBrowserAgent, runBridgeBrowserTask),
     endTurnsOfDeletedChats(),
+    followChatProject(),
     runInMainWindow(takeWorkspacePrompts),
     publishRemoteClientContext(),
   ];

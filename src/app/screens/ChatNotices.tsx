@@ -1,5 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { continueActiveTask } from "#turn/stop/continue-active-task.ts";
 import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
 import { dismissCrashedTask, resumeCrashedTask } from "#turn/stop/resume-crashed-task.ts";
@@ -16,11 +16,14 @@ export function TaskNotices() {
   const task = useServiceState(botManager, ({ activeTaskArtifact }) => activeTaskArtifact);
   const crashRecovery = useServiceState(turnState, (state) => state.crashRecovery);
   const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  // Another company's task is none of this chat's business.
+  const isElsewhere = useServiceState(chatStore, ({ activeSessionId }) =>
+    task?.sessionId !== activeSessionId && findSession(task?.sessionId ?? "") !== undefined);
   return (
     <>
       <CrashRecoveryBanner task={crashRecovery} onResume={resumeCrashedTask} onDismiss={dismissCrashedTask} />
       <ActiveTaskBar
-        task={task}
+        task={isElsewhere ? null : task}
         isBusy={isBusy}
         onContinue={continueActiveTask}
         onClear={() => void botManager.clearActiveTask()}

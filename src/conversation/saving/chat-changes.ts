@@ -66,9 +66,9 @@ export function applyChatChanges(chats: readonly ChatSession[], changes: readonl
   return [...byId.values()];
 }
 
-/** What was streaming when its window closed never ends. */
+/** What was streaming when its window closed ended there, in the middle. */
 export function withoutStreaming(message: ChatMessage): ChatMessage {
   if (!message.isStreaming) return message;
   const { isStreaming: _ended, liveStepStatus: _gone, ...rest } = message;
-  return rest;
+  return { ...rest, isStopped: true };
 }

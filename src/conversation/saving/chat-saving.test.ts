@@ -209,7 +209,7 @@ it("keeps what an archive doesn't answer to, and the files that only the archive
 
   bridge = { ...others, chatArchiveSaveSessions };
   const after = await openWindow();
-  const all = [message("m1"), message("m2", { attachments: [photo] }), message("m3")];
+  const all = [message("m1"), message("m2", { attachments: [photo] }), message("m3", { isStopped: true })];
   await eventually(() => expect(after.getState().sessions[0]?.messages).toEqual(all));
 });
 

@@ -21,7 +21,7 @@ export interface ChatMessage {
   backgroundSteps?: string[];
 
   isStreaming?: boolean;
-  /** The owner stopped the reply in the middle of its text. */
+  /** The reply ended in the middle of its text: the owner stopped it, or its window closed. */
   isStopped?: boolean;
   liveStepStatus?: string;
   liveProgress?: LiveProgress;

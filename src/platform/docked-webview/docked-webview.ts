@@ -1,3 +1,4 @@
+import { z } from "zod";
 import type {
   DockedViewEvent,
   DockedViewOperations,
@@ -5,15 +6,19 @@ import type {
   ViewInputEvent,
 } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { toPageScript } from "../page-script/to-page-script.ts";
 import type { DockedWebviewElement, DockedWebviewEvents, PageInputEvent } from "./docked-webview-element.ts";
 import { HostedView } from "./hosted-view.ts";
 import { toViewInput } from "./made-input.ts";
 import { PagePickers } from "./page-pickers.ts";
 import { PageSurface } from "./page-surface.ts";
 import { ShowingWatch, type Showing } from "./showing-watch.ts";
+import { keepFocusInView, takesText } from "./writing-scripts.ts";
 
 /** Moving an element takes it out of the document and puts it back: the page stays for that long. */
 const movingTimeMs = 1000;
+
+const textTaken = z.object({ ok: z.literal(true), value: z.literal(true) });
 
 class DockedWebview extends HTMLElement implements DockedWebviewElement {
   static readonly observedAttributes = ["class", "style", "hidden"];
@@ -22,6 +27,10 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
   readonly #surface = new PageSurface(this.#root, {
     send: (event) => this.#send(event),
     travel: (step) => void this.#travel(step),
+    takesText: async () => {
+      const answer = await this.#run({ script: toPageScript(takesText, []), world: "agent" }).catch(() => null);
+      return textTaken.safeParse(answer).success;
+    },
   });
   readonly #watch = new ShowingWatch(this, (showing) => this.#show(showing));
   #showing: Showing = { visible: false, width: 1280, height: 800 };
@@ -146,9 +155,12 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
   }
 
   #show(showing: Showing): void {
+    // As by a keyboard that comes up on the screen.
+    const isCutWhileWriting = showing.height < this.#showing.height && document.activeElement === this;
     this.#showing = showing;
     // A page that closed itself opens again when asked to, not when its element changes.
     if (!this.#view?.isClosed) this.#openView().tell((host, webContentsId) => host.dockedViewShow({ ...showing, webContentsId }));
+    if (isCutWhileWriting) void this.#run({ script: toPageScript(keepFocusInView, []), world: "agent" }).catch(() => {});
   }
 
   /** The page there is, else a new one at the last address. */

@@ -28,6 +28,7 @@ export class PageKeyboard {
     this.#receiver = receiver;
     const { field } = this;
     field.rows = 1;
+    field.inputMode = "none";
     field.autocomplete = "off";
     field.spellcheck = false;
     field.autocapitalize = "off";
@@ -43,7 +44,10 @@ export class PageKeyboard {
     }
     field.addEventListener("keydown", (event) => this.#press(event));
     field.addEventListener("keyup", (event) => this.#release(event));
-    field.addEventListener("blur", () => this.#releaseAll());
+    field.addEventListener("blur", () => {
+      this.#releaseAll();
+      field.inputMode = "none";
+    });
     field.addEventListener("beforeinput", (event) => this.#edit(event));
     field.addEventListener("compositionupdate", ({ data }) => receiver.send({ type: "composition", text: data, isFinal: false }));
     field.addEventListener("compositionend", ({ data }) => {
@@ -60,6 +64,13 @@ export class PageKeyboard {
   /** Lists of an input method open at the field, so it goes where the owner writes. */
   moveTo(x: number, y: number): void {
     this.field.style.translate = `${x}px ${y}px`;
+  }
+
+  /** A keyboard on the screen covers half the page: it comes only where there is something to write in. */
+  showOnScreen(isWanted: boolean): void {
+    this.field.inputMode = isWanted ? "text" : "none";
+    // That alone doesn't bring it up.
+    if (isWanted) this.field.focus({ preventScroll: true });
   }
 
   #press(event: KeyboardEvent): void {

@@ -8,6 +8,8 @@ export interface InputReceiver {
   send(event: ViewInputEvent): void;
   /** The owner pressed a key or a mouse button that is there for the page's history. */
   travel(step: "reload" | "back" | "forward"): void;
+  /** Whether the tap that was just made put the cursor into a text of the page. */
+  takesText(): Promise<boolean>;
 }
 
 const look = new CSSStyleSheet();
@@ -48,12 +50,17 @@ export class PageSurface {
       this.#keyboard.moveTo(event.offsetX, event.offsetY);
       this.focus();
     });
+    this.#surface.addEventListener("click", ({ pointerType }) => {
+      if (pointerType !== "mouse") void receiver.takesText().then((isWanted) => this.#keyboard.showOnScreen(isWanted));
+    });
     connectMouse(this.#surface, receiver);
     connectTouch(this.#surface, (event) => receiver.send(event));
   }
 
   focus(): void {
-    this.#keyboard.field.focus({ preventScroll: true });
+    const { field } = this.#keyboard;
+    // Taking it once more would bring back a keyboard that the owner has put away.
+    if (!field.matches(":focus")) field.focus({ preventScroll: true });
   }
 
   showNotice(notice: string | null): void {

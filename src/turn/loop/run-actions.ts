@@ -6,6 +6,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { stepLabel } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
@@ -20,6 +21,8 @@ const longTools = new Set([
   "run_build", "run_command", "run_local_script", "start_dev_server", "clone_repository", "create_bot_voice", "create_bot_face",
 ]);
 const longToolMs = 240_000;
+
+const toolsThatTurnToProject = new Set(["open_project", "create_coding_project"]);
 
 /** What comes next in the batch counted on it. */
 const failedScript = /^=== AUTONOMOUS SCRIPT EXECUTION RESULT \(Exit Code: (?!0 )/;
@@ -65,6 +68,8 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
     chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
   }
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl };
+  const project = toolsThatTurnToProject.has(action.tool) && !fault && projectHub.getActiveProject();
+  if (project) moveChatToProject(run.sessionId, project);
   if (run.isStopped) return step;
 
   const rejection = interpretFinishTaskRejection({ observation: result });

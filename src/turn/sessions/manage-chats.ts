@@ -42,9 +42,7 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
 
 /** Its turn was stopped with it. */
 function asItEnded(session: ChatSession): ChatSession {
-  const messages = session.messages.map((message) =>
-    message.isStreaming ? { ...withoutStreaming(message), isStopped: true } : message);
-  return { ...session, messages };
+  return { ...session, messages: session.messages.map(withoutStreaming) };
 }
 
 /** A chat that goes takes its turn along, also when another window deletes it. Gives back what ends that. */

@@ -19,12 +19,12 @@ export function newSession(
     messages: [],
     provider: activeProvider,
     model: activeModel,
-    ...(project && {
-      projectId: project.id,
-      projectName: project.name,
-      projectPath: project.path,
-      companyName: companyNameOf(project),
-    }),
+    ...(project && marksOfProject(project)),
     ...details,
   };
+}
+
+/** By these a chat belongs to a project. */
+export function marksOfProject(project: ProjectRecord) {
+  return { projectId: project.id, projectName: project.name, projectPath: project.path, companyName: companyNameOf(project) };
 }

@@ -1,13 +1,11 @@
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
-import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { missionControlService } from "#workbench/mission/mission-control-service.ts";
-import { clearActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 import { ensureProjectChatSession } from "./ensure-project-chat-session.ts";
+import { turnToProject } from "./turn-to-project.ts";
 import type { WorkspaceSignal } from "./workspace-signal.ts";
 
 /** The new chat has to be in place before its first prompt. */
@@ -18,21 +16,13 @@ export async function switchActiveWorkspace(signal: WorkspaceSignal): Promise<vo
   const project = await findProject(signal);
   if (!project) return;
   if (!signal.fromIdeWindowAutoTrack) projectHub.markChatWorkspacePinned(project.id);
-  const company = companyNameOf(project);
-  dockedBrowserAgent.setProjectIdentityLock({
-    companyName: company,
-    projectName: project.name,
-    projectPath: project.path,
-    ...(project.primaryAccountEmail && { primaryAccountEmail: project.primaryAccountEmail }),
-    ...(project.expectedAccountNames && { expectedAccountNames: project.expectedAccountNames }),
-  });
-  takeProjectFolder(project, signal.companyEntityId || company);
+  turnToProject(project, signal.companyEntityId);
   if (signal.preserveActiveChatFocus && !signal.runPrompt) return;
 
   await openProjectChat(project, signal.sessionId);
   const settings = loadSettings();
   if (!signal.silentVoice && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) {
-    botVoiceEngine.speak(`Switched active workspace to ${company}.`, settings);
+    botVoiceEngine.speak(`Switched active workspace to ${companyNameOf(project)}.`, settings);
   }
   const prompt = signal.runPrompt?.trim();
   if (prompt) setTimeout(() => void sendChatMessage(prompt), promptDelayMs);
@@ -47,19 +37,8 @@ async function findProject(signal: WorkspaceSignal): Promise<ProjectRecord | nul
   return companyName || projectName || projectPath ? projectHub.upsertProjectFromIdentityLock(signal) : null;
 }
 
-function takeProjectFolder({ path, targetUrl }: ProjectRecord, companyEntityId: string): void {
-  if (!path || path === loadSettings().activeProjectPath) return;
-  clearActiveVisualCard();
-  void updateSettings((settings) => ({
-    ...settings,
-    activeProjectPath: path,
-    ...(targetUrl && { activeProjectTargetUrl: targetUrl }),
-  }));
-  dockedBrowserAgent.setActiveProjectPath(path);
-  missionControlService.syncWorkspace(path, companyEntityId);
-}
-
-async function openProjectChat(project: ProjectRecord, sessionId = ""): Promise<void> {
+/** A project's chat alone: the studio follows when no task keeps it elsewhere. */
+export async function openProjectChat(project: ProjectRecord, sessionId = ""): Promise<void> {
   const session = findSession(sessionId) ?? ensureProjectChatSession(project, chatStore.getState().sessions).session;
   await projectHub.linkSessionToProject(project.id, session.id);
   if (!findSession(session.id)) chatStore.updateSessions((sessions) => [session, ...sessions]);

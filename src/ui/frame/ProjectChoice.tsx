@@ -1,16 +1,23 @@
 import { ChevronDown } from "lucide-react";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { companyNameOf } from "#projects/hub/project-records.ts";
-import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { projectOfChat } from "#turn/sessions/project-of-chat.ts";
+import { openProjectChat, switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Menu } from "../kit/overlays/Menu.tsx";
 import { frameLayout } from "./frame-layout.ts";
 
-/** The company that is worked for, and the way to another one. */
+/** The company that the chat is for, and the way to another one. */
 export function ProjectChoice() {
   const { projects, activeProjectId } = useServiceState(projectHub);
-  const active = projects.find(({ id }) => id === activeProjectId);
+  const chatsProject = useServiceState(chatStore, ({ activeSessionId }) => {
+    const chat = findSession(activeSessionId);
+    return chat && projectOfChat(chat, projects);
+  });
+  // While a task runs, the studio may still be with another company.
+  const active = chatsProject ?? projects.find(({ id }) => id === activeProjectId);
   if (projects.length === 0) return null;
   const label = active ? companyNameOf(active) : "Choose a project";
   return (
@@ -23,14 +30,18 @@ export function ProjectChoice() {
           <ChevronDown aria-hidden className="size-3.5!" />
         </Button>
       }
-      entries={projects.map(({ id, name, companyName }) => ({
-        label: companyName ? `${companyName} · ${name}` : name,
-        isChecked: id === activeProjectId,
-        onSelect: () => {
-          frameLayout.uncoverChat();
-          void switchActiveWorkspace({ projectId: id });
-        },
+      entries={projects.map((project) => ({
+        label: project.companyName ? `${project.companyName} · ${project.name}` : project.name,
+        isChecked: project.id === active?.id,
+        onSelect: () => chooseProject(project),
       }))}
     />
   );
+}
+
+function chooseProject(project: ProjectRecord): void {
+  frameLayout.uncoverChat();
+  // The running task needs its own company's accounts and folder to the end.
+  const isTaskRunning = chatStore.getState().busySessionId !== null;
+  void (isTaskRunning ? openProjectChat(project) : switchActiveWorkspace({ projectId: project.id }));
 }

@@ -87,9 +87,14 @@ export const frameLayout = {
     layout.update((current) => ({ ...current, phoneTab }));
   },
 
-  /** Takes away what lies over the chat on a small screen. */
+  /** Takes away what lies over the chat: else a chat that is chosen would open unseen. */
   uncoverChat(): void {
-    layout.update((current) => ({ ...current, phoneTab: "chat", isSidebarSheetOpen: false }));
+    layout.update((current) => ({
+      ...current,
+      phoneTab: "chat",
+      isSidebarSheetOpen: false,
+      dockMode: current.dockMode === "fullscreen" ? current.dockPlace : current.dockMode,
+    }));
   },
 
   dragSidebarTo(x: number): void {

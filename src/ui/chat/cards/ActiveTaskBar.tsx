@@ -20,31 +20,38 @@ export function ActiveTaskBar({ task, isBusy, onContinue, onClear }: ActiveTaskB
   const current = currentStep(checklist);
 
   return (
-    <section aria-label="Active task" className="flex min-h-9 flex-wrap items-center gap-x-2 border-b border-line bg-raised py-1 pr-1.5 pl-3">
-      <Pill tone={isBusy ? "running" : "waiting"}>
-        📋 ACTIVE_TASK.md ({countDone(checklist)}/{checklist.length})
-      </Pill>
-      <div className="flex min-w-0 flex-1 items-center gap-2 max-tablet:order-last max-tablet:basis-full max-tablet:pb-1">
-        <p className="max-w-1/2 truncate font-medium">{title}</p>
-        <HonestTaskProgressBar
-          compact
-          steps={checklist.map(({ step, status }) => ({ title: `• 🎯 ${step}`, status }))}
-          isRunning={isBusy}
-          actionLabel={current && `• 🎯 ${current.step}`}
-        />
+    <section aria-label="Active task" className="@container border-b border-line bg-raised py-1 pr-1.5 pl-3">
+      <div className="flex min-h-7 flex-wrap items-center gap-x-2">
+        <Pill tone={isBusy ? "running" : "waiting"}>
+          📋 ACTIVE_TASK.md ({countDone(checklist)}/{checklist.length})
+        </Pill>
+        {/* Where all of it doesn't fit into one line, the texts have the second to themselves. */}
+        <div className="flex min-w-0 flex-1 items-center gap-3 @max-2xl:order-last @max-2xl:basis-full @max-2xl:py-1 @max-2xl:pr-1.5">
+          <p className="max-w-1/2 truncate font-medium" title={title}>
+            {title}
+          </p>
+          <HonestTaskProgressBar
+            compact
+            steps={checklist.map(({ step, status }) => ({ title: `• 🎯 ${step}`, status }))}
+            isRunning={isBusy}
+            actionLabel={current && `• 🎯 ${current.step}`}
+          />
+        </div>
+        <div className="ml-auto flex items-center gap-1">
+          {!isBusy && (
+            <Tooltip text="Resume or continue active task">
+              <Button size="small" onClick={onContinue}>
+                ▶ Continue
+              </Button>
+            </Tooltip>
+          )}
+          <Tooltip text="Clear pinned ACTIVE_TASK.md checklist">
+            <Button size="small" kind="quiet" onClick={onClear}>
+              ✕ Clear Task
+            </Button>
+          </Tooltip>
+        </div>
       </div>
-      {!isBusy && (
-        <Tooltip text="Resume or continue active task">
-          <Button size="small" onClick={onContinue}>
-            ▶ Continue
-          </Button>
-        </Tooltip>
-      )}
-      <Tooltip text="Clear pinned ACTIVE_TASK.md checklist">
-        <Button size="small" kind="quiet" onClick={onClear}>
-          ✕ Clear Task
-        </Button>
-      </Tooltip>
     </section>
   );
 }

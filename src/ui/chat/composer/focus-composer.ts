@@ -7,5 +7,9 @@ export function hasKeyboardOnScreen(): boolean {
 
 /** So that the owner can write on at once where what he pressed has gone from the screen. */
 export function focusComposer(): void {
-  if (!hasKeyboardOnScreen()) document.getElementById(composerFieldId)?.focus();
+  if (hasKeyboardOnScreen()) return;
+  const field = document.getElementById(composerFieldId);
+  field?.focus();
+  // What covers it may be gone with the next frame.
+  if (field?.closest("[inert]")) requestAnimationFrame(() => field.focus());
 }

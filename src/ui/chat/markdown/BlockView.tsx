@@ -26,7 +26,7 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
     case "heading": {
       // A message stands below a heading of its own, and most begin with the second level.
       const Heading = block.level <= 2 ? "h3" : block.level === 3 ? "h4" : "h5";
-      return <Heading className={headingLook[block.level - 1]}>{renderInlineMarkdown(block.text)}</Heading>;
+      return <Heading dir="auto" className={headingLook[block.level - 1]}>{renderInlineMarkdown(block.text)}</Heading>;
     }
     case "table":
       return <MarkdownTable {...block} renderInline={renderInlineMarkdown} />;
@@ -34,7 +34,7 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
       return <Callout {...block} />;
     case "blockquote":
       return (
-        <blockquote className="max-w-[82ch] border-l-2 border-line-strong py-0.5 pl-3 text-soft">
+        <blockquote dir="auto" className="max-w-[82ch] border-s-2 border-line-strong py-0.5 ps-3 text-soft">
           {block.lines.map((line, index) => (
             <p key={index} className="min-h-lh wrap-anywhere">
               {renderInlineMarkdown(line)}
@@ -45,6 +45,10 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
     case "list":
       return <MarkdownList items={block.items} />;
     case "paragraph":
-      return <p className="max-w-[82ch] wrap-anywhere whitespace-pre-wrap">{renderInlineMarkdown(block.text)}</p>;
+      return (
+        <p dir="auto" className="max-w-[82ch] wrap-anywhere whitespace-pre-wrap">
+          {renderInlineMarkdown(block.text)}
+        </p>
+      );
   }
 });

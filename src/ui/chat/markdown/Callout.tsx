@@ -23,7 +23,7 @@ export function Callout({ variant, lines }: { variant: CalloutVariant; lines: re
         {variant}
       </p>
       {lines.map((line, index) => (
-        <p key={index} className="mt-1 min-h-lh wrap-anywhere">
+        <p key={index} dir="auto" className="mt-1 min-h-lh wrap-anywhere">
           {renderInlineMarkdown(line)}
         </p>
       ))}

@@ -2,6 +2,9 @@ import { Check, Copy } from "lucide-react";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 
+/** Long lines scroll, which not every browser lets the keyboard do by itself. */
+const scrollsByKeyboard = { tabIndex: 0 };
+
 interface CodeBlockProps {
   language: string;
   code: string;
@@ -23,7 +26,7 @@ export function CodeBlock({ language, code, isUnclosed }: CodeBlockProps) {
           {hasCopied ? "Copied" : "Copy"}
         </Button>
       </figcaption>
-      <pre className="overflow-x-auto px-3 py-2.5 font-mono text-code -outline-offset-2">
+      <pre {...scrollsByKeyboard} className="overflow-x-auto px-3 py-2.5 font-mono text-code -outline-offset-2">
         <code>{code.trimEnd()}</code>
       </pre>
     </figure>

@@ -1,4 +1,5 @@
 import { memo, useState, type ReactNode } from "react";
+import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 import { tableToCsv, tableToMarkdown, type TableText } from "./table-text.ts";
@@ -7,7 +8,10 @@ import { tableToCsv, tableToMarkdown, type TableText } from "./table-text.ts";
 const rowsAtFirst = 100;
 const rowsAtATime = 500;
 
-const alignmentLook = { left: "text-left", center: "text-center", right: "text-right" };
+/** A date or a price in two lines is hard to read; longer texts may wrap. */
+const shortCell = 12;
+
+const alignmentLook = { left: "text-start", center: "text-center", right: "text-right" };
 
 export function MarkdownTable({ renderInline, ...table }: TableText & { renderInline: (text: string) => ReactNode }) {
   const { headers, alignments, rows } = table;
@@ -23,7 +27,7 @@ export function MarkdownTable({ renderInline, ...table }: TableText & { renderIn
         <CopyTableButton format="MD" getText={() => tableToMarkdown(table)} />
       </figcaption>
       <div className="overflow-x-auto -outline-offset-2">
-        <table className="w-full border-collapse">
+        <table dir="auto" className="w-full border-collapse">
           <thead>
             <tr className="border-b border-line">
               {headers.map((header, column) => (
@@ -59,7 +63,14 @@ const TableRow = memo(
     return (
       <tr className="even:bg-raised">
         {cells.map((cell, column) => (
-          <td key={column} className={`max-w-[48ch] min-w-16 px-3 py-1.5 align-top wrap-break-word ${lookOf(alignments, column)}`}>
+          <td
+            key={column}
+            className={classes(
+              "max-w-[48ch] min-w-16 px-3 py-1.5 align-top wrap-break-word",
+              cell.length <= shortCell && "whitespace-nowrap",
+              lookOf(alignments, column),
+            )}
+          >
             {renderInline(cell)}
           </td>
         ))}

@@ -17,7 +17,10 @@ export function OwnerMessage({ message }: { message: ChatMessage }) {
       <AttachmentsView attachments={attachments} />
       <div className="flex w-full items-center justify-end gap-2">
         <MessageFooter timestamp={timestamp} text={visibleContent} className="pointer-coarse:hidden" />
-        <p className="max-w-[75%] shrink-0 rounded-dialog border border-line bg-raised px-3.5 py-2 text-chat wrap-anywhere whitespace-pre-wrap max-tablet:max-w-[88%]">
+        <p
+          dir="auto"
+          className="max-w-[75%] shrink-0 rounded-dialog border border-line bg-raised px-3.5 py-2 text-chat wrap-anywhere whitespace-pre-wrap max-tablet:max-w-[88%]"
+        >
           {visibleContent}
         </p>
       </div>

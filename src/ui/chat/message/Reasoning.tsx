@@ -19,9 +19,9 @@ export function Reasoning({ timeline, durationMs, hasActed, isStreaming, isOpen 
   const summary = isStreaming ? "Thoughts so far" : durationMs ? `${hasActed ? "Worked" : "Thought"} for ${formatDuration(durationMs)}` : "Thoughts";
   return (
     <Fold summary={summary} isOpen={isOpen}>
-      <ol className="flex max-h-80 flex-col gap-2 overflow-y-auto overscroll-contain">
+      <ol className="flex flex-col gap-2">
         {thoughts.map(({ stepIndex, thinking, focus }) => (
-          <li key={stepIndex} className="wrap-anywhere whitespace-pre-wrap">
+          <li key={stepIndex} dir="auto" className="wrap-anywhere whitespace-pre-wrap">
             {focus && <p className="font-medium text-strong">{focus}</p>}
             {thinking}
           </li>

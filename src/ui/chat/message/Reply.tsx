@@ -29,7 +29,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         durationMs={message.reasoningDurationMs}
         hasActed={executedActions.length > 0}
         isStreaming={isStreaming}
-        isOpen={!isStreaming && !visibleContent && !error}
+        isOpen={!isStreaming && !visibleContent && executedActions.length === 0}
       />
       {isStreaming && liveProgress && liveProgress.total > 0 && (
         <HonestTaskProgressBar steps={liveProgress.steps} isRunning startedAt={liveProgress.startedAt} />

@@ -20,6 +20,14 @@ import { MessageList, type MessageListHandle } from "./MessageList.tsx";
 import { useEscapeToStop } from "./use-escape-to-stop.ts";
 import { useTypingAnywhere } from "./use-typing-anywhere.ts";
 
+/**
+ * On a low screen, a card and the text field may not fit below each other: then both scroll. Not elsewhere, since that cuts
+ * off the lists and notes that open above the field.
+ */
+const scrollsWhenLow =
+  "max-h-full [@media(height<640px)]:has-[article,[role=alertdialog]]:overflow-y-auto " +
+  "[@media(height<300px)]:not-has-[[role=listbox]]:overflow-y-auto";
+
 interface ChatPanelProps {
   onSend: SendMessage;
   onStop: () => void;
@@ -73,15 +81,20 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
     <ModelChoiceContext value={chooseModel}>
       <div ref={panel} {...dropHandlers} className="relative flex min-h-0 flex-1 flex-col">
         {isEmpty ? (
-          <div key="start" className="flex min-h-0 flex-4 flex-col justify-end pb-8 max-tablet:justify-center">
-            <EmptyChat needsKey={needsKey} onAddKey={chooseModel} />
+          <div
+            key="start"
+            className="flex min-h-0 flex-4 flex-col justify-end-safe overflow-y-auto [container-type:size] max-tablet:justify-center-safe"
+          >
+            <div className="pb-8 [@container_(height<96px)]:hidden">
+              <EmptyChat needsKey={needsKey} onAddKey={chooseModel} />
+            </div>
           </div>
         ) : (
           <MessageList key={sessionId} ref={list} sessionId={sessionId} />
         )}
         <div
           key="composer"
-          className="toast-base mx-auto flex w-full max-w-[892px] shrink-0 flex-col gap-2 px-4 pb-[max(16px,var(--safe-bottom))]"
+          className={`toast-base mx-auto flex w-full max-w-[892px] shrink-0 flex-col gap-2 px-4 pb-[max(16px,var(--safe-bottom))] ${scrollsWhenLow}`}
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}

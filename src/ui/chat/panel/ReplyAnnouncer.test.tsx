@@ -19,6 +19,6 @@ it("says each finished paragraph once, and nothing that was there before", async
   expect(await say("b", "One.\n\nTwo.\n\nThr")).toEqual(["One.", "Two."]);
   // The next step of the agent begins with a text of its own.
   expect(await say("b", "There.\n\n")).toEqual(["One.", "Two.", "There."]);
-  expect(await say("b", "There.\n\n**Four.**", false)).toEqual(["One.", "Two.", "There.", "Four."]);
+  expect(await say("b", "There.\n\n**Four** [teas](http://tea.test/).", false)).toEqual(["One.", "Two.", "There.", "Four  teas."]);
   await act(async () => root.unmount());
 });

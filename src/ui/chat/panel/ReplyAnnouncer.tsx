@@ -1,6 +1,8 @@
 import { useEffect, useRef } from "react";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 
+const heardAfterMs = 20_000;
+
 /**
  * Reads a reply to those who can't see it, paragraph by paragraph as each is finished: the text on
  * screen changes too often to be followed.
@@ -19,9 +21,14 @@ export function ReplyAnnouncer({ message }: { message: ChatMessage | undefined }
     if (end <= start) return;
     // A long reply has hundreds of paragraphs: only what is new touches the page.
     const paragraph = document.createElement("p");
-    paragraph.textContent = content.slice(start, end).replace(/[*_`#>|~]+/g, " ");
+    paragraph.textContent = content
+      .slice(start, end)
+      .replace(/\[([^\]]*)\]\([^)\s]*\)/g, "$1")
+      .replace(/[*_`#>|~]+|-{3,}/g, " ");
     if (isNew) region.current?.replaceChildren();
     region.current?.append(paragraph);
+    // Whoever reads on beyond the messages would find it all a second time.
+    setTimeout(() => paragraph.remove(), heardAfterMs);
     told.current = { id, text: content.slice(0, end) };
   }, [message]);
 

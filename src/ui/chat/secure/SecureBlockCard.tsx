@@ -35,9 +35,10 @@ export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
   }, []);
 
   useEffect(() => {
-    const element = card.current;
+    // Also from the text field below, where the focus stays while a message is held back.
+    const element = card.current?.parentElement;
     const closeByEscape = (event: KeyboardEvent) => {
-      if (event.key !== "Escape") return;
+      if (event.key !== "Escape" || event.defaultPrevented) return;
       event.preventDefault();
       closeSecureBlock();
     };

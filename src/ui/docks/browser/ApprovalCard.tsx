@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PendingApproval } from "#agent/browser/core/contract.ts";
+import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
@@ -24,6 +25,12 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
   useEffect(() => {
     // An owner who writes elsewhere goes on writing there. The focus is on no button, so that no key approves by chance.
     if (!document.activeElement?.matches("input, textarea, [contenteditable], docked-webview")) card.current?.focus();
+  }, []);
+  useLayoutEffect(() => () => {
+    if (!card.current?.contains(document.activeElement)) return;
+    // Where the dock covers the chat, the text field can't have it.
+    if (card.current.closest("main")) focusComposer();
+    else document.getElementById("dock-content")?.focus();
   }, []);
   useEffect(() => {
     const element = card.current;

@@ -49,6 +49,8 @@ export function Browser({ isShown }: { isShown: boolean }) {
     const page = agent.tabWebviews.get(shownId);
     // At once, as the page's own news of it takes a moment. In an empty tab this opens the page.
     agent.updateTabUrlAndTitle(shownId, url, "", true);
+    // Of a tab that the agent isn't in, that tells nobody.
+    agent.emit();
     page?.focus();
     page?.loadURL(url).catch((error: Error) => {
       // A page that can't be reached says so itself. Here the page stayed where it was.

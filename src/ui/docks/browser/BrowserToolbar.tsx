@@ -21,7 +21,7 @@ export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children
 
   return (
     <form
-      className="@container relative flex shrink-0 items-center gap-1 border-b border-line px-2 py-1.5"
+      className="@container yields-to-keyboard relative flex shrink-0 items-center gap-1 border-b border-line px-2 py-1.5"
       onSubmit={(event) => {
         event.preventDefault();
         const wanted = typed ?? address;
@@ -31,7 +31,14 @@ export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children
       }}
     >
       <IconButton icon={ArrowLeft} label="Back" disabled={!page.canGoBack} onClick={() => onTravel("goBack")} />
-      <IconButton icon={ArrowRight} label="Forward" disabled={!page.canGoForward} onClick={() => onTravel("goForward")} />
+      <IconButton
+        icon={ArrowRight}
+        label="Forward"
+        disabled={!page.canGoForward}
+        onClick={() => onTravel("goForward")}
+        // On a phone the address needs the room.
+        className="@max-[26rem]:disabled:hidden"
+      />
       {page.isLoading ? (
         <IconButton icon={X} label="Stop loading" onClick={() => onTravel("stop")} />
       ) : (

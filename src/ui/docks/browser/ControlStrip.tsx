@@ -27,12 +27,13 @@ export function ControlStrip({ children }: { children?: ReactNode }) {
     <div
       data-tone={tone}
       className={classes(
-        "@container flex h-10 shrink-0 items-center gap-2 border-t border-line pr-1.5 pl-3",
+        "@container flex h-10 shrink-0 items-center gap-2 border-t border-line pr-1.5 pl-3 pointer-coarse:h-12",
         tone !== "neutral" && "border-tone/30 bg-tone/8",
       )}
     >
-      <div className="min-w-0 flex-1">
-        <StatusLine tone={tone}>{tone === "neutral" && hasUnseenReply ? "Done. The reply is in the chat." : sign}</StatusLine>
+      {/* Cut off, it would not say who has the browser. */}
+      <div className="min-w-0 flex-1 @max-[30rem]:[&_output]:line-clamp-2 @max-[30rem]:[&_output]:text-label @max-[30rem]:[&_output]:whitespace-normal">
+        <StatusLine tone={tone} isSilent={tone === "running"}>{tone === "neutral" && hasUnseenReply ? "Done. The reply is in the chat." : sign}</StatusLine>
       </div>
       {children}
       <AskFirstMenu size="small" />

@@ -1,6 +1,7 @@
 import { Tabs } from "radix-ui";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { focusWithoutRing } from "../../kit/layout/focus-without-ring.ts";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { dockPanels } from "./dock-panels.ts";
 import { dockState } from "./dock-state.ts";
@@ -17,7 +18,8 @@ export function DockTabs() {
               value={id}
               aria-label={label}
               aria-controls="dock-content"
-              className="flex h-control shrink-0 items-center rounded-control px-2 font-medium text-soft transition-colors -outline-offset-2 select-none hover:bg-hover hover:text-strong aria-selected:bg-hover aria-selected:text-strong"
+              onPointerDown={focusWithoutRing}
+              className="flex h-control shrink-0 items-center justify-center rounded-control px-2 pointer-coarse:min-w-control font-medium text-soft transition-colors -outline-offset-2 select-none hover:bg-hover hover:text-strong aria-selected:bg-hover aria-selected:text-strong"
             >
               <Icon aria-hidden className="@min-[21rem]:hidden" />
               <span className="@max-[21rem]:hidden">{label}</span>

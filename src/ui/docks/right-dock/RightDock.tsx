@@ -34,7 +34,7 @@ export function RightDock() {
 
   return (
     <>
-      <div className="flex h-bar shrink-0 items-center gap-1 border-b border-line px-2">
+      <div className="yields-to-keyboard flex h-bar shrink-0 items-center gap-1 border-b border-line px-2">
         <DockTabs />
         {hasRoomWithChat && (
           <>
@@ -75,7 +75,7 @@ export function RightDock() {
         )}
         {/* Beside the dock, the chat asks. */}
         {isChatCovered && (
-          <div className="absolute inset-x-3 bottom-13 z-2 mx-auto max-w-96">
+          <div className="absolute inset-x-3 bottom-13 z-2 pointer-coarse:bottom-15 mx-auto max-w-96">
             <ApprovalCard />
           </div>
         )}

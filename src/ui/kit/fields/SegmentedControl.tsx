@@ -25,7 +25,7 @@ export function SegmentedControl<Value extends string>({ label, options, value, 
         <RadioGroup.Item
           key={option}
           value={option}
-          className="flex items-center gap-1.5 rounded-[6px] px-2.5 font-medium whitespace-nowrap text-soft transition-colors select-none hover:text-strong data-[state=checked]:bg-press data-[state=checked]:text-accent"
+          className="touch-target flex items-center gap-1.5 rounded-[6px] px-2.5 font-medium whitespace-nowrap text-soft transition-colors select-none hover:text-strong data-[state=checked]:bg-press data-[state=checked]:text-accent"
         >
           {Icon && <Icon aria-hidden className="size-3.5" />}
           {name}

@@ -18,8 +18,8 @@ export function TextArea({ value, onChange, rows = 3, className, ...rest }: Text
       value={value}
       onChange={(event) => onChange(event.currentTarget.value)}
       // Where a field can size itself by its text, `rows` no longer counts.
-      style={{ minHeight: `calc(${rows}lh + 10px)` }}
-      className={classes(fieldLook, "field-sizing-content max-h-[calc(12lh+10px)] w-full resize-none px-2.5 py-1", className)}
+      style={{ minHeight: `calc(${rows - 1}lh + var(--spacing-control))` }}
+      className={classes(fieldLook, "field-sizing-content max-h-[calc(11lh+var(--spacing-control))] w-full resize-none px-2.5 py-[calc((var(--spacing-control)-1lh)/2-1px)]", className)}
     />
   );
 }

@@ -15,7 +15,7 @@ export function useFieldLink(): FieldLink {
 
 /** The frame of everything that text goes into. */
 export const fieldLook =
-  "rounded-control border border-line-strong bg-window text-field text-strong outline-hidden transition-colors " +
-  "hover:border-faint focus:border-accent/70 focus:ring-3 focus:ring-accent/15 " +
-  "focus-within:border-accent/70 focus-within:ring-3 focus-within:ring-accent/15 " +
+  "rounded-control border border-line-strong bg-window text-field text-strong transition-colors " +
+  "hover:border-faint focus:border-accent/70 focus:ring-3 focus:ring-accent/15 focus:outline-hidden " +
+  "focus-within:border-accent/70 focus-within:ring-3 focus-within:ring-accent/15 focus-within:outline-hidden " +
   "aria-expanded:border-accent/70 aria-invalid:border-failed disabled:pointer-events-none disabled:opacity-40";

@@ -8,13 +8,15 @@ interface StatusLineProps {
   children: string;
   /** Figures at the right: "3 of 8", "12 s". */
   figures?: ReactNode;
+  /** It changes too often to be read out. */
+  isSilent?: boolean;
 }
 
-export function StatusLine({ tone = "neutral", children, figures }: StatusLineProps) {
+export function StatusLine({ tone = "neutral", children, figures, isSilent }: StatusLineProps) {
   return (
     <div data-tone={tone} className="flex min-w-0 items-center gap-2 text-soft">
       <StatusDot />
-      <output title={children} className="min-w-0 flex-1 truncate">
+      <output aria-live={isSilent ? "off" : undefined} title={children} className="min-w-0 flex-1 truncate">
         {children}
       </output>
       {figures && <span className="shrink-0 tabular-nums">{figures}</span>}

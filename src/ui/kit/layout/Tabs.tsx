@@ -1,6 +1,7 @@
 import type { LucideIcon } from "lucide-react";
 import { Tabs as Radix } from "radix-ui";
 import type { ReactNode } from "react";
+import { focusWithoutRing } from "./focus-without-ring.ts";
 
 interface TabsProps<Id extends string> {
   /** What the tabs are about. */
@@ -23,6 +24,7 @@ export function Tabs<Id extends string>({ label, tabs, current, onChange, childr
           <Radix.Trigger
             key={id}
             value={id}
+            onPointerDown={focusWithoutRing}
             className="relative flex items-center gap-1.5 rounded-control px-2 font-medium whitespace-nowrap text-soft transition-colors -outline-offset-4 select-none after:absolute after:inset-x-2 after:-bottom-px after:h-0.5 after:rounded-full after:transition-colors hover:text-strong data-[state=active]:text-strong data-[state=active]:after:bg-accent"
           >
             {Icon && <Icon aria-hidden />}

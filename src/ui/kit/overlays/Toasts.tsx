@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { useEffect, useRef, useState, type FocusEvent } from "react";
+import { useEffect, useRef, useState, type FocusEvent, type MouseEvent } from "react";
 import { classes } from "../classes.ts";
 import { Button } from "../controls/Button.tsx";
 import { IconButton } from "../controls/IconButton.tsx";
@@ -35,6 +35,8 @@ export function Toasts() {
           "pointer-events-none fixed z-toast flex flex-col items-center gap-2 px-3",
           // The browser looks for its place whenever anything on the page changes.
           shown.length > 0 && "above-toast-base",
+          // A menu that the owner opens beside them lies above them.
+          "in-[body:has(>[data-radix-popper-content-wrapper]>[role=menu])]:z-menu",
         )}
       >
         {shown.map((toast) => (
@@ -43,6 +45,11 @@ export function Toasts() {
       </div>
     </SurroundingOverlayContext>
   );
+}
+
+/** The text field keeps it: else a list that closes there would pull the toast from under the pointer. */
+function keepFocus(event: MouseEvent): void {
+  event.preventDefault();
 }
 
 function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
@@ -71,6 +78,7 @@ function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
       {undo && (
         <Button
           size="small"
+          onMouseDown={keepFocus}
           onClick={() => {
             onClose();
             undo();
@@ -79,7 +87,7 @@ function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
           Undo
         </Button>
       )}
-      <IconButton icon={X} label="Dismiss" onClick={onClose} />
+      <IconButton icon={X} label="Dismiss" onMouseDown={keepFocus} onClick={onClose} />
     </div>
   );
 }

@@ -12,7 +12,7 @@ interface ProgressBarProps {
 export function ProgressBar({ label, value, tone = "running" }: ProgressBarProps) {
   const percent = value === null ? null : Math.round(Math.min(1, Math.max(0, value)) * 100);
   return (
-    <Progress.Root data-tone={tone} aria-label={label} value={percent} className="h-1 w-full overflow-hidden rounded-full bg-press">
+    <Progress.Root data-tone={tone} aria-label={label} value={percent} className="h-1 w-full overflow-hidden rounded-full bg-press forced-color-adjust-none">
       <Progress.Indicator
         style={percent === null ? undefined : { translate: `${percent - 100}%` }}
         className={

@@ -14,7 +14,7 @@ export function StatusDot({ tone, label }: StatusDotProps) {
       role={label && "img"}
       aria-label={label}
       title={label}
-      className="inline-block size-2 shrink-0 rounded-full bg-tone"
+      className="inline-block size-2 shrink-0 rounded-full bg-tone forced-color-adjust-none"
     />
   );
 }

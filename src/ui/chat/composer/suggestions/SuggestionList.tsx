@@ -8,6 +8,9 @@ export const suggestionListId = "composer-suggestions";
 /** HTML's own lists take the focus, which stays in the text field. */
 const list = { role: "listbox" } as const;
 
+/** Beside a phone's keyboard there isn't much: the window without the highest text field and its buttons. */
+const roomAboveField = "[@media(height<480px)]:max-h-[max(54px,60dvh-78px)]";
+
 interface SuggestionListProps {
   suggestions: readonly ComposerSuggestion[];
   selectedIndex: number;
@@ -34,9 +37,9 @@ export function SuggestionList({ suggestions, selectedIndex, onHover, onPick, is
   return (
     <div
       data-overlay
-      className={classes(menuLook, "absolute inset-x-0 bottom-full z-menu mb-2 flex flex-col", isCompact ? "max-h-56" : "max-h-80")}
+      className={classes(menuLook, "toast-base absolute inset-x-0 bottom-full z-menu mb-2 flex flex-col", isCompact ? "max-h-56" : "max-h-80", roomAboveField)}
     >
-      <div className="flex shrink-0 items-center gap-3 px-2 pt-1 pb-1.5">
+      <div className="flex shrink-0 items-center gap-3 px-2 pt-1 pb-1.5 [@media(height<300px)]:hidden">
         <p className="caps flex-1">{heading}</p>
         <p className="text-label text-soft pointer-coarse:hidden max-tablet:hidden">↑↓ Navigate • Tab/Enter Select • Esc Close</p>
       </div>

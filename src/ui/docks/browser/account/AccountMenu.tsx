@@ -52,7 +52,7 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
         >
           {badge?.isMismatch ? <TriangleAlert aria-hidden /> : <UserRound aria-hidden />}
           {badge && (
-            <span className="max-w-28 truncate text-label @max-[28rem]:hidden">{accountProfileLabel(badge.text) || badge.text}</span>
+            <span className="max-w-36 truncate text-label @max-[28rem]:hidden">{accountProfileLabel(badge.text) || badge.text}</span>
           )}
         </Button>
       }

@@ -33,7 +33,7 @@ export function TabRow(props: TabRowProps) {
   const areCompaniesMixed = new Set(tabs.map(({ companyName }) => companyName)).size > 1;
 
   return (
-    <div className="flex shrink-0 items-center gap-1 border-b border-line px-2 py-1">
+    <div className="yields-to-keyboard flex shrink-0 items-center gap-1 border-b border-line px-2 py-1">
       <div onWheel={slideSideways} className="flex min-w-0 flex-1 scrollbar-none items-center gap-1 overflow-x-auto">
         <ul aria-label="Tabs" className="contents">
           {tabs.map((tab) => {

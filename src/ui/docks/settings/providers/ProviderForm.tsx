@@ -12,6 +12,7 @@ import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { KeyField } from "./KeyField.tsx";
 import { ModelField } from "./ModelField.tsx";
+import { OpenRouterCredit } from "./OpenRouterCredit.tsx";
 import { answerWith, changeProvider } from "./provider-changes.ts";
 import { ProviderDetails } from "./ProviderDetails.tsx";
 import { useConnectionTest } from "./use-connection-test.ts";
@@ -91,6 +92,7 @@ export function ProviderForm({ provider }: { provider: ProviderCatalogEntry }) {
         </form>
       )}
       <ConnectionTestNote state={state} />
+      {id === "openrouter" && hasKey && <OpenRouterCredit key={apiKey} apiKey={apiKey} />}
       <ModelField provider={provider} />
       <ProviderDetails provider={provider} />
     </div>

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { followChatProject, moveChatToProject } from "./follow-chat-project.ts";
+import { newSession } from "./new-session.ts";
+
+async function makeProject(projectName: string): Promise<ProjectRecord> {
+  const project = await projectHub.upsertProjectFromIdentityLock({ companyName: projectName, projectName, projectPath: `/work/${projectName}` });
+  if (!project) throw new Error(`There is no project "${projectName}".`);
+  return project;
+}
+
+it("works for the company of the chat on screen, but a task has its own to the end", async () => {
+  const [tea, oak] = [await makeProject("Tea"), await makeProject("Oak")];
+  chatStore.updateSessions(() => [
+    newSession({ id: "tea", title: "", botId: "" }, tea),
+    newSession({ id: "oak", title: "", botId: "" }, oak),
+    newSession({ id: "none", title: "", botId: "" }),
+  ]);
+  const stop = followChatProject();
+  const company = () => projectHub.getActiveProject()?.name;
+
+  chatStore.setActiveSession("tea");
+  expect(company()).toBe("Tea");
+  chatStore.setBusy("tea");
+  chatStore.setActiveSession("oak");
+  expect(company()).toBe("Tea");
+  chatStore.setBusy(null);
+  expect(company()).toBe("Oak");
+
+  // A prompt that waited begins while the owner reads elsewhere.
+  chatStore.setBusy("tea");
+  expect(company()).toBe("Tea");
+  chatStore.setBusy(null);
+
+  moveChatToProject("none", tea);
+  chatStore.setActiveSession("none");
+  expect(company()).toBe("Tea");
+  stop();
+});
