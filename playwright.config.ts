@@ -8,7 +8,8 @@ export default defineConfig({
   outputDir: "test-results",
   reporter: [["list"]],
   timeout: 120_000,
-  expect: { timeout: 10_000 },
+  // The agent takes a second or more for each step, several when the machine is busy.
+  expect: { timeout: 30_000 },
   fullyParallel: true,
   workers: 3,
   use: {

@@ -1,6 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";
@@ -8,7 +8,7 @@ import { frameLayout } from "#ui/frame/frame-layout.ts";
 /** Opens the chat that was begun last and never written in, where there is one: else they pile up in the list. */
 export function openNewChat(): void {
   const botId = botManager.getActiveBot()?.id;
-  const projectId = projectHub.getActiveProject()?.id;
+  const projectId = projectOnScreen()?.id;
   const unused = chatStore.getState().sessions.find(
     (chat) => chat.isUntitled && chat.messages.length === 0 && chat.botId === botId && chat.projectId === projectId,
   );

@@ -44,6 +44,27 @@ test("a page that refuses made-up events takes the owner's click and typing, and
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain("Thank you, José.");
 });
 
+test.describe("on a phone", () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test("its keyboard comes up for texts only, and leaves them in view", async ({ page, studio }) => {
+    await studio.open(page);
+    const docked = await openDockedPage(page, "http://strict.test/");
+    await expect.poll(() => textOf(docked)).toContain("Nothing sent.");
+    await runIn(docked, "document.body.innerHTML = '<p>Hello</p><input style=\"margin-top: 500px\">'");
+    const field = docked.getByRole("textbox", { name: "Page" });
+    const tap = async (selector: string) => docked.tap({ position: await centreOf(docked, selector) });
+
+    await tap("p");
+    await expect(field).toHaveAttribute("inputmode", "none");
+    await tap("input");
+    await expect(field).toHaveAttribute("inputmode", "text");
+    await page.setViewportSize({ width: 390, height: 500 });
+    const isInView = "document.querySelector('input').getBoundingClientRect().bottom <= innerHeight && innerHeight < 500";
+    await expect.poll(() => runIn(docked, isInView)).toBe(true);
+  });
+});
+
 async function openDockedPage(page: Page, address: string): Promise<Locator> {
   await page.getByRole("button", { name: "Open the dock" }).click();
   await page.getByLabel("Address or search").fill(address);
@@ -79,7 +100,11 @@ function textOf(docked: Locator): Promise<string> {
 }
 
 async function clickIn(docked: Locator, selector: string, clickCount = 1): Promise<void> {
+  await docked.click({ position: await centreOf(docked, selector), clickCount });
+}
+
+function centreOf(docked: Locator, selector: string): Promise<{ x: number; y: number }> {
   const centre = `{ const box = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
     ({ x: box.x + box.width / 2, y: box.y + box.height / 2 }) }`;
-  await docked.click({ position: await runIn<{ x: number; y: number }>(docked, centre), clickCount });
+  return runIn(docked, centre);
 }

@@ -82,7 +82,7 @@ test("every provider gets the picture, acts and answers", async ({ context, page
       .say('I look. <vyra_action>{"tool":"get_activity_log"}</vyra_action>')
       .say(`Answer ${index} of ${activeProvider}`);
     await page.locator("input[type=file]").setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
-    await expect(page.getByRole("list", { name: "Attachments" })).toContainText("dot.png");
+    await expect(page.getByRole("list", { name: "Attachments" }).last()).toContainText("dot.png");
     const composer = page.getByRole("textbox", { name: /^Message to/ });
     await composer.fill(`What have you done, and what is this? (${index})`);
     await composer.press("Enter");

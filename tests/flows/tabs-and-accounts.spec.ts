@@ -33,7 +33,7 @@ test("two companies are signed in to one site at once, and nothing is saved unde
 test("the agent stays in its tab while the owner looks at another", async ({ page, studio, model }) => {
   const write = (text: string) => `<vyra_action>{"tool":"type","target":"Notes","text":"${text}"}</vyra_action>`;
   const long = "This takes a person some seconds to type, which is enough to look elsewhere.";
-  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say(write(long)).say(write("Again")).say("Done.");
+  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say(write(long)).say(write("Again")).say("Done.", { pauseMs: 6000 });
   await studio.open(page);
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
@@ -46,9 +46,18 @@ test("the agent stays in its tab while the owner looks at another", async ({ pag
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
   await expect(tabs.getByLabel("The agent works here")).toBeVisible();
   await expect.poll(() => JSON.stringify(model.requests.at(-1)?.body), { timeout: 20_000 }).toContain(`\\"Notes\\" = \\"${long}`);
+
+  // While the model thinks, nothing else makes the dock draw what the owner opens.
+  await expect.poll(() => model.requests.length, { timeout: 20_000 }).toBe(4);
+  await page.getByRole("button", { name: "New tab" }).click();
+  await page.keyboard.type("http://shop.test/");
+  await page.keyboard.press("Enter");
+  await expect(page.locator('docked-webview[src="http://shop.test/"]')).toBeAttached({ timeout: 2000 });
+  await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
+
   await expect(page.getByRole("region", { name: "Messages" }).getByText("Done.", { exact: true })).toBeVisible({ timeout: 20_000 });
   await expect(tabs.locator("[aria-current]")).toHaveText("Strict form");
-  expect(await agent.evaluate((browserAgent) => browserAgent.currentUrl)).toBe("http://strict.test/");
+  await expect.poll(() => agent.evaluate((browserAgent) => browserAgent.currentUrl)).toBe("http://strict.test/");
 });
 
 test("a window that closes itself, a file and a dead link leave the agent where it was", async ({ page, studio }) => {

@@ -19,20 +19,20 @@ test("twenty useful steps on one page go through, and idle ones end the turn", a
   expect(afterLooks).toContain("Detected 4 consecutive steps stuck");
 });
 
-test("/plan keeps the agent from changing anything until /act", async ({ page, studio, model }) => {
+test("/plan keeps the agent from changing anything until the owner lets it proceed", async ({ page, studio, model }) => {
   const write = act({ tool: "type", target: "Notes", text: "Late" });
   const book = act({ tool: "click", target: "Book" });
   const look = act({ tool: "click", target: "Next offers" });
   model.say(openBooking).say(write).say(book).say(look).say("First the notes.").say(write).say("All is written.");
   await studio.open(page);
   await send(page, "/plan write that I come late");
-  await expect(messages(page).getByText("First the notes.")).toBeVisible();
+  await expect(messages(page).getByText("First the notes.")).toBeVisible({ timeout: 20_000 });
   const [afterWrite, afterBook, afterLook] = model.requests.slice(-3).map(({ body }) => JSON.stringify(body));
   expect(afterWrite).toContain("Plan mode is on");
   expect(afterBook).toContain('\\"click\\" on \\"Book\\" was not run');
   expect(afterLook).toContain("Take the Tower room");
-  await send(page, "/act");
-  await expect(messages(page).getByText("All is written.")).toBeVisible();
+  await page.getByRole("button", { name: "Proceed & Execute" }).click();
+  await expect(messages(page).getByText("All is written.")).toBeVisible({ timeout: 20_000 });
   const lastRequest = JSON.stringify(model.requests.at(-1)?.body);
   expect(lastRequest).toContain("Proceed and execute the approved plan.");
   expect(lastRequest).toContain("✅ Typed into");

@@ -5,6 +5,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { followChatProject, moveChatToProject } from "./follow-chat-project.ts";
 import { newSession } from "./new-session.ts";
+import { projectOnScreen } from "./project-on-screen.ts";
 
 async function makeProject(projectName: string): Promise<ProjectRecord> {
   const project = await projectHub.upsertProjectFromIdentityLock({ companyName: projectName, projectName, projectPath: `/work/${projectName}` });
@@ -26,7 +27,7 @@ it("works for the company of the chat on screen, but a task has its own to the e
   expect(company()).toBe("Tea");
   chatStore.setBusy("tea");
   chatStore.setActiveSession("oak");
-  expect(company()).toBe("Tea");
+  expect([company(), projectOnScreen()?.name]).toEqual(["Tea", "Oak"]);
   chatStore.setBusy(null);
   expect(company()).toBe("Oak");
 

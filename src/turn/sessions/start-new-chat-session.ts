@@ -3,20 +3,21 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { companyNameOf } from "#projects/hub/project-records.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { defaultBotId, newSession } from "./new-session.ts";
+import { projectOnScreen } from "./project-on-screen.ts";
 
 /** Puts a new chat first in the list, and opens it. */
 export function startNewChatSession(botId?: string): ChatSession {
   const { activeProvider: provider, activeModel: model, hasCompletedOnboarding } = loadSettings();
   const speakerId = botId || botManager.getActiveBot()?.id || defaultBotId;
-  const project = projectHub.getActiveProject();
+  const project = projectOnScreen();
   const isFirstRun = chatStore.getState().sessions.length === 0 && !hasCompletedOnboarding;
   const session = newSession(
     {
-      title: isFirstRun ? `✦ Welcome to ${BrandConfig.appName}` : titleFor(speakerId),
+      title: isFirstRun ? `✦ Welcome to ${BrandConfig.appName}` : titleFor(speakerId, project),
       isUntitled: true,
       botId: speakerId,
       messages: isFirstRun ? [welcome({ provider, model })] : [],
@@ -30,9 +31,8 @@ export function startNewChatSession(botId?: string): ChatSession {
   return session;
 }
 
-function titleFor(botId: string): string {
+function titleFor(botId: string, project: ProjectRecord | null): string {
   const bot = botManager.getState().bots.find(({ id }) => id === botId);
-  const project = projectHub.getActiveProject();
   const suffix = project ? ` (${companyNameOf(project)})` : "";
   return bot ? `${bot.icon} New ${bot.name.split(/\s+/)[0]} Chat${suffix}` : `New Chat${suffix}`;
 }

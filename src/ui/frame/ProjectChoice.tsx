@@ -1,8 +1,8 @@
 import { ChevronDown } from "lucide-react";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
-import { projectOfChat } from "#turn/sessions/project-of-chat.ts";
+import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { openProjectChat, switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -11,13 +11,8 @@ import { frameLayout } from "./frame-layout.ts";
 
 /** The company that the chat is for, and the way to another one. */
 export function ProjectChoice() {
-  const { projects, activeProjectId } = useServiceState(projectHub);
-  const chatsProject = useServiceState(chatStore, ({ activeSessionId }) => {
-    const chat = findSession(activeSessionId);
-    return chat && projectOfChat(chat, projects);
-  });
-  // While a task runs, the studio may still be with another company.
-  const active = chatsProject ?? projects.find(({ id }) => id === activeProjectId);
+  const { projects } = useServiceState(projectHub);
+  const active = useServiceState(chatStore, projectOnScreen);
   if (projects.length === 0) return null;
   const label = active ? companyNameOf(active) : "Choose a project";
   return (

@@ -3,7 +3,7 @@ import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 
 /** What stands in the form. */
 export interface TypedSecret {
@@ -31,7 +31,7 @@ const longestReport = 120;
 /** Puts the secret into the vault, and a key also into the project's environment file. Rejects when the vault fails. */
 export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: TypedSecret): Promise<SavedSecret> {
   const envKey = typed.envKey.trim();
-  const project = projectHub.getActiveProject();
+  const project = projectOnScreen();
   const companyName = project?.companyName || project?.name || "Default Workspace";
   const address = (url || dockedBrowserAgent.currentUrl).trim();
   const domain = extractRegistrableDomain(address);
@@ -57,7 +57,7 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
 
 async function injectIntoProject(vaultQuery: string, envKey: string): Promise<Pick<SavedSecret, "injected" | "injectionError">> {
   // The project that the key was saved for: the agent's own path may still be that of an earlier one.
-  const projectPath = projectHub.getActiveProject()?.path || dockedBrowserAgent.activeProjectPath;
+  const projectPath = projectOnScreen()?.path || dockedBrowserAgent.activeProjectPath;
   const inject = getShellBridge()?.vaultInjectSecretToEnv;
   if (!projectPath || !inject) return { injected: "" };
   const reply = await inject({ projectPath, vaultQuery, envKey }).catch(() => ({ ok: false, envFile: "", error: "" }));

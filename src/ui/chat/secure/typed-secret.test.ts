@@ -20,6 +20,7 @@ test.each([
 
 test.each([
   ["My password is hunter22; email is ann@shop.test, go on", "hunter22", "ann@shop.test", "; , go on"],
+  ["My password for the tea shop is hunter22", "hunter22", undefined, ""],
   ["Sign in.\nuser: ann\nPassword = $&$1x", "$&$1x", "ann", "Sign in."],
   ["username: ann pass:hunter22", "hunter22", undefined, "username: ann"],
   ["bypass:hunter22", "hunter22", undefined, "by"],
@@ -32,7 +33,7 @@ test.each([
 
 test.each([
   "", "  ", "password: abc", "my password isn't taken", "task-force-for-the-new-office", "KEYBOARD", "Set sk-…",
-  "My password is wrong, what now?", "my password is correct but I can't sign in", "My password is still refused", "Password: where do I change it?",
+  "My password is wrong, what now?", "my password is correct but I can't sign in", "My password is still refused", "my password for the shop is wrong", "Password: where do I change it?",
   "interface User { email: string; password: string; }", "const { password = '' } = body; login({ password: req.body.password })",
   "password: process.env.DB_PASS", 'password = os.environ["DB_PASS"]', "password: z.string().min(8)", "curl -d password=$PASSWORD", "pass={password}",
   "<label>Password:</label>", "password: ********", "password=[FILTERED]", "PWD=/home/ann/shop", "12 of 12 pass: 120ms",

@@ -23,7 +23,7 @@ const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source
 /** "KEY_DERIVATION_ITERATIONS_DEFAULT", "sk-folding-cube-spinner" */
 const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
 
-const passwordPhrase = /(?:my\s+password\s+is|(?:password|pass|pwd)\s*[:=])\s*([^\s,;]{4,})/dgi;
+const passwordPhrase = /(?:my\s+password(?:\s+(?:at|for|on|to)(?:\s+[^\s.:,;]{1,30}){1,4}?)?\s+is|(?:password|pass|pwd)\s*[:=])\s*([^\s,;]{4,})/dgi;
 const userPhrase = /(?:(?:username|email|login)\s+is|(?:user|email)\s*[:=])\s*([^\s,;]+)/i;
 
 /** What stands behind such a phrase in prose, code and logs, and is no password. */

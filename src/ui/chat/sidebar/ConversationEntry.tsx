@@ -78,7 +78,7 @@ function EntryButton({ icon: Icon, label, onClick }: { icon: LucideIcon; label: 
       aria-label={label}
       title={label}
       onClick={onClick}
-      className={classes(buttonLook, buttonKindLook.quiet, "size-control-small rounded-[7px]")}
+      className={classes(buttonLook, buttonKindLook.quiet, "size-control-small rounded-[7px] pointer-coarse:size-control")}
     >
       <Icon aria-hidden />
     </button>

@@ -5,8 +5,8 @@ import type { ComposerSuggestion } from "./composer-token.ts";
 
 export const suggestionListId = "composer-suggestions";
 
-/** HTML's own lists take the focus, which stays in the text field. */
-const list = { role: "listbox" } as const;
+/** HTML's own lists take the focus, which stays in the text field, even when the owner drags the scroll bar. */
+const list = { role: "listbox", tabIndex: 0, onMouseDown: (event: MouseEvent) => event.preventDefault() } as const;
 
 /** Beside a phone's keyboard there isn't much: the window without the highest text field and its buttons. */
 const roomAboveField = "[@media(height<480px)]:max-h-[max(54px,60dvh-78px)]";
