@@ -20,7 +20,7 @@ export function ComposerResizeHandle() {
       aria-valuemin={48}
       aria-valuemax={highestComposer()}
       onDoubleClick={resetComposerHeight}
-      className="group/handle absolute inset-x-4 -top-1 z-1 flex h-2 cursor-row-resize touch-none items-center justify-center outline-none pointer-coarse:-top-3 pointer-coarse:h-6"
+      className="group/handle absolute inset-x-4 -top-1 z-1 flex h-2 cursor-row-resize touch-none items-center justify-center outline-none pointer-coarse:-top-4 pointer-coarse:h-6 pointer-coarse:items-end pointer-coarse:pb-1.5"
     >
       <span className="h-1 w-9 rounded-full bg-line-strong opacity-0 transition-opacity pointer-coarse:opacity-100 group-hover/handle:opacity-100 group-focus-visible/handle:bg-accent group-focus-visible/handle:opacity-100 group-active/handle:bg-accent group-active/handle:opacity-100" />
     </div>

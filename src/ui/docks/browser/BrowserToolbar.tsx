@@ -1,5 +1,5 @@
 import { ArrowLeft, ArrowRight, RotateCw, X } from "lucide-react";
-import { useState, type ReactNode, type Ref } from "react";
+import { useLayoutEffect, useRef, useState, type ReactNode, type Ref } from "react";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
@@ -18,9 +18,16 @@ export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children
   /** Null while the field shows where the page is. */
   const [typed, setTyped] = useState<string | null>(null);
   const address = page.url === "about:blank" ? "" : page.url;
+  const form = useRef<HTMLFormElement>(null);
+
+  useLayoutEffect(() => {
+    // Pressed until it leads no further, an arrow would leave the focus on nothing.
+    if (form.current?.querySelector(":disabled:focus")) form.current.querySelector<HTMLElement>("button:enabled")?.focus();
+  }, [page.canGoBack, page.canGoForward]);
 
   return (
     <form
+      ref={form}
       className="@container yields-to-keyboard relative flex shrink-0 items-center gap-1 border-b border-line px-2 py-1.5"
       onSubmit={(event) => {
         event.preventDefault();
