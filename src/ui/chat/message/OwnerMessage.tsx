@@ -3,6 +3,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { AttachmentsView } from "../attachments/AttachmentsView.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { MessageFooter } from "./MessageFooter.tsx";
+import { OwnersText } from "./OwnersText.tsx";
 
 export function OwnerMessage({ message }: { message: ChatMessage }) {
   const { content, displayLabel, attachments = [], timestamp } = message;
@@ -17,12 +18,7 @@ export function OwnerMessage({ message }: { message: ChatMessage }) {
       <AttachmentsView attachments={attachments} />
       <div className="flex w-full items-center justify-end gap-2">
         <MessageFooter timestamp={timestamp} text={visibleContent} className="pointer-coarse:hidden" />
-        <p
-          dir="auto"
-          className="max-w-[75%] shrink-0 rounded-dialog border border-line bg-raised px-3.5 py-2 text-chat wrap-anywhere whitespace-pre-wrap max-tablet:max-w-[88%]"
-        >
-          {visibleContent}
-        </p>
+        <OwnersText text={visibleContent} />
       </div>
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
     </article>

@@ -9,6 +9,7 @@ import { Select } from "../../kit/fields/Select.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { DialogForm } from "../../kit/overlays/FormDialog.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { entryKinds } from "./entry-kinds.ts";
 import { saveEntry, type VaultForm } from "./save-entry.ts";
 
@@ -47,6 +48,9 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     setProblem("");
     try {
       await saveEntry(form, entry?.id);
+      const owner = form.company.trim();
+      // The list shows only those of the company at work.
+      if (owner && owner.toLowerCase() !== company.toLowerCase()) showToast(`“${form.siteName.trim()}” is in the vault of ${owner}.`, { tone: "done" });
       onDone();
     } catch (error) {
       setProblem(`It is not saved: ${reasonOf(error)}`);
