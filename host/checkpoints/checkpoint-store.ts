@@ -3,13 +3,13 @@ import { copyFile, lstat, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Checkpoint } from "#common/operations/checkpoint-operations.ts";
+import { isEnvFile, withoutEnvFiles } from "#common/projects/env-file-name.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import { madeFolders } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 
 const largestNewFile = 50_000_000;
-const leftOut = [":(exclude,glob)**/.env*", ":(exclude,glob)**/.daravor/**"];
-const secretFile = /(?:^|\/)\.env[^/]*$/;
+const leftOut = [...withoutEnvFiles, ":(exclude,glob)**/.daravor/**"];
 /** As in a folder that a repository around it ignores. */
 const nothingToKeep = 'Git sees no files in the project\'s folder. Run "git init" in it if a repository around it ignores it.';
 const author = {
@@ -59,7 +59,6 @@ export class CheckpointStore {
   }
 
   async currentBranch(): Promise<string> {
-    await this.#references();
     return (await runGit(this.#folder, ["branch", "--show-current"])).trim() || "detached HEAD";
   }
 
@@ -95,7 +94,7 @@ export class CheckpointStore {
 
   async #newFiles(names: string[]): Promise<string[]> {
     const own = names.filter((name) => {
-      return !secretFile.test(name) && !name.split("/").some((part) => part === ".daravor" || madeFolders.has(part));
+      return !isEnvFile(name) && !name.split("/").some((part) => part === ".daravor" || madeFolders.has(part));
     });
     const isSmall = await Promise.all(own.map((name) => {
       return lstat(join(this.#folder, name)).then((file) => !file.isDirectory() && file.size <= largestNewFile, () => false);

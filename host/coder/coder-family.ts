@@ -7,6 +7,7 @@ import { ProjectRegistry } from "../projects/project-registry.ts";
 import { DevServers } from "./dev-servers.ts";
 import { describeFile } from "./describe-file.ts";
 import { readGitChanges } from "./git-changes.ts";
+import { outcomeOf } from "./outcome-of.ts";
 import type { ProjectPrograms } from "./project-programs.ts";
 import { findFiles, hashFiles, listRepoFiles } from "./repo-files.ts";
 import { ScriptRuns } from "./run-script.ts";
@@ -25,33 +26,18 @@ export function coderFamily({ path, database }: Pick<DataFolder, "path" | "datab
       coderRunScript: async ({ cwd, ...script }) => scripts.run(script, cwd ? registry.folderWithin(cwd) : scratchFolder()),
       coderStopScript: async ({ runId }) => ({ stopped: await scripts.stop(runId) }),
 
-      async coderAuditGitDiff({ cwd }) {
-        try {
-          return { ok: true, ...(await readGitChanges(registry.folderWithin(cwd))) };
-        } catch (error) {
-          return { ok: false, error: reasonOf(error) };
-        }
-      },
+      coderAuditGitDiff: ({ cwd }) => outcomeOf(async () => readGitChanges(registry.folderWithin(cwd))),
 
-      async coderListRepoFiles({ cwd, query = "", limit = 200, withRootHash }) {
-        try {
-          const folder = workingFolder(registry, cwd);
-          const files = await listRepoFiles(folder);
-          const found = findFiles(files, query);
-          const hash = withRootHash && (await hashFiles(folder, files));
-          return { ok: true, cwd: folder, files: found.slice(0, limit), totalFiles: files.length, ...hash };
-        } catch (error) {
-          return { ok: false, error: reasonOf(error) };
-        }
-      },
+      coderListRepoFiles: ({ cwd, query = "", limit = 200, withRootHash }) => outcomeOf(async () => {
+        const folder = workingFolder(registry, cwd);
+        const files = await listRepoFiles(folder);
+        const hash = withRootHash && (await hashFiles(folder, files));
+        return { cwd: folder, files: findFiles(files, query).slice(0, limit), totalFiles: files.length, ...hash };
+      }),
 
-      async coderQueryRepoGraph({ cwd, targetFilePath }) {
-        try {
-          return { ok: true, compactContextBlock: await describeFile(workingFolder(registry, cwd), targetFilePath) };
-        } catch (error) {
-          return { ok: false, error: reasonOf(error) };
-        }
-      },
+      coderQueryRepoGraph: ({ cwd, targetFilePath }) => outcomeOf(async () => {
+        return { compactContextBlock: await describeFile(workingFolder(registry, cwd), targetFilePath) };
+      }),
 
       async qaManageDevServer({ cwd = "", ...request }) {
         try {

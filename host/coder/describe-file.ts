@@ -30,15 +30,20 @@ async function relationsOf(folder: string, path: string, text: string): Promise<
   const modules = (await listRepoFiles(folder)).filter((file) => moduleFile.test(file)).slice(0, mostModules);
   const imports = importsIn(text);
   const uses = modules.filter((file) => imports.some((name) => meansFile(name, path, file)));
-  const usedBy: string[] = [];
+  return [listOf("Uses", uses), listOf("Used by", await importersOf(folder, path, modules))].filter(Boolean);
+}
+
+/** None when the search takes too long: some of them would pass for all. */
+async function importersOf(folder: string, path: string, modules: readonly string[]): Promise<string[]> {
+  const importers: string[] = [];
   const deadline = Date.now() + longestSearchMs;
   for (let start = 0; start < modules.length; start += modulesAtOnce) {
-    if (Date.now() > deadline) return [listOf("Uses", uses)].filter(Boolean);
+    if (Date.now() > deadline) return [];
     const some = modules.slice(start, start + modulesAtOnce);
     const texts = await Promise.all(some.map((file) => readModule(join(folder, file))));
-    usedBy.push(...some.filter((file, index) => importsIn(texts[index] ?? "").some((name) => meansFile(name, file, path))));
+    importers.push(...some.filter((file, index) => importsIn(texts[index] ?? "").some((name) => meansFile(name, file, path))));
   }
-  return [listOf("Uses", uses), listOf("Used by", usedBy)].filter(Boolean);
+  return importers;
 }
 
 async function readModule(path: string): Promise<string> {

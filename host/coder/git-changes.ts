@@ -1,4 +1,4 @@
-import { isEnvFile } from "#common/projects/env-file-name.ts";
+import { isEnvFile, withoutEnvFiles } from "#common/projects/env-file-name.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { namesIn, runGit } from "./run-git.ts";
 
@@ -20,8 +20,7 @@ export async function readGitChanges(folder: string): Promise<{ filesTouched: st
     git("ls-files", "--others", "--exclude-standard", "-z", "--", ".").then(namesIn),
   ]);
   // Their names are told, but not what they hold: models read the changes.
-  const secretFiles = [":(exclude,glob,icase)**/.env*", ":(exclude,glob,icase)**/*.env"];
-  const diffs = [await git(...plainDiff, "--relative", base, "--", ".", ...secretFiles)];
+  const diffs = [await git(...plainDiff, "--relative", base, "--", ".", ...withoutEnvFiles)];
   for (const name of added.filter((path) => !isEnvFile(path)).slice(0, mostNewFiles)) {
     diffs.push(await git(...plainDiff, "--no-index", "--", "/dev/null", name).catch(() => ""));
   }

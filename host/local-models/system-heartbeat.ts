@@ -66,7 +66,7 @@ function processorTimes(): { total: number; idle: number } {
   };
 }
 
-export async function readGpu(): Promise<GpuFigures | null> {
+async function readGpu(): Promise<GpuFigures | null> {
   try {
     const { stdout } = await promisify(execFile)(gpuQuery.program, gpuQuery.arguments, { timeout: 5000, windowsHide: true });
     return readGpuAnswer(stdout);

@@ -2,8 +2,8 @@ import { createId } from "#common/ids.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
+import { outcomeOf } from "../coder/outcome-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import { realPathOf } from "../projects/path-in-folder.ts";
@@ -70,22 +70,18 @@ export function vaultFamily(
       return { ...entry, password: await openSecret(found) };
     },
 
-    async vaultInjectSecretToEnv({ projectPath, vaultQuery, envKey }) {
-      try {
-        const folder = projects.folderOf(projectPath);
-        const project = projects.hub().projects.find(({ path }) => realPathOf(path) === folder);
-        const found = findRequestedEntry(store.entries(), {
-          query: vaultQuery,
-          activeCompanyName: String(project?.["companyName"] || project?.name),
-          excludeEntryTypes: ["login"],
-        });
-        const secret = found && (await openSecret(found));
-        if (!secret) return { ok: false, error: `The vault holds no key "${vaultQuery}" for this project.` };
-        return { ok: true, envFile: await writeEnvVariable(folder, envKey, secret) };
-      } catch (error) {
-        return { ok: false, error: reasonOf(error) };
-      }
-    },
+    vaultInjectSecretToEnv: ({ projectPath, vaultQuery, envKey }) => outcomeOf(async () => {
+      const folder = projects.folderOf(projectPath);
+      const project = projects.hub().projects.find(({ path }) => realPathOf(path) === folder);
+      const found = findRequestedEntry(store.entries(), {
+        query: vaultQuery,
+        activeCompanyName: String(project?.["companyName"] || project?.name),
+        excludeEntryTypes: ["login"],
+      });
+      const secret = found && (await openSecret(found));
+      if (!secret) throw new Error(`The vault holds no key "${vaultQuery}" for this project.`);
+      return { envFile: await writeEnvVariable(folder, envKey, secret) };
+    }),
 
     async vaultLoadSettingsSecrets() {
       const sealed = store.settingsSecrets();

@@ -19,19 +19,23 @@ const FirstStart = lazy(() => import("./screens/FirstStart.tsx").then((module) =
 
 export function AppRoot() {
   const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding);
-  if (isFirstStart) {
-    return (
-      <div className="flex h-dvh flex-col">
-        <HostLostBanner />
-        <Suspense>
-          <FirstStart />
-        </Suspense>
-      </div>
-    );
-  }
   return (
     <div className="flex h-dvh flex-col">
       <HostLostBanner />
+      {isFirstStart ? (
+        <Suspense>
+          <FirstStart />
+        </Suspense>
+      ) : (
+        <Studio />
+      )}
+    </div>
+  );
+}
+
+function Studio() {
+  return (
+    <>
       <OfflineResilienceBanner />
       <MainFrame
         sidebar={<LeftSidebar onNewChat={openNewChat} />}
@@ -48,6 +52,6 @@ export function AppRoot() {
         dock={<RightDock />}
       />
       <KeyboardShortcuts />
-    </div>
+    </>
   );
 }

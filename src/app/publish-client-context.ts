@@ -4,6 +4,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { rosterEntryOf } from "#ui/chat/mobile/roster-progress.ts";
 import { missionControlService, type RemoteClientContext } from "#workbench/mission/mission-control-service.ts";
 
 const mostEntries = 24;
@@ -42,18 +43,16 @@ function describeWindow(): RemoteClientContext {
   };
 }
 
-function summarizeBot({ id, name, shortDescription, category, autonomousChecklist = [] }: BotRecord): RemoteClientContext["swarmBots"][number] {
+function summarizeBot({ id, name, shortDescription, category, autonomousChecklist }: BotRecord): RemoteClientContext["swarmBots"][number] {
   const isActive = botManager.getState().activeBotId === id;
-  const current = autonomousChecklist.find(({ status }) => status === "in_progress");
-  const doneCount = autonomousChecklist.filter(({ status }) => status === "done").length;
-  const withoutChecklistPct = isActive ? 100 : 0;
+  const { percent, step, isWorking } = rosterEntryOf(autonomousChecklist, isActive);
   return {
     id,
     name: name || "Vyra Bot",
     role: shortDescription || category || "Specialist",
-    status: current ? "coding" : isActive ? "active" : "ready",
-    activeSection: current?.step,
-    progressPct: autonomousChecklist.length > 0 ? Math.round((doneCount / autonomousChecklist.length) * 100) : withoutChecklistPct,
+    status: isWorking ? "coding" : isActive ? "active" : "ready",
+    activeSection: step,
+    progressPct: percent,
   };
 }
 

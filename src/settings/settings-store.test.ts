@@ -145,6 +145,8 @@ describe("a change", () => {
     expect(loadSettings()).toMatchObject({ activeModel: "claude-sonnet-4-6", browserSafeMode: true, cloudTeacherModel: "gpt-5.4" });
     await updateSettings((settings) => ({ ...settings, autonomyGear: "autonomous_standard", cloudTeacherProvider: "groq" }));
     expect(loadSettings()).toMatchObject({ autonomyGear: "autonomous_standard", browserSafeMode: false, cloudTeacherModel: "auto" });
+    await updateSettings((settings) => ({ ...settings, allowHeadlessBackgroundBrowser: true }));
+    expect(loadSettings().browserLaunchMode).toBe("smart_auto");
   });
 });
 

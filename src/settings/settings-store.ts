@@ -12,6 +12,13 @@ import { markAsMigrated, migrateSettings } from "./settings-migrations.ts";
 import { SettingsSecrets } from "./settings-secrets.ts";
 import { applyChange, type StoredFields } from "./stored-fields.ts";
 
+/** How the last change of this window fared; nothing before the first. */
+interface SettingsSave {
+  /** Its time, once it is stored. */
+  autoSavedAt?: number;
+  error?: string;
+}
+
 const settingsKey = "vyra_bot_settings_v1";
 const nothingStored: StoredFields = {};
 const schema = z.record(z.string(), z.unknown());
@@ -21,16 +28,10 @@ const stored = storedRecord({ key: settingsKey, schema, initial: nothingStored }
 const olderStored = storedRecord({ key: "daravor_settings_v1", schema, initial: nothingStored });
 const secrets = new SettingsSecrets();
 const shown = observable<AppSettings>(defaultSettings);
-/** How the last change of this window fared; nothing before the first. */
-export interface SettingsSave {
-  /** Its time, once it is stored. */
-  autoSavedAt?: number;
-  error?: string;
-}
-
 const saved = observable<SettingsSave>({});
-export const lastSettingsSave: Observable<SettingsSave> = saved;
 let isLoaded = false;
+
+export const lastSettingsSave: Observable<SettingsSave> = saved;
 
 /** The settings in force, whichever window changed them. */
 export const currentSettings: Observable<AppSettings> = {
@@ -135,11 +136,14 @@ function show(): void {
 /** Where a change leaves out a choice that hangs on another, it follows. */
 function withConsequences(before: AppSettings, after: AppSettings): AppSettings {
   const settled = { ...after };
-  if (after.activeProvider !== before.activeProvider && after.activeModel === before.activeModel) {
+  const leavesBehind = (choice: keyof AppSettings, dependent: keyof AppSettings) =>
+    after[choice] !== before[choice] && after[dependent] === before[dependent];
+  if (leavesBehind("activeProvider", "activeModel")) {
     settled.activeModel = after.providers[after.activeProvider].defaultModel;
   }
-  if (after.cloudTeacherProvider !== before.cloudTeacherProvider && after.cloudTeacherModel === before.cloudTeacherModel) {
-    settled.cloudTeacherModel = "auto";
+  if (leavesBehind("cloudTeacherProvider", "cloudTeacherModel")) settled.cloudTeacherModel = "auto";
+  if (leavesBehind("allowHeadlessBackgroundBrowser", "browserLaunchMode")) {
+    settled.browserLaunchMode = after.allowHeadlessBackgroundBrowser ? "smart_auto" : "always_full";
   }
   if (after.autonomyGear !== before.autonomyGear) {
     settled.browserSafeMode = after.autonomyGear === "guarded";

@@ -4,8 +4,10 @@ import { join } from "node:path";
 import { build, type Plugin } from "vite";
 import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
 import type { AgentAction } from "../../src/conversation/protocol/agent-action.ts";
-import { test as studioTest } from "./studio.ts";
+import { composer } from "./chat-screen.ts";
+import { expect, test as studioTest } from "./studio.ts";
 
+export type Agent = JSHandle<DockedBrowserAgent>;
 type PageWithDoor = typeof globalThis & { browserAgent: DockedBrowserAgent };
 
 const openDoor: Plugin = {
@@ -29,13 +31,25 @@ export const test = studioTest.extend<object, { program: string }>({
 });
 
 /** The agent itself; `agent.evaluate` calls it in its page. */
-export async function findAgent(page: Page): Promise<JSHandle<DockedBrowserAgent>> {
+export async function findAgent(page: Page): Promise<Agent> {
   // The studio has reached its host by then.
-  await page.getByRole("textbox", { name: /^Message to/ }).waitFor({ state: "attached" });
+  await composer(page).waitFor({ state: "attached" });
   return page.evaluateHandle(() => (globalThis as PageWithDoor).browserAgent);
 }
 
 /** Has the agent run an action, as a model's reply would; gives what the model reads. */
-export function act(agent: JSHandle<DockedBrowserAgent>, action: AgentAction): Promise<string> {
+export function act(agent: Agent, action: AgentAction): Promise<string> {
   return agent.evaluate((browserAgent, step) => browserAgent.executeAction(step), action);
+}
+
+export function runInPage(agent: Agent, script: string): Promise<unknown> {
+  return agent.evaluate((browserAgent, code) => browserAgent.execScriptInPage(code), script);
+}
+
+export async function expectNoMoreTyping(readField: () => Promise<unknown>): Promise<void> {
+  // A key may still be on its way.
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const before = await readField();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await readField()).toBe(before);
 }

@@ -1,6 +1,5 @@
-import type { JSHandle } from "@playwright/test";
-import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
-import { act, findAgent, test } from "./agent-door.ts";
+import { act, expectNoMoreTyping, findAgent, runInPage, test } from "./agent-door.ts";
+import { approvalCard } from "./chat-screen.ts";
 import { expect } from "./studio.ts";
 
 test("the agent opens the dock and works in a page with frames, closed parts and a changing list", async ({ page, studio }) => {
@@ -57,22 +56,23 @@ test("nothing reaches the page after Stop, or while the owner has the browser", 
   await studio.open(page);
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
+  const typed = () => runInPage(agent, "document.querySelector('#name').value");
   const text = "All of this takes a person about ten seconds to type, which is long enough to be stopped in the middle.";
 
   const stopped = act(agent, { tool: "type", target: "Name", text });
-  await expect.poll(() => typedText(agent)).toMatch(/^All/);
+  await expect.poll(typed).toMatch(/^All/);
   await agent.evaluate((browserAgent) => browserAgent.forceAbortActiveAction("ui_stop_button"));
   expect(await stopped).toContain("[🛑 ABORTED]");
-  await expectNoMoreTyping(agent);
+  await expectNoMoreTyping(typed);
 
   const interrupted = act(agent, { tool: "type", target: "Name", text: `Again: ${text}` });
-  await expect.poll(() => typedText(agent)).toMatch(/^Again/);
+  await expect.poll(typed).toMatch(/^Again/);
   await page.getByRole("button", { name: "Take control" }).click();
   await expect(page.getByText("You have the browser. The agent waits.")).toBeVisible();
-  await expectNoMoreTyping(agent);
+  await expectNoMoreTyping(typed);
   const held = act(agent, { tool: "click", target: "Send" });
-  await expectNoMoreTyping(agent);
-  expect(await pageText(agent)).toContain("Nothing sent.");
+  await expectNoMoreTyping(typed);
+  expect(await runInPage(agent, "document.body.innerText")).toContain("Nothing sent.");
 
   await page.getByRole("button", { name: "Hand back" }).click();
   expect(await interrupted).toContain("was broken off");
@@ -84,7 +84,7 @@ test("in safe mode the owner approves each click", async ({ page, studio }) => {
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
   await agent.evaluate((browserAgent) => void (browserAgent.safeMode = true));
-  const card = page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+  const card = approvalCard(page);
 
   const denied = act(agent, { tool: "type", target: "Name", text: "hunter2" });
   await expect(card).toContainText('Type "hunter2" into "Name"');
@@ -126,23 +126,6 @@ test("tabs and their sign-in are there again after a reload and a restart, in th
   }
 });
 
-type Agent = JSHandle<DockedBrowserAgent>;
-
 function numberOf(snapshot: string, label: string): string {
   return new RegExp(`(#\\d+) \\w+ "${label}"`).exec(snapshot)?.[1] ?? "none";
-}
-
-function typedText(agent: Agent): Promise<unknown> {
-  return agent.evaluate((browserAgent) => browserAgent.execScriptInPage("document.querySelector('#name').value"));
-}
-
-function pageText(agent: Agent): Promise<unknown> {
-  return agent.evaluate((browserAgent) => browserAgent.execScriptInPage("document.body.innerText"));
-}
-
-async function expectNoMoreTyping(agent: Agent): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  const before = await typedText(agent);
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  expect(await typedText(agent)).toBe(before);
 }

@@ -1,6 +1,6 @@
-import type { Page } from "@playwright/test";
 import { callHost } from "./call-host.ts";
-import { expect, test } from "./studio-with-model.ts";
+import { composer, messages, scrollUpTo, send } from "./chat-screen.ts";
+import { expect, lastRequest, test } from "./studio-with-model.ts";
 
 test("a prompt is answered, and a page is worked in until the task is done", async ({ page, studio, model }) => {
   model
@@ -14,7 +14,7 @@ test("a prompt is answered, and a page is worked in until the task is done", asy
 
   await send(page, "Open shop.test and tell me what it sells");
   await expect(messages(page).getByText("The shop sells tea.")).toBeVisible();
-  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("VIRTUAL SCREEN OBSERVATION");
+  expect(lastRequest(model)).toContain("VIRTUAL SCREEN OBSERVATION");
 
   await page.reload();
   await expect(messages(page).getByText("The shop sells tea.")).toBeVisible();
@@ -54,7 +54,7 @@ test("a task that a crash cut off goes on from where it was", async ({ page, stu
   model.say("There are four products.");
   await page.getByRole("button", { name: "Go on" }).click();
   await expect(messages(page).getByText("There are four products.")).toBeVisible();
-  const resumed = JSON.stringify(model.requests.at(-1)?.body);
+  const resumed = lastRequest(model);
   expect(resumed).toContain("RESUME FROM STEP 2");
   expect(resumed).toContain("count the products");
   await page.reload();
@@ -79,18 +79,7 @@ test("scrolling up leads back to the first message in the archive, and nothing j
   await expect(messages(page).getByText("Message 51.")).toBeAttached();
   await expect(messages(page).getByText("Message 52.")).toBeInViewport();
 
-  await expect(async () => {
-    await page.mouse.wheel(0, -100_000);
-    await expect(messages(page).getByText("Message 0.")).toBeInViewport({ timeout: 500 });
-  }).toPass();
+  await scrollUpTo(page, "Message 0.");
   await expect(messages(page).getByText(/^Message \d+\./)).toHaveCount(60);
   await expect(page.getByRole("button", { name: "Show earlier messages" })).toBeHidden();
 });
-
-const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
-const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
-
-async function send(page: Page, prompt: string): Promise<void> {
-  await composer(page).fill(prompt);
-  await composer(page).press("Enter");
-}

@@ -1,5 +1,5 @@
-import type { Page } from "@playwright/test";
-import { expect, test } from "./studio-with-model.ts";
+import { composer, messages, send } from "./chat-screen.ts";
+import { expect, lastRequest, test } from "./studio-with-model.ts";
 
 test("a file that is picked by keyboard goes to the model, and a message that waits comes back whole", async ({ page, studio, model }) => {
   model
@@ -7,9 +7,8 @@ test("a file that is picked by keyboard goes to the model, and a message that wa
     .say("The project is there.")
     .say(`Tea, ${"and more tea, ".repeat(50)}`, { pauseMs: 400 });
   await studio.open(page);
-  const field = page.getByRole("textbox", { name: /^Message to/ });
-  await field.fill("Make a project called Tea Shop");
-  await field.press("Enter");
+  const field = composer(page);
+  await send(page, "Make a project called Tea Shop");
   await expect(messages(page).getByText("The project is there.")).toBeVisible();
 
   await field.pressSequentially("What is planned in @mast");
@@ -22,7 +21,7 @@ test("a file that is picked by keyboard goes to the model, and a message that wa
   await expect(field).toHaveValue("What is planned in @MASTER_PLAN.md ");
   await field.press("Enter");
   await expect(messages(page).getByText("Tea, and more")).toBeVisible();
-  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("# Tea Shop — MASTER PLAN");
+  expect(lastRequest(model)).toContain("# Tea Shop — MASTER PLAN");
 
   await field.pressSequentially("Then save @proj");
   await expect(page.getByRole("option", { name: /@project — Tea Shop/ })).toBeVisible();
@@ -38,5 +37,3 @@ test("a file that is picked by keyboard goes to the model, and a message that wa
   await expect(field).toHaveValue("Then save @project ");
   await expect(page.getByRole("button", { name: "Remove context pill: @project" })).toBeVisible();
 });
-
-const messages = (page: Page) => page.getByRole("region", { name: "Messages" });

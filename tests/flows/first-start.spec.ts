@@ -1,21 +1,12 @@
-import type { Page } from "@playwright/test";
-import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
-import { expect, test as studioTest } from "./studio.ts";
+import { composer, messages, send } from "./chat-screen.ts";
+import { expect, test } from "./studio.ts";
 
-/** A studio without a key, whose providers are those of the test world. */
-const test = studioTest.extend<{ models: ModelServers }>({
-  models: [
-    async ({ page }, provide) => {
-      const models = await startModelServers();
-      const { claude, openai } = models.addresses;
-      await page.addInitScript((providers) => {
-        localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ providers });
-      }, { claude: { baseUrl: claude }, openai: { baseUrl: `${openai}/v1` } });
-      await provide(models);
-      await models.close();
-    },
-    { auto: true },
-  ],
+/** Without a key; the providers are those of the test world. */
+test.beforeEach(async ({ page, models }) => {
+  const { claude, openai } = models.addresses;
+  await page.addInitScript((providers) => {
+    localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ providers });
+  }, { claude: { baseUrl: claude }, openai: { baseUrl: `${openai}/v1` } });
 });
 
 const claudeKey = `sk-ant-${"a".repeat(24)}`;
@@ -51,8 +42,7 @@ test("a prompt without a key leads to one, and the settings keep what is changed
   models.script.say("READY").say("Here I am.").say("READY");
   await studio.open(page, { isFirstStart: true });
   await page.getByRole("button", { name: "Skip the rest" }).click();
-  await composer(page).fill("Are you there?");
-  await composer(page).press("Enter");
+  await send(page, "Are you there?");
   await page.keyboard.insertText(openAiKey);
   await page.keyboard.press("Enter");
   await expect(page.getByRole("dialog")).toBeHidden();
@@ -73,6 +63,3 @@ test("a prompt without a key leads to one, and the settings keep what is changed
   await expect(page.getByText("OpenAI answers your chats.")).toBeVisible();
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(openAiKey);
 });
-
-const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
-const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });

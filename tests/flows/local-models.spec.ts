@@ -1,11 +1,10 @@
-import { startModelServers } from "../world/models/model-servers.ts";
+import { messages, send } from "./chat-screen.ts";
 import { expect, test } from "./studio.ts";
 
-test("an owner without a key sets up a local model by keyboard, goes on working, and gets its first answer", async ({ page, studio }) => {
-  const world = await startModelServers();
-  world.ollama.pullPauseMs = 200;
-  world.script.say("Hello from your own computer.");
-  const settings = { hasCompletedOnboarding: true, providers: { local: { baseUrl: `${world.addresses.ollama}/v1`, defaultModel: "" } } };
+test("an owner without a key sets up a local model by keyboard, goes on working, and gets its first answer", async ({ page, studio, models }) => {
+  models.ollama.pullPauseMs = 200;
+  models.script.say("Hello from your own computer.");
+  const settings = { hasCompletedOnboarding: true, providers: { local: { baseUrl: `${models.addresses.ollama}/v1`, defaultModel: "" } } };
   await page.addInitScript((stored) => {
     localStorage["vyra_bot_settings_v1"] ??= stored;
   }, JSON.stringify(settings));
@@ -23,19 +22,16 @@ test("an owner without a key sets up a local model by keyboard, goes on working,
   await dock.getByRole("button", { name: "Close the dock" }).press("Enter");
   await expect(page.getByText("Active Local Brain set to")).toBeVisible();
 
-  await page.getByRole("textbox", { name: /Message/ }).fill("Are you there?");
-  await page.keyboard.press("Enter");
-  await expect(page.getByRole("region", { name: "Messages" })).toContainText("Hello from your own computer.");
-  await world.close();
+  await send(page, "Are you there?");
+  await expect(messages(page)).toContainText("Hello from your own computer.");
 });
 
-test("a first start brings the chosen model, and the installed one answers at one click", async ({ page, studio }) => {
-  const world = await startModelServers();
-  world.ollama.pullPauseMs = 2000;
-  world.script.say("Hello from your own computer.");
+test("a first start brings the chosen model, and the installed one answers at one click", async ({ page, studio, models }) => {
+  models.ollama.pullPauseMs = 2000;
+  models.script.say("Hello from your own computer.");
   await page.addInitScript((ollamaEndpoint) => {
     localStorage["daravor_local_host_v1"] ??= JSON.stringify({ ollamaEndpoint });
-  }, world.addresses.ollama);
+  }, models.addresses.ollama);
   await studio.open(page, { isFirstStart: true });
   await page.getByRole("button", { name: "Continue" }).click();
   await page.getByLabel("Model on this computer").click();
@@ -46,6 +42,5 @@ test("a first start brings the chosen model, and the installed one answers at on
   await page.getByRole("button", { name: "Use qwen2.5-coder:7b" }).click();
   await page.keyboard.type("Are you there?");
   await page.keyboard.press("Enter");
-  await expect(page.getByRole("region", { name: "Messages" })).toContainText("Hello from your own computer.");
-  await world.close();
+  await expect(messages(page)).toContainText("Hello from your own computer.");
 });

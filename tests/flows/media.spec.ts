@@ -1,3 +1,4 @@
+import { composer, messages } from "./chat-screen.ts";
 import { expect, test } from "./studio-with-model.ts";
 
 const pixel = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==", "base64");
@@ -16,27 +17,25 @@ trailer<</Root 1 0 R>>`;
 test("files go to the model, stay with their message and open again after a restart", async ({ page, studio, model }) => {
   model.fail(401, "Incorrect API key provided.").say("Both are fine.");
   await studio.open(page);
-  const composer = page.getByRole("textbox", { name: /^Message to/ });
-  await composer.fill("What are these?");
+  await composer(page).fill("What are these?");
   await page.locator("input[type=file]").first().setInputFiles([
     { name: "leaf.png", mimeType: "image/png", buffer: picture },
     { name: "report.pdf", mimeType: "application/pdf", buffer: Buffer.from(report) },
   ]);
   await expect(page.getByRole("button", { name: "Remove attachment" })).toHaveCount(2);
-  await composer.press("Enter");
-  const messages = page.getByRole("region", { name: "Messages" });
-  await expect(messages.getByRole("button", { name: "Try again" })).toBeVisible();
+  await composer(page).press("Enter");
+  await expect(messages(page).getByRole("button", { name: "Try again" })).toBeVisible();
   await studio.restart();
   await page.reload();
-  await messages.getByRole("button", { name: "Try again" }).click();
-  await expect(messages.getByText("Both are fine.")).toBeVisible();
+  await messages(page).getByRole("button", { name: "Try again" }).click();
+  await expect(messages(page).getByText("Both are fine.")).toBeVisible();
   const [first, second] = model.requests.map(({ body }) => /data:image\/png;base64.*Assam tea/.exec(JSON.stringify(body))?.[0]);
   expect(first).toBeTruthy();
   expect(second).toBe(first);
 
-  await messages.getByRole("button", { name: "report.pdf" }).last().click();
+  await messages(page).getByRole("button", { name: "report.pdf" }).last().click();
   await expect(page.getByRole("dialog").getByText("Assam tea")).toBeVisible();
   await page.keyboard.press("Escape");
-  const image = messages.getByRole("img", { name: "leaf.png" }).last();
+  const image = messages(page).getByRole("img", { name: "leaf.png" }).last();
   expect(await image.evaluate((element: HTMLImageElement) => element.naturalWidth)).toBe(1);
 });

@@ -1,10 +1,9 @@
-import type { Page } from "@playwright/test";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { createServer, type AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { ReplyScript } from "../world/models/reply-script.ts";
-import { expect, test } from "./studio-with-model.ts";
+import { approvalCard, messages, send } from "./chat-screen.ts";
+import { findFreePort } from "./host-process.ts";
+import { expect, replyWith, test } from "./studio-with-model.ts";
 
 test("a script waits for the owner's approval, and Stop ends it with all that it started", async ({ page, studio, model }) => {
   const folder = mkdtempSync(join(tmpdir(), "studio-script-"));
@@ -14,11 +13,11 @@ test("a script waits for the owner's approval, and Stop ends it with all that it
     const settings = JSON.parse(localStorage["vyra_bot_settings_v1"]);
     localStorage["vyra_bot_settings_v1"] = JSON.stringify({ ...settings, autonomyGear: "guarded", browserSafeMode: true });
   });
-  act(model, { tool: "create_coding_project", name: "Tea Shop" }, { tool: "run_local_script", command });
+  model.say(replyWith({ tool: "create_coding_project", name: "Tea Shop" }, { tool: "run_local_script", command }));
   await studio.open(page);
   await send(page, "Make a project called Tea Shop and run its tests");
 
-  const card = page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+  const card = approvalCard(page);
   await expect(card).toContainText("Execute local script/command");
   expect(existsSync(pidFile)).toBe(false);
   await card.getByRole("button", { name: "Approve" }).click();
@@ -35,20 +34,19 @@ test("a script waits for the owner's approval, and Stop ends it with all that it
 test("a project's development server is written, started, looked at and stopped", async ({ page, studio, model }) => {
   const port = await findFreePort();
   const server = "require('http').createServer((q, r) => r.end('<h1>Tea ' + 6 * 7 + '</h1>')).listen(process.env.PORT, () => console.log('ready'))";
-  act(
-    model,
+  const steps = [
     { tool: "create_coding_project", name: "Tea Shop" },
     { tool: "write_code_file", filePath: "package.json", content: JSON.stringify({ scripts: { dev: "node server.js" } }) },
     { tool: "write_code_file", filePath: "server.js", content: server },
     { tool: "apply_surgical_edit", filePath: "server.js", searchBlock: "6 * 7", replaceBlock: "6 * 8" },
     { tool: "manage_qa_dev_server", portHint: port },
     { tool: "navigate", url: `http://localhost:${port}/` },
-  );
-  act(model, { tool: "manage_qa_dev_server", devServerAction: "stop" });
-  model.say("The page is there.");
+  ];
+  const stop = { tool: "manage_qa_dev_server", devServerAction: "stop" };
+  model.say(replyWith(...steps)).say(replyWith(stop)).say("The page is there.");
   await studio.open(page);
   await send(page, "Build a little tea shop page, start it and look at it");
-  await expect(page.getByRole("region", { name: "Messages" }).getByText("The page is there.")).toBeVisible({ timeout: 60_000 });
+  await expect(messages(page).getByText("The page is there.")).toBeVisible({ timeout: 60_000 });
 
   const read = JSON.stringify(model.requests.map(({ body }) => body));
   expect(read).toContain(`QA Dev Server READY at http://localhost:${port}/ (spawned PID`);
@@ -56,21 +54,3 @@ test("a project's development server is written, started, looked at and stopped"
   expect(read).toContain("Stopped managed QA dev server");
   await expect(fetch(`http://localhost:${port}/`)).rejects.toThrow();
 });
-
-function act(model: ReplyScript, ...actions: object[]): void {
-  model.say(actions.map((action) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`).join("\n"));
-}
-
-async function send(page: Page, text: string): Promise<void> {
-  const composer = page.getByRole("textbox", { name: /^Message to/ });
-  await composer.fill(text);
-  await composer.press("Enter");
-}
-
-async function findFreePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((done) => server.close(done));
-  return port;
-}

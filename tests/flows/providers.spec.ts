@@ -3,25 +3,26 @@ import { join } from "node:path";
 import { build } from "vite";
 import type { ProviderId } from "../../src/settings/app-settings.ts";
 import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
+import { send } from "./chat-screen.ts";
 import { expect, test as studioTest } from "./studio.ts";
 
 /** The studio as its maker builds it: it knows the gateway of the managed models. */
-const test = studioTest.extend<object, { models: ModelServers; program: string }>({
-  models: [
+const test = studioTest.extend<object, { world: ModelServers; program: string }>({
+  world: [
     // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
     async ({}, provide) => {
-      const models = await startModelServers();
-      await provide(models);
-      await models.close();
+      const world = await startModelServers();
+      await provide(world);
+      await world.close();
     },
     { scope: "worker" },
   ],
   program: [
-    async ({ models }, provide, { workerIndex }) => {
+    async ({ world }, provide, { workerIndex }) => {
       const program = join("dist", `with-gateway-${workerIndex}`);
       cpSync("dist/host", join(program, "host"), { recursive: true });
       await build({
-        define: { "import.meta.env.VITE_CLOUD_GATEWAY_URL": JSON.stringify(models.addresses.gateway) },
+        define: { "import.meta.env.VITE_CLOUD_GATEWAY_URL": JSON.stringify(world.addresses.gateway) },
         build: { outDir: join(program, "page") },
         logLevel: "warn",
       });
@@ -34,8 +35,8 @@ const test = studioTest.extend<object, { models: ModelServers; program: string }
 
 const dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
-test("every provider gets the picture, acts and answers", async ({ context, page, studio, models }) => {
-  const { openai, claude, gemini, ollama } = models.addresses;
+test("every provider gets the picture, acts and answers", async ({ context, page, studio, world }) => {
+  const { openai, claude, gemini, ollama } = world.addresses;
   const provider = (baseUrl: string) => ({ baseUrl, apiKey: "key", defaultModel: "gemini-3.8-flash" });
   const settings = {
     hasCompletedOnboarding: true,
@@ -78,18 +79,16 @@ test("every provider gets the picture, acts and answers", async ({ context, page
       localStorage["vyra_bot_settings_v1"] = JSON.stringify({ ...stored, activeProvider: id });
     }, [activeProvider, baseUrl] as const);
 
-    models.script
+    world.script
       .say('I look. <vyra_action>{"tool":"get_activity_log"}</vyra_action>')
       .say(`Answer ${index} of ${activeProvider}`);
     await page.locator("input[type=file]").setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
     await expect(page.getByRole("list", { name: "Attachments" }).last()).toContainText("dot.png");
-    const composer = page.getByRole("textbox", { name: /^Message to/ });
-    await composer.fill(`What have you done, and what is this? (${index})`);
-    await composer.press("Enter");
+    await send(page, `What have you done, and what is this? (${index})`);
     const reply = page.getByRole("article").last();
     await expect(reply).toContainText(`Answer ${index} of ${activeProvider}`);
     await expect(reply).toContainText(activeProvider === "local" ? "tokens" : "$");
-    const [question, observation] = models.script.requests.slice(-2);
+    const [question, observation] = world.script.requests.slice(-2);
     expect([question?.path, observation?.path]).toEqual([path, path]);
     expect(JSON.stringify(question?.body)).toContain(dot);
     expect(JSON.stringify(observation?.body)).toContain("Activity Log is currently empty.");

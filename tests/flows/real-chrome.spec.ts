@@ -1,4 +1,4 @@
-import { act, findAgent, test } from "./agent-door.ts";
+import { act, expectNoMoreTyping, findAgent, runInPage, test } from "./agent-door.ts";
 import { expect } from "./studio.ts";
 
 test("the agent works in real Chrome and comes back to the docked tab that it left", async ({ page, studio }) => {
@@ -46,16 +46,13 @@ test("each account has its own sign-in in real Chrome, where Stop and the owner 
     return act(agent, { tool: "open_real_chrome", url: "http://shop.test/", accountEmail: `${name}@tea.test` });
   };
   await open("ana");
-  const typed = () => agent.evaluate((browserAgent) => browserAgent.execScriptInPage("document.querySelector('[name=email]').value"));
+  const typed = () => runInPage(agent, "document.querySelector('[name=email]').value");
   const stops = { abort: "forceAbortActiveAction", takeOver: "setControlMode" } as const;
   for (const [start, stop] of [["a", stops.abort], ["b", stops.takeOver]] as const) {
     const typing = act(agent, { tool: "type", target: "E-mail", text: start.repeat(140) });
     await expect.poll(typed).toMatch(new RegExp(`^${start}`));
     await agent.evaluate((browserAgent, method) => browserAgent[method]("user"), stop);
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    const before = await typed();
-    await new Promise((resolve) => setTimeout(resolve, 500));
-    expect(await typed()).toBe(before);
+    await expectNoMoreTyping(typed);
     await agent.evaluate((browserAgent) => browserAgent.setControlMode("agent"));
     await typing;
   }

@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
-import type { ReplyScript } from "../world/models/reply-script.ts";
-import { expect, test } from "./studio-with-model.ts";
+import { composer, messages, send } from "./chat-screen.ts";
+import { expect, lastRequest, test } from "./studio-with-model.ts";
 
 const key = "sk-proj-aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
 const liveKey = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";
@@ -54,15 +54,6 @@ test("the owner signs in with a password and a code, and the model goes on witho
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   for (const secret of [password, code]) expect(JSON.stringify(model.requests) + stored).not.toContain(secret);
 });
-
-const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
-const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
-const lastRequest = (model: ReplyScript) => JSON.stringify(model.requests.at(-1)?.body);
-
-async function send(page: Page, text: string): Promise<void> {
-  await composer(page).fill(text);
-  await composer(page).press("Enter");
-}
 
 async function addSecret(page: Page, kind: string): Promise<void> {
   await page.getByRole("button", { name: "Add files and more" }).click();

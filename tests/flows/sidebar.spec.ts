@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { callHost } from "./call-host.ts";
+import { messages, scrollUpTo } from "./chat-screen.ts";
 import { expect, test } from "./studio-with-model.ts";
 
 const noModel = { provider: "", model: "", botId: "vyra_cofounder" };
@@ -39,10 +40,7 @@ test("by keyboard alone a conversation is found, renamed, deleted and brought ba
   await expect(messages(page).getByText("Lemon tea 11.")).toBeVisible();
   await page.reload();
   await messages(page).hover();
-  await expect(async () => {
-    await page.mouse.wheel(0, -100_000);
-    await expect(messages(page).getByText("Lemon tea 1.")).toBeInViewport({ timeout: 500 });
-  }).toPass();
+  await scrollUpTo(page, "Lemon tea 1.");
 
   await entry(page, "Tea shop").hover();
   await page.getByRole("button", { name: "Delete" }).click();
@@ -71,5 +69,4 @@ test("on a phone a bot is chosen, answers, and the conversations are a touch awa
   await expect(messages(page)).toBeHidden();
 });
 
-const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
 const entry = (page: Page, title: string) => page.getByRole("region", { name: /Today|Earlier/ }).getByRole("button", { name: title });

@@ -1,6 +1,4 @@
-import type { JSHandle, Page } from "@playwright/test";
-import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
-import { act, findAgent, test } from "./agent-door.ts";
+import { act, findAgent, test, type Agent } from "./agent-door.ts";
 import { expect } from "./studio.ts";
 
 const password = "tin drum 7";
@@ -8,7 +6,6 @@ const code = "482913";
 
 test("the agent signs in where a link is offered first, and in a window of its own", async ({ page, studio }) => {
   await studio.open(page);
-  await expect(composer(page)).toBeVisible();
   const agent = await findAgent(page);
   await save(agent, password);
   for (const path of ["passwordless", "window"]) {
@@ -20,7 +17,6 @@ test("the agent signs in where a link is offered first, and in a window of its o
 
 test("a wrong password is said plainly and tried once, until the owner saves another", async ({ page, studio }) => {
   await studio.open(page);
-  await expect(composer(page)).toBeVisible();
   const agent = await findAgent(page);
   await save(agent, "wrong");
   expect(await act(agent, { tool: "navigate", url: "http://portal.test/shadow/login" })).toMatch(/🛑 The site refused the saved sign-in for "Portal" as ana@portal.test: "Wrong e-mail or password."/);
@@ -31,7 +27,6 @@ test("a wrong password is said plainly and tried once, until the owner saves ano
 
 test("in real Chrome, the agent signs in as well, and calls nothing done that isn't", async ({ page, studio }) => {
   await studio.open(page);
-  await expect(composer(page)).toBeVisible();
   const agent = await findAgent(page);
   await save(agent, password);
   const signIn = async (path: string) => {
@@ -46,11 +41,9 @@ test("in real Chrome, the agent signs in as well, and calls nothing done that is
   expect(await act(agent, { tool: "read_page" })).toContain("Hello, ana@portal.test");
 });
 
-async function save(agent: JSHandle<DockedBrowserAgent>, secret: string): Promise<void> {
+async function save(agent: Agent, secret: string): Promise<void> {
   await agent.evaluate(
     (browserAgent, entry) => browserAgent.saveVaultEntry(entry),
     { siteName: "Portal", url: "http://portal.test/login", username: "ana@portal.test", password: secret },
   );
 }
-
-const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });

@@ -1,10 +1,11 @@
-import { act, findAgent, test } from "./agent-door.ts";
+import { act, findAgent, runInPage, test } from "./agent-door.ts";
+import { approvalCard } from "./chat-screen.ts";
 import { expect } from "./studio.ts";
 
 test("what a button really says decides, and the owner's word holds only where he gave it", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);
-  const card = page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+  const card = approvalCard(page);
   const opened = await act(agent, { tool: "navigate", url: "http://clients.test/" });
   const [field] = /#\d+(?= textbox "Lamp")/.exec(opened) ?? ["none"];
 
@@ -21,7 +22,7 @@ test("what a button really says decides, and the owner's word holds only where h
   expect(await act(agent, { tool: "type", target: field, text: "Desk lamp" })).toContain('"Desk lamp"');
   expect(await act(agent, { tool: "press_key", key: "Enter" })).toContain("MANDATORY HUMAN APPROVAL LOCK");
   expect(await act(agent, { tool: "click", target: "form button span" })).toContain("MANDATORY HUMAN APPROVAL LOCK");
-  expect(await agent.evaluate((browserAgent) => browserAgent.execScriptInPage("document.body.innerText"))).toContain("Nothing ordered.");
+  expect(await runInPage(agent, "document.body.innerText")).toContain("Nothing ordered.");
 
   const approved = act(agent, { tool: "click", target: "✕" });
   await card.getByRole("button", { name: "Approve" }).click();
@@ -32,7 +33,7 @@ test("for a while, the owner lets the agent act freely on the sites of its task"
   await studio.open(page);
   const agent = await findAgent(page);
   const dock = page.getByRole("complementary", { name: "Dock" });
-  const card = page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+  const card = approvalCard(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
   await dock.getByRole("button", { name: "Acts freely" }).click();
   await page.getByText("Ask before it clicks, types or signs in").click();

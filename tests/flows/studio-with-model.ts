@@ -1,12 +1,10 @@
 import type { ReplyScript } from "../world/models/reply-script.ts";
-import { startModelServers } from "../world/models/model-servers.ts";
 import { expect, test as studioTest } from "./studio.ts";
 
 /** A studio whose owner has chosen a model: the scripted one of the test world. */
 export const test = studioTest.extend<{ model: ReplyScript }>({
   model: [
-    async ({ page }, provide) => {
-      const models = await startModelServers();
+    async ({ page, models }, provide) => {
       const settings = {
         activeProvider: "openai",
         activeModel: "gpt-5.4",
@@ -17,10 +15,19 @@ export const test = studioTest.extend<{ model: ReplyScript }>({
         localStorage["vyra_bot_settings_v1"] ??= stored;
       }, JSON.stringify(settings));
       await provide(models.script);
-      await models.close();
     },
     { auto: true },
   ],
 });
+
+/** What the model read last. */
+export function lastRequest(model: ReplyScript): string {
+  return JSON.stringify(model.requests.at(-1)?.body);
+}
+
+/** A reply in which the model asks for these actions. */
+export function replyWith(...actions: object[]): string {
+  return actions.map((action) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`).join("\n");
+}
 
 export { expect };

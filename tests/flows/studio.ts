@@ -2,6 +2,7 @@ import { test as base, expect, type Page } from "@playwright/test";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
 import { startSites } from "../world/sites/site-server.ts";
 import { startHostProcess, type HostProcess } from "./host-process.ts";
 
@@ -12,8 +13,8 @@ export interface Studio {
   restart(signal?: "SIGTERM" | "SIGKILL"): Promise<void>;
 }
 
-/** A flow gets a host of its own with an empty data folder, and the sites of the test world. */
-export const test = base.extend<{ studio: Studio }, { program: string }>({
+/** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
+export const test = base.extend<{ studio: Studio; models: ModelServers }, { program: string }>({
   program: ["dist", { scope: "worker", option: true }],
   studio: async ({ program }, provide) => {
     const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
@@ -33,6 +34,12 @@ export const test = base.extend<{ studio: Studio }, { program: string }>({
     await host.end("SIGTERM");
     await sites.close();
     rmSync(home, { recursive: true, force: true });
+  },
+  // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
+  models: async ({}, provide) => {
+    const models = await startModelServers();
+    await provide(models);
+    await models.close();
   },
 });
 

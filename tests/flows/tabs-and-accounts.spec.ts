@@ -1,10 +1,9 @@
-import { mergeTests, type JSHandle, type Page } from "@playwright/test";
-import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
-import { act, findAgent, test as testWithDoor } from "./agent-door.ts";
-import { expect, test as testWithModel } from "./studio-with-model.ts";
+import { mergeTests, type Page } from "@playwright/test";
+import { act, findAgent, test as testWithDoor, type Agent } from "./agent-door.ts";
+import { messages, send } from "./chat-screen.ts";
+import { expect, lastRequest, test as testWithModel } from "./studio-with-model.ts";
 
 const test = mergeTests(testWithDoor, testWithModel);
-type Agent = JSHandle<DockedBrowserAgent>;
 
 test("two companies are signed in to one site at once, and nothing is saved under the wrong account", async ({ page, studio }) => {
   await studio.open(page);
@@ -38,14 +37,12 @@ test("the agent stays in its tab while the owner looks at another", async ({ pag
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
 
-  const composer = page.getByRole("textbox", { name: /^Message to/ });
-  await composer.fill("Write notes");
-  await composer.press("Enter");
+  await send(page, "Write notes");
   const tabs = page.getByRole("list", { name: "Tabs" });
   await expect(page.getByText('Filling in "Notes"')).toBeVisible({ timeout: 20_000 });
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
   await expect(tabs.getByLabel("The agent works here")).toBeVisible();
-  await expect.poll(() => JSON.stringify(model.requests.at(-1)?.body), { timeout: 20_000 }).toContain(`\\"Notes\\" = \\"${long}`);
+  await expect.poll(() => lastRequest(model), { timeout: 20_000 }).toContain(`\\"Notes\\" = \\"${long}`);
 
   // While the model thinks, nothing else makes the dock draw what the owner opens.
   await expect.poll(() => model.requests.length, { timeout: 20_000 }).toBe(4);
@@ -55,7 +52,7 @@ test("the agent stays in its tab while the owner looks at another", async ({ pag
   await expect(page.locator('docked-webview[src="http://shop.test/"]')).toBeAttached({ timeout: 2000 });
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
 
-  await expect(page.getByRole("region", { name: "Messages" }).getByText("Done.", { exact: true })).toBeVisible({ timeout: 20_000 });
+  await expect(messages(page).getByText("Done.", { exact: true })).toBeVisible({ timeout: 20_000 });
   await expect(tabs.locator("[aria-current]")).toHaveText("Strict form");
   await expect.poll(() => agent.evaluate((browserAgent) => browserAgent.currentUrl)).toBe("http://strict.test/");
 });

@@ -1,15 +1,14 @@
-import type { Page } from "@playwright/test";
-import { expect, test } from "./studio-with-model.ts";
+import { messages, send } from "./chat-screen.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
-const act = (...actions: object[]) => actions.map((action) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`).join("");
-const openBooking = act({ tool: "navigate", url: "http://booking.test/" });
+const openBooking = replyWith({ tool: "navigate", url: "http://booking.test/" });
 
 test("twenty useful steps on one page go through, and idle ones end the turn", async ({ page, studio, model }) => {
   const notes = Array.from({ length: 20 }, (_, index) => ({ tool: "type", target: "Notes", text: `${index}` }));
   const look = { tool: "read_page" };
   model
-    .say(openBooking).say(act(...notes.slice(0, 10))).say(act(...notes.slice(10)))
-    .say(act(look, look, look, look)).say(act(look, look, look, look, look)).say("This is never asked for.");
+    .say(openBooking).say(replyWith(...notes.slice(0, 10))).say(replyWith(...notes.slice(10)))
+    .say(replyWith(look, look, look, look)).say(replyWith(look, look, look, look, look)).say("This is never asked for.");
   await studio.open(page);
   await send(page, "Write my notes");
   await expect(messages(page).getByText("my last steps brought nothing new")).toBeVisible({ timeout: 60_000 });
@@ -20,9 +19,9 @@ test("twenty useful steps on one page go through, and idle ones end the turn", a
 });
 
 test("/plan keeps the agent from changing anything until the owner lets it proceed", async ({ page, studio, model }) => {
-  const write = act({ tool: "type", target: "Notes", text: "Late" });
-  const book = act({ tool: "click", target: "Book" });
-  const look = act({ tool: "click", target: "Next offers" });
+  const write = replyWith({ tool: "type", target: "Notes", text: "Late" });
+  const book = replyWith({ tool: "click", target: "Book" });
+  const look = replyWith({ tool: "click", target: "Next offers" });
   model.say(openBooking).say(write).say(book).say(look).say("First the notes.").say(write).say("All is written.");
   await studio.open(page);
   await send(page, "/plan write that I come late");
@@ -33,15 +32,6 @@ test("/plan keeps the agent from changing anything until the owner lets it proce
   expect(afterLook).toContain("Take the Tower room");
   await page.getByRole("button", { name: "Proceed & Execute" }).click();
   await expect(messages(page).getByText("All is written.")).toBeVisible({ timeout: 20_000 });
-  const lastRequest = JSON.stringify(model.requests.at(-1)?.body);
-  expect(lastRequest).toContain("Proceed and execute the approved plan.");
-  expect(lastRequest).toContain("✅ Typed into");
+  expect(lastRequest(model)).toContain("Proceed and execute the approved plan.");
+  expect(lastRequest(model)).toContain("✅ Typed into");
 });
-
-const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
-
-async function send(page: Page, prompt: string): Promise<void> {
-  const composer = page.getByRole("textbox", { name: /^Message to/ });
-  await composer.fill(prompt);
-  await composer.press("Enter");
-}

@@ -3,7 +3,6 @@ import { expect } from "./studio.ts";
 
 test("a saved key reaches the field it is for, and neither the model nor the page's readers see it", async ({ page, studio }) => {
   await studio.open(page);
-  await page.getByRole("textbox", { name: "Message" }).waitFor();
   const agent = await findAgent(page);
   const save = (siteName: string, url: string) => agent.evaluate(async (browserAgent, entry) => {
     const [saved] = await browserAgent.saveVaultEntry({ ...entry, entryType: "api_key", password: "quiet-secret-17" });

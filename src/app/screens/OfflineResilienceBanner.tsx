@@ -2,15 +2,17 @@ import { useEffect, useState, useSyncExternalStore } from "react";
 import { offlineQueue } from "#platform/offline-queue.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { windowChanges } from "#ui/frame/window-changes.ts";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { Banner } from "#ui/kit/layout/Banner.tsx";
 import { Spinner } from "#ui/kit/signs/Spinner.tsx";
 
 const flushNoticeMs = 600;
+const onConnectionChange = windowChanges("online", "offline");
 
 /** Tells that the connection is gone and what waits for it, and hands that out when it is back. */
 export function OfflineResilienceBanner() {
-  const isOnline = useSyncExternalStore(followConnection, () => navigator.onLine);
+  const isOnline = useSyncExternalStore(onConnectionChange, () => navigator.onLine);
   const waiting = useServiceState(offlineQueue, (items) => items.length);
   const [flushing, setFlushing] = useState(0);
   // Two windows would send everything twice.
@@ -50,14 +52,5 @@ function flushWhenOnline(showFlushing: (items: number) => void): () => void {
   return () => {
     removeEventListener("online", flush);
     clearTimeout(notice);
-  };
-}
-
-function followConnection(redraw: () => void): () => void {
-  addEventListener("online", redraw);
-  addEventListener("offline", redraw);
-  return () => {
-    removeEventListener("online", redraw);
-    removeEventListener("offline", redraw);
   };
 }

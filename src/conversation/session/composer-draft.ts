@@ -9,7 +9,8 @@ export interface DraftContent {
   pills: readonly ContextPill[];
 }
 
-const draft = observable<DraftContent>({ text: "", attachments: [], pills: [] });
+const emptyDraft: DraftContent = { text: "", attachments: [], pills: [] };
+const draft = observable(emptyDraft);
 export const composerDraft: Observable<DraftContent> = draft;
 
 export function changeDraft(change: (current: DraftContent) => Partial<DraftContent>): void {
@@ -19,17 +20,18 @@ export function changeDraft(change: (current: DraftContent) => Partial<DraftCont
 /** Takes the draft away to send it. Files that are still being read stay for the next message. */
 export function takeDraft(): DraftContent {
   const taken = draft.getState();
-  draft.update({ text: "", attachments: [], pills: [] });
+  draft.update(emptyDraft);
   return taken;
 }
 
 /** Gives prompts that were never sent back to the owner, ahead of what is typed meanwhile. */
-export function returnToComposer(prompts: readonly (Omit<DraftContent, "pills"> & Partial<DraftContent>)[]): void {
-  changeDraft(({ text, attachments, pills }) => {
-    const allPills = [...prompts.flatMap((prompt) => prompt.pills ?? []), ...pills];
+export function returnToComposer(prompts: readonly Partial<DraftContent>[]): void {
+  changeDraft((current) => {
+    const parts = [...prompts, current];
+    const allPills = parts.flatMap(({ pills = [] }) => pills);
     return {
-      text: [...prompts.map((prompt) => prompt.text), text].filter((part) => part.trim()).join("\n\n"),
-      attachments: [...prompts.flatMap((prompt) => prompt.attachments), ...attachments],
+      text: parts.map(({ text = "" }) => text).filter((text) => text.trim()).join("\n\n"),
+      attachments: parts.flatMap(({ attachments = [] }) => attachments),
       pills: allPills.filter(({ token }, index) => allPills.findIndex((other) => other.token === token) === index),
     };
   });

@@ -2,6 +2,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { finishBridgeAddress, readBridgeAddress } from "#platform/bridge-address.ts";
 import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
+import { toDataUrl } from "#platform/data-url.ts";
 
 /** What every provider takes, by how it begins in base64: what a file says it is may be wrong, and then they refuse it. */
 const usualTypes: [string, RegExp][] = [
@@ -44,13 +45,7 @@ async function readPicture({ dataUrl = "", mediaUrl }: ChatAttachment): Promise<
   if (!isStored && !address.startsWith("blob:")) throw new Error("The picture isn't stored.");
   const answer = await fetch(finishBridgeAddress(address));
   if (!answer.ok) throw new Error("The picture is gone.");
-  const picture = await answer.blob();
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(picture);
-  });
+  return toDataUrl(await answer.blob());
 }
 
 async function fit(address: string): Promise<string> {

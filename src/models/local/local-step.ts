@@ -1,3 +1,4 @@
+import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { localModelHost } from "./local-model-host.ts";
 import type { LocalStepRequest, LocalStepResult } from "./ollama-step.ts";
 
@@ -10,10 +11,6 @@ export async function runLocalJsonStep(
   { modelName, ...request }: LocalJsonStepRequest,
 ): Promise<LocalStepResult & { parsedJson?: unknown }> {
   const result = await localModelHost.runLocalOllamaStep({ ...request, modelOverride: modelName });
-  const json = result.text.slice(result.text.indexOf("{"), result.text.lastIndexOf("}") + 1);
-  try {
-    return { ...result, parsedJson: JSON.parse(json) };
-  } catch {
-    return result;
-  }
+  const parsedJson = jsonInReply(result.text);
+  return parsedJson === undefined ? result : { ...result, parsedJson };
 }

@@ -1,5 +1,6 @@
 import { createId } from "#common/ids.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { askPhone } from "./ask-phone.ts";
 import { getPhoneBridge } from "./phone-bridge.ts";
 
 export interface BiometricApprovalResult {
@@ -10,38 +11,25 @@ export interface BiometricApprovalResult {
   error?: string;
 }
 
-const resultEvent = "vyra-biometric-result";
-
-interface ResultDetail {
-  requestId?: unknown;
-  approved?: unknown;
-  error?: unknown;
-}
-
 /** Has the phone ask for the owner's finger or face. Never rejects. */
 export async function requestBiometricApproval(title: string, detail: string, timeoutMs = 30_000): Promise<BiometricApprovalResult> {
   const phone = getPhoneBridge();
   if (!phone?.promptBiometricApproval) return { approved: true, method: "owner_fallback" };
   const requestId = createId("bio", 6);
-  return new Promise((resolve) => {
-    const settle = (result: BiometricApprovalResult) => {
-      clearTimeout(timer);
-      removeEventListener(resultEvent, hear);
-      resolve(result);
-    };
-    const deny = (error: string) => settle({ approved: false, method: "denied", error });
-    const hear = (event: Event) => {
-      const answer = (event as CustomEvent<ResultDetail | null>).detail;
-      if (answer?.requestId !== requestId) return;
-      if (answer.approved === true) settle({ approved: true, method: "android_biometric" });
-      else deny(String(answer.error || "biometric_cancelled"));
-    };
-    const timer = setTimeout(deny, timeoutMs, "biometric_timeout");
-    addEventListener(resultEvent, hear);
-    try {
-      phone.promptBiometricApproval?.(requestId, title, detail);
-    } catch (error) {
-      deny(reasonOf(error) || "biometric_bridge_error");
-    }
-  });
+  try {
+    const answer = await askPhone<{ requestId?: unknown; approved?: unknown; error?: unknown }>({
+      ask: () => phone.promptBiometricApproval?.(requestId, title, detail),
+      answerEvent: "vyra-biometric-result",
+      isAnswer: (result) => result.requestId === requestId,
+      timeoutMs,
+    });
+    if (answer?.approved === true) return { approved: true, method: "android_biometric" };
+    return denied(answer ? String(answer.error || "biometric_cancelled") : "biometric_timeout");
+  } catch (error) {
+    return denied(reasonOf(error) || "biometric_bridge_error");
+  }
+}
+
+function denied(error: string): BiometricApprovalResult {
+  return { approved: false, method: "denied", error };
 }

@@ -1,5 +1,5 @@
 import { getPhoneBridge } from "./phone-bridge.ts";
-import { buildPushRegistration, isPairingSecret } from "./push-registration.ts";
+import { buildPushRegistration } from "./push-registration.ts";
 
 export interface CompanionPairing {
   /** The address of the companion relay. */
@@ -35,7 +35,7 @@ export async function registerCompanionPush(pairing: CompanionPairing): Promise<
 async function register(pairing: CompanionPairing, deviceToken: string): Promise<boolean> {
   const { workerOrigin, pairingSecretHex, deviceLabel = "Android Companion", fetch = globalThis.fetch } = pairing;
   const roomId = pairing.roomId.trim();
-  if (!roomId || !isPairingSecret(pairingSecretHex) || !fetch) return false;
+  if (!roomId) return false;
   const payload = await buildPushRegistration({ roomId, deviceToken, pairingSecretHex, platform: "android", deviceLabel });
   const address = `${workerOrigin.replace(/\/+$/, "")}/v1/mission/fcm-register?room=${encodeURIComponent(roomId)}`;
   const response = await fetch(address, {

@@ -22,23 +22,19 @@ interface PushRegistration {
 const longestPlatform = 24;
 const longestLabel = 64;
 
-export function isPairingSecret(text: string): boolean {
-  return /^[0-9a-f]{64}$/i.test(text.trim());
-}
-
 /** Rejects for a secret that is none, and where the page has no cryptography. */
 export async function buildPushRegistration(registration: PushRegistration): Promise<PushRegistrationPayload> {
   const { subtle } = globalThis.crypto ?? {};
   if (!subtle) throw new Error("crypto_unavailable");
-  if (!isPairingSecret(registration.pairingSecretHex)) throw new Error("invalid_pairing_secret_hex");
+  const secretHex = registration.pairingSecretHex.trim();
+  if (!/^[0-9a-f]{64}$/i.test(secretHex)) throw new Error("invalid_pairing_secret_hex");
   const deviceToken = registration.deviceToken.trim();
   const timestampMs = registration.timestampMs ?? Date.now();
   const nonce = registration.nonce ?? crypto.randomUUID();
 
   const tokenHash = toHex(await subtle.digest("SHA-256", bytesOf(deviceToken)));
   const message = `${timestampMs}.${nonce}.fcm:${registration.roomId.trim()}:${tokenHash}`;
-  const secret = fromHex(registration.pairingSecretHex.trim());
-  const key = await subtle.importKey("raw", secret, { name: "HMAC", hash: "SHA-256" }, false, ["sign"]);
+  const key = await subtle.importKey("raw", fromHex(secretHex), { name: "HMAC", hash: "SHA-256" }, false, ["sign"]);
   const signature = await subtle.sign("HMAC", key, bytesOf(message));
   return {
     deviceToken,

@@ -16,19 +16,15 @@ export function openBotConversation(bot: BotRecord): void {
 }
 
 /** The owner chose a bot: it takes the floor, and says what it has been waiting to say. */
-export function selectBotForChat(botId: string): void {
+export function activateBot(botId: string, applyPersonality?: (personalityId: string) => void): BotRecord | undefined {
   const { spokenText } = botManager.consumePendingSpokenAlert(botId);
-  botManager.selectBot(botId, undefined, true);
+  void botManager.selectBot(botId, applyPersonality, true);
   const bot = botManager.getState().bots.find(({ id }) => id === botId);
-  if (!bot) return;
-  openBotConversation(bot);
-  speakAlert(bot, spokenText);
-}
-
-export function speakAlert(bot: BotRecord, text: string | null): void {
-  if (!text) return;
-  botVoiceEngine.setActiveBotVoiceProfile(bot.voiceProfile ?? getDefaultVoiceProfileForBot(bot), bot.id);
-  botVoiceEngine.speak(text, loadSettings(), { speakerBotId: bot.id, splitFirstClauseForLowLatency: true });
+  if (bot && spokenText) {
+    botVoiceEngine.setActiveBotVoiceProfile(bot.voiceProfile ?? getDefaultVoiceProfileForBot(bot), botId);
+    botVoiceEngine.speak(spokenText, loadSettings(), { speakerBotId: botId, splitFirstClauseForLowLatency: true });
+  }
+  return bot;
 }
 
 function addBotSession(bot: BotRecord): ChatSession {

@@ -13,7 +13,8 @@ interface DockPaneProps {
 const directions = { right: "flex-row", left: "flex-row-reverse", above: "flex-col-reverse", over: "flex-row" };
 
 /** The dock and the strip that sizes it. Its content keeps its place in the document in every mode. */
-export function DockPane({ panes: { isDockOpen, hasRoomWithChat, dockSide, dockWidth, dockHeight }, children }: DockPaneProps) {
+export function DockPane({ panes, children }: DockPaneProps) {
+  const { isDockOpen, hasRoomWithChat, dockSide, isDockBesideChat, dockWidth, dockHeight } = panes;
   const content = useRef<HTMLDivElement>(null);
   const coversChat = isDockOpen && dockSide === "over";
   const uncoverChat = hasRoomWithChat ? frameLayout.openDock : frameLayout.closeDock;
@@ -41,7 +42,7 @@ export function DockPane({ panes: { isDockOpen, hasRoomWithChat, dockSide, dockW
       inert={!isDockOpen}
       className={classes("frame-dock flex min-h-0 min-w-0", directions[dockSide])}
     >
-      {(dockSide === "left" || dockSide === "right") && (
+      {isDockBesideChat && (
         <PaneStrip
           label="Width of the dock"
           grows={dockSide === "left" ? "right" : "left"}

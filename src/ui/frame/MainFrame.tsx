@@ -90,11 +90,10 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   );
 }
 
-function sizesOf({ sidebarWidth, dockSide, dockWidth, dockHeight }: PaneArrangement): CSSProperties {
-  const isBesideChat = dockSide === "left" || dockSide === "right";
+function sizesOf({ sidebarWidth, dockSide, isDockBesideChat, dockWidth, dockHeight }: PaneArrangement): CSSProperties {
   return {
     "--sidebar-width": `${sidebarWidth.size}px`,
-    "--dock-width": isBesideChat ? `${dockWidth.size}px` : "calc(100vw - var(--sidebar-width))",
+    "--dock-width": isDockBesideChat ? `${dockWidth.size}px` : "calc(100vw - var(--sidebar-width))",
     "--dock-height": dockSide === "above" ? `${dockHeight.size}px` : "100dvh",
   } as CSSProperties;
 }

@@ -19,6 +19,7 @@ export interface PaneArrangement {
   isDockOpen: boolean;
   /** Seen from the chat. Holds for a closed dock too, which keeps its size. */
   dockSide: "left" | "right" | "above" | "over";
+  isDockBesideChat: boolean;
   /** Beside the chat. */
   dockWidth: PaneSize;
   /** Above the messages. */
@@ -52,18 +53,21 @@ export function arrangePanes(
   const heightBounds = inlineDockHeightBounds(window.height);
   const dockHeight = layout.inlineDockHeight ?? window.height * 0.45;
 
+  const dockSide = sideOfDock();
+
   return {
     isSidebarRail,
     sidebarWidth: { size: sidebarWidth, min: sidebarRailWidth, max: maxSidebarWidth },
     hasRoomBesideChat,
     hasRoomWithChat,
     isDockOpen: layout.dockMode !== "closed",
-    dockSide: dockSide(),
+    dockSide,
+    isDockBesideChat: dockSide === "left" || dockSide === "right",
     dockWidth: { size: clamp(dockWidth, widthBounds.min, maxDockWidth), min: widthBounds.min, max: maxDockWidth },
     dockHeight: { size: clamp(dockHeight, heightBounds.min, heightBounds.max), ...heightBounds },
   };
 
-  function dockSide() {
+  function sideOfDock() {
     if (!hasRoomWithChat || layout.dockMode === "fullscreen") return "over";
     if (!hasRoomBesideChat || (layout.dockPlace === "inline_chat" && hasRoomAboveChat)) return "above";
     return layout.isPaneSwapped ? "left" : "right";

@@ -8,8 +8,8 @@ import { usePanes } from "./use-panes.ts";
 /** Only while there is something to swap. In a narrow header it gives way: the dock has the same in its menu. */
 export function SwapPanesButton() {
   const isSwapped = useServiceState(frameLayout, ({ isPaneSwapped }) => isPaneSwapped);
-  const { isDockOpen, dockSide } = usePanes();
-  if (!isDockOpen || (dockSide !== "left" && dockSide !== "right")) return null;
+  const { isDockOpen, isDockBesideChat } = usePanes();
+  if (!isDockOpen || !isDockBesideChat) return null;
   return (
     <IconButton
       icon={ArrowLeftRight}

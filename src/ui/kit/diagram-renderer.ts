@@ -34,6 +34,8 @@ export function drawnDiagram(text: string): string | undefined {
 
 /** Draws a Mermaid text as SVG markup; fails when the text is no diagram. */
 export async function renderDiagram(text: string): Promise<string> {
+  const known = drawn.get(text);
+  if (known !== undefined) return known;
   const { render } = await import("mermaid");
   const id = `vyra_mmd_${Math.random().toString(36).slice(2, 9).padEnd(7, "0")}`;
   const { svg } = await render(id, text, { config: look });

@@ -3,6 +3,7 @@ import { createId } from "#common/ids.ts";
 import { isEnvFile } from "#common/projects/env-file-name.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { toDataUrl } from "#platform/data-url.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { kindOfFile } from "./file-kind.ts";
 import { extractPdfTextFallback } from "./pdf-text.ts";
@@ -73,11 +74,5 @@ async function readPdfText(file: File, { dataUrl, filePath }: Content): Promise<
 }
 
 function addressOf(file: File): Promise<string> | string {
-  if (file.size > mostBytesInMemory) return URL.createObjectURL(file);
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
+  return file.size > mostBytesInMemory ? URL.createObjectURL(file) : toDataUrl(file);
 }

@@ -31,8 +31,7 @@ async function saveByCall(name: string, dataUrl?: string, text?: string): Promis
   if (content === undefined || content.length > mostCharactersByCall) return null;
   // What was read as text and is none would come back as another file.
   if (dataUrl === undefined && /[\0\uFFFD]/.test(content)) return null;
-  const attachment = dataUrl === undefined ? { name, textContent: text } : { name, dataUrl };
-  const stored = await getShellBridge()?.saveMediaAttachment?.(attachment).catch(() => null);
+  const stored = await getShellBridge()?.saveMediaAttachment?.({ name, dataUrl, textContent: text }).catch(() => null);
   return stored?.ok ? stored : null;
 }
 

@@ -1,8 +1,8 @@
-import { useEffect, useRef, useState } from "react";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { updateSettings } from "#settings/settings-store.ts";
+import { useMomentarySign } from "../../kit/hooks/use-momentary-sign.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { attachmentSource } from "./attachment-source.ts";
 
@@ -22,18 +22,14 @@ export function voiceReferenceOf(attachment: ChatAttachment): Pick<AppSettings, 
 
 /** Makes a clip the one whose voice the voice-cloning speech copies, and says so for a moment. */
 export function useAsVoiceReference(attachment: ChatAttachment) {
-  const [isConfirmed, setIsConfirmed] = useState(false);
-  const timer = useRef<number>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const { isShown, show } = useMomentarySign(confirmationMs);
 
   function choose() {
     const reference = voiceReferenceOf(attachment);
     if (!reference) return showToast("This clip is too long to be a voice reference. Attach a shorter one.", { tone: "failed" });
     void updateSettings((current) => ({ ...current, ...reference }));
-    setIsConfirmed(true);
-    clearTimeout(timer.current);
-    timer.current = window.setTimeout(() => setIsConfirmed(false), confirmationMs);
+    show();
   }
 
-  return { isConfirmed, choose };
+  return { isConfirmed: isShown, choose };
 }

@@ -1,6 +1,6 @@
-import { Progress } from "radix-ui";
 import { useEffect, useState } from "react";
 import { classes } from "../../kit/classes.ts";
+import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 import { computeHonestProgress, type PlanProgress, type ProgressStep } from "./honest-progress.ts";
 
 interface HonestTaskProgressBarProps {
@@ -37,44 +37,16 @@ export function HonestTaskProgressBar({ steps, isRunning, actionLabel, startedAt
               {isRunning && startedAt !== undefined && <Elapsed since={startedAt} />}
             </span>
           </p>
-          <Track label={caption} percent={percent} isRunning={isRunning} className="h-1" />
+          <ProgressBar label={caption} value={percent === null ? null : percent / 100} isAlive={isRunning} />
         </>
       )}
       {planPercent !== null && planLabel !== null && (
         <>
           <p className="truncate tabular-nums">{planLabel}</p>
-          <Track label={planLabel} percent={planPercent} isRunning={false} className="h-0.5" />
+          <ProgressBar label={planLabel} value={planPercent / 100} isThin />
         </>
       )}
     </div>
-  );
-}
-
-interface TrackProps {
-  label: string;
-  percent: number | null;
-  isRunning: boolean;
-  className: string;
-}
-
-function Track({ label, percent, isRunning, className }: TrackProps) {
-  // A trace of colour, so that a task which has just begun doesn't look like one that stands still.
-  const width = percent === 0 && isRunning ? 4 : percent;
-  return (
-    <Progress.Root
-      aria-label={label}
-      value={percent}
-      data-tone="running"
-      className={classes("overflow-hidden rounded-full bg-press", className)}
-    >
-      {width === null ? (
-        <div className="h-full w-2/5 animate-travel rounded-full bg-tone" />
-      ) : (
-        <div className="h-full overflow-hidden rounded-full bg-tone transition-[width] duration-280" style={{ width: `${width}%` }}>
-          {isRunning && <div className="h-full w-2/5 animate-travel bg-linear-to-r from-transparent via-strong/60 to-transparent" />}
-        </div>
-      )}
-    </Progress.Root>
   );
 }
 

@@ -167,6 +167,6 @@ it("runs a bare command here, and gives all else to the model, with the owner's 
 
 it("puts prompts that were never sent before what is typed meanwhile", async () => {
   await write("third");
-  returnToComposer([{ text: "first", attachments: [] }, { text: "second", attachments: [] }]);
+  returnToComposer([{ text: "first" }, { text: "second" }]);
   expect(composerDraft.getState().text).toBe("first\n\nsecond\n\nthird");
 });

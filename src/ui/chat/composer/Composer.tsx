@@ -8,11 +8,11 @@ import { CommandNotices } from "../secure/CommandNotices.tsx";
 import { removedSecrets } from "../secure/secure-block.ts";
 import { SecureBlock } from "../secure/SecureBlock.tsx";
 import { resetComposerHeight } from "./composer-height.ts";
-import { ComposerField, writeIntoComposer } from "./ComposerField.tsx";
+import { ComposerField, completeToken } from "./ComposerField.tsx";
 import { ComposerResizeHandle } from "./ComposerResizeHandle.tsx";
 import { attachMention, removePill } from "./context/draft-pills.ts";
 import { DraftAttachments } from "./DraftAttachments.tsx";
-import { composerFieldId, focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
+import { focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
 import { keepDraft } from "./keep-draft.ts";
 import { AddMenu } from "./menus/AddMenu.tsx";
 import { BrainMenu } from "./menus/BrainMenu.tsx";
@@ -21,7 +21,7 @@ import { composerNotice, dismissNotice, runCommandHere } from "./sending/compose
 import { OutgoingMessages } from "./sending/OutgoingMessages.tsx";
 import { sendComposerContents, type SendMessage } from "./sending/send-composer-contents.ts";
 import { StopSendButtons } from "./StopSendButtons.tsx";
-import { composerTokenAt, replaceComposerToken, type ComposerSuggestion } from "./suggestions/composer-token.ts";
+import type { ComposerSuggestion } from "./suggestions/composer-token.ts";
 import { ComposerSuggestionPopup } from "./suggestions/ComposerSuggestionPopup.tsx";
 import { useComposerSuggestions } from "./suggestions/use-composer-suggestions.ts";
 
@@ -69,13 +69,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
       resetComposerHeight();
       return void runCommandHere(suggestion.payload);
     }
-    const field = document.getElementById(composerFieldId);
-    const { text } = composerDraft.getState();
-    const token = composerTokenAt(text, field instanceof HTMLTextAreaElement ? field.selectionStart : undefined);
-    if (!token) return;
-    attachMention(suggestion);
-    const { nextText, nextCursor } = replaceComposerToken(text, token, suggestion.token);
-    writeIntoComposer(nextText, nextCursor);
+    if (completeToken(suggestion.token)) attachMention(suggestion);
   }
 
   return (

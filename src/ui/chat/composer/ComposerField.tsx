@@ -8,7 +8,7 @@ import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { composerHeight } from "./composer-height.ts";
 import { attachDiagnostics } from "./context/draft-pills.ts";
 import { composerFieldId } from "./focus-composer.ts";
-import type { ComposerSuggestion } from "./suggestions/composer-token.ts";
+import { composerTokenAt, replaceComposerToken, type ComposerSuggestion } from "./suggestions/composer-token.ts";
 import { suggestionListId } from "./suggestions/SuggestionList.tsx";
 import type { ComposerSuggestions } from "./suggestions/use-composer-suggestions.ts";
 
@@ -119,11 +119,15 @@ function showText(field: HTMLTextAreaElement, text: string): void {
   if (field.value !== text) field.value = text;
 }
 
-/** Puts a text into the field, with the cursor where the owner writes on. */
-export function writeIntoComposer(text: string, cursor: number): void {
-  changeDraft(() => ({ text }));
+/** Puts the chosen token in place of the one at the cursor, behind which the owner writes on. False without one. */
+export function completeToken(chosen: string): boolean {
   const field = document.getElementById(composerFieldId);
-  if (!(field instanceof HTMLTextAreaElement)) return;
+  if (!(field instanceof HTMLTextAreaElement)) return false;
+  const token = composerTokenAt(field.value, field.selectionStart);
+  if (!token) return false;
+  const { nextText, nextCursor } = replaceComposerToken(field.value, token, chosen);
+  changeDraft(() => ({ text: nextText }));
   field.focus();
-  field.setSelectionRange(cursor, cursor);
+  field.setSelectionRange(nextCursor, nextCursor);
+  return true;
 }

@@ -17,7 +17,7 @@ type KeptDraft = Pick<DraftContent, "text" | "pills">;
 export function keepDraft(): () => void {
   const kept = read();
   const { text, pills } = composerDraft.getState();
-  if (kept && !text && pills.length === 0) returnToComposer([{ ...kept, attachments: [] }]);
+  if (kept && !text && pills.length === 0) returnToComposer([kept]);
 
   let timer: ReturnType<typeof setTimeout> | undefined;
   const storeNow = () => {

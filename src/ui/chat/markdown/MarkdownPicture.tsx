@@ -1,5 +1,6 @@
 import { ImageDown } from "lucide-react";
 import { useContext, useState } from "react";
+import { parseWebAddress } from "#common/net/address.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { MarkdownHooksContext } from "./markdown-hooks.ts";
@@ -28,7 +29,7 @@ export function MarkdownPicture({ address, label }: { address: string; label: st
         className="inline-flex max-w-full items-center gap-2 rounded-control border border-dashed border-line-strong px-3 py-2 text-control text-soft hover:border-faint hover:text-strong"
       >
         <ImageDown aria-hidden />
-        <span className="truncate">Show “{label}” from {hostOf(address)}</span>
+        <span className="truncate">Show “{label}” from {parseWebAddress(address)?.host ?? "the web"}</span>
       </button>
     );
   }
@@ -42,8 +43,4 @@ export function MarkdownPicture({ address, label }: { address: string; label: st
       className="my-1 inline-block max-h-[420px] max-w-full rounded-control border border-line"
     />
   );
-}
-
-function hostOf(address: string): string {
-  return URL.canParse(address) ? new URL(address).host : "the web";
 }

@@ -4,20 +4,17 @@ import { drawnDiagram, renderDiagram } from "../../kit/diagram-renderer.ts";
 /** A diagram, or its text while it is being drawn and when it can't be. */
 export function MermaidBlock({ code }: { code: string }) {
   const [picture, setPicture] = useState({ code, svg: drawnDiagram(code) });
-  const [hasFailed, setHasFailed] = useState(false);
 
   useEffect(() => {
     let isWanted = true;
-    const known = drawnDiagram(code);
-    const drawing = known === undefined ? renderDiagram(code) : Promise.resolve(known);
-    drawing.then(
+    renderDiagram(code).then(
       (svg) => isWanted && setPicture({ code, svg }),
-      () => isWanted && setHasFailed(true),
+      () => {},
     );
     return () => void (isWanted = false);
   }, [code]);
 
-  if (hasFailed || picture.code !== code || picture.svg === undefined) {
+  if (picture.code !== code || picture.svg === undefined) {
     return (
       <pre className="overflow-x-auto rounded-control border border-line bg-window px-3 py-2.5 font-mono text-code -outline-offset-2">
         {code}

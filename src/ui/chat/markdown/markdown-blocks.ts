@@ -27,11 +27,15 @@ export type MarkdownBlock =
 
 interface FoundBlock {
   block: MarkdownBlock;
-  /** Its first line, and the first line after it. */
+  /** Its first line. */
   start: number;
+}
+
+interface ReadBlock {
+  block: MarkdownBlock;
+  /** The first line after it. */
   end: number;
 }
-type ReadBlock = Omit<FoundBlock, "start">;
 
 const fence = /^(`{3,4})([\w+#.-]*)$/;
 const heading = /^(#{1,4})\s+(.+)$/;
@@ -84,7 +88,7 @@ function findBlocks(lines: readonly string[]): FoundBlock[] {
       continue;
     }
     const { block, end } = readBlock(lines, start);
-    found.push({ block, start, end });
+    found.push({ block, start });
     start = end;
   }
   return found;

@@ -1,10 +1,6 @@
 /** The first rows of a comma- or tab-separated text. */
 export function parseCsvPreview(text: string, rowLimit = 30): string[][] {
-  const lines: string[] = [];
-  for (const line of text.split(/\r?\n/)) {
-    if (lines.length >= rowLimit) break;
-    if (line.trim()) lines.push(line.trim());
-  }
+  const lines = text.split("\n").map((line) => line.trim()).filter(Boolean).slice(0, rowLimit);
   const [first = ""] = lines;
   const delimiter = first.includes("\t") && !first.includes(",") ? "\t" : ",";
   return lines.map((line) => splitCells(line, delimiter));

@@ -1,4 +1,4 @@
-import { selectBotForChat } from "#turn/sessions/open-bot-conversation.ts";
+import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotsRosterView } from "./BotsRosterView.tsx";
@@ -13,5 +13,6 @@ export function PhoneView() {
 
 function openBot(botId: string): void {
   frameLayout.uncoverChat();
-  selectBotForChat(botId);
+  const bot = activateBot(botId);
+  if (bot) openBotConversation(bot);
 }

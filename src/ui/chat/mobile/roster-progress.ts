@@ -1,4 +1,4 @@
-import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import { countDone, type Checklist } from "#bots/manager/checklist.ts";
 
 interface RosterEntry {
   percent: number;
@@ -7,12 +7,11 @@ interface RosterEntry {
   isWorking: boolean;
 }
 
-export function rosterEntryOf(checklist: readonly ChecklistStep[] = [], isActive: boolean): RosterEntry {
+export function rosterEntryOf(checklist: Checklist = [], isActive: boolean): RosterEntry {
   const current = checklist.find(({ status }) => status === "in_progress");
-  const done = checklist.filter(({ status }) => status === "done").length;
   const idle = isActive ? 100 : 0;
   return {
-    percent: checklist.length > 0 ? Math.round((done / checklist.length) * 100) : idle,
+    percent: checklist.length > 0 ? Math.round((countDone(checklist) / checklist.length) * 100) : idle,
     step: current?.step,
     isWorking: current !== undefined,
   };

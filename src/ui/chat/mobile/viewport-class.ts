@@ -1,5 +1,8 @@
 import { useSyncExternalStore } from "react";
+import { windowChanges } from "../../frame/window-changes.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
+
+const onResize = windowChanges("resize");
 
 export interface ViewportReading {
   /** In pixels. */
@@ -22,9 +25,4 @@ export function useViewportClass(): ViewportReading {
     isTablet: viewportClass === "tablet",
     isDesktop: viewportClass === "desktop",
   };
-}
-
-function onResize(redraw: () => void): () => void {
-  addEventListener("resize", redraw);
-  return () => removeEventListener("resize", redraw);
 }

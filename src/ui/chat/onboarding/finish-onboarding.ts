@@ -1,9 +1,8 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { localModelHost, setLlmMode } from "#models/local/local-model-host.ts";
-import { findInstalled } from "#models/local/model-selection.ts";
+import { setLlmMode } from "#models/local/local-model-host.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { takeIntoUse } from "../../docks/settings/local-brain/local-brain-actions.ts";
+import { isInstalled, takeIntoUse } from "../../docks/settings/local-brain/local-brain-actions.ts";
 import { answerWith, brainSourceOf } from "../../docks/settings/providers/provider-changes.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
 import { experienceCards } from "./experience-cards.ts";
@@ -26,6 +25,5 @@ export async function finishOnboarding(answers: OnboardingAnswers, complete: Com
 /** It answers the chats unless the owner has given a key, be it during the download. */
 async function bringLocalModel(model: string): Promise<void> {
   await takeIntoUse(model, undefined, false);
-  const isHere = findInstalled(localModelHost.getProfile().installedOllamaModels, model) !== undefined;
-  if (isHere && needsProviderKey(loadSettings())) await answerWith("local", model);
+  if (isInstalled(model) && needsProviderKey(loadSettings())) await answerWith("local", model);
 }

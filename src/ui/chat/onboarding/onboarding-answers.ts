@@ -18,6 +18,7 @@ export interface OnboardingAnswers {
   firstExperience: string;
 }
 
+export const usualHourlyRateUsd = 125;
 const gamingPack = "gaming_arpg_pack";
 
 export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldServiceConfig }: AppSettings): OnboardingAnswers {
@@ -26,7 +27,7 @@ export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldSer
     pinnedCards: ["everyday_web"],
     preferredIde,
     crmProvider: fieldServiceConfig?.crmProvider ?? "jobber",
-    crewHourlyRateUsd: fieldServiceConfig?.defaultHourlyRateUsd ?? 125,
+    crewHourlyRateUsd: fieldServiceConfig?.defaultHourlyRateUsd ?? usualHourlyRateUsd,
     hasPhoneDesk: false,
     localModel: "",
     providerKey: "",

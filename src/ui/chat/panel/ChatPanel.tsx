@@ -1,4 +1,4 @@
-import { useRef, useState, type ReactNode } from "react";
+import { useCallback, useRef, useState, type ReactNode } from "react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -53,11 +53,11 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   const list = useRef<MessageListHandle>(null);
 
-  const [chooseModel] = useState(() => () => {
+  const chooseModel = useCallback(() => {
     // The focus returns there: the button that asked is gone once there is a model.
     focusComposer();
     setIsChoosingModel(true);
-  });
+  }, []);
 
   function stop() {
     takeBackOutgoingMessages();

@@ -30,10 +30,10 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const [status, setStatus] = useState("");
   const [progress, setProgress] = useState<Progress>("open");
   const [needsCode, setNeedsCode] = useState(false);
+  const [isChecked, setIsChecked] = useState(false);
   const isKey = mode === "api_key";
   const missingSite = !isKey && !typed.url.trim() ? "Say which site it is for." : null;
   const missingSecret = typed.secret.trim() ? null : "Nothing is typed here yet.";
-  const [isChecked, setIsChecked] = useState(false);
   const set = (change: Partial<typeof typed>) => setTyped((current) => ({ ...current, ...change }));
 
   async function save(shouldContinue: boolean) {
@@ -68,36 +68,36 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   return (
     <form onSubmit={submit} className="flex flex-col gap-3">
       {progress !== "saved" && (
-        <p role={isHoldingBack ? "alert" : undefined} className="-mt-2 text-soft">
-          {isHoldingBack && `Your message is not sent yet: it holds ${isKey ? "a key" : "a password"}. `}
-          From the vault, the agent can use it without seeing it.
-        </p>
-      )}
-      {progress !== "saved" && (
-        <div className="grid grid-cols-2 gap-x-3 gap-y-2 max-tablet:[&>*:nth-child(n+3)]:col-span-2">
-          <Field label="Site" error={isChecked ? missingSite : null}>
-            <TextInput value={typed.url} onChange={(url) => set({ url })} inputMode="url" spellCheck={false} placeholder="https://" />
-          </Field>
-          <Field label="Name">
-            <TextInput
-              value={typed.siteName}
-              onChange={(siteName) => set({ siteName })}
-              placeholder={extractRegistrableDomain(typed.url) || "Saved Service"}
-            />
-          </Field>
-          {isKey ? (
-            <Field label="Environment variable">
-              <TextInput value={typed.envKey} onChange={(envKey) => set({ envKey })} spellCheck={false} className="font-mono" />
+        <>
+          <p role={isHoldingBack ? "alert" : undefined} className="-mt-2 text-soft">
+            {isHoldingBack && `Your message is not sent yet: it holds ${isKey ? "a key" : "a password"}. `}
+            From the vault, the agent can use it without seeing it.
+          </p>
+          <div className="grid grid-cols-2 gap-x-3 gap-y-2 max-tablet:[&>*:nth-child(n+3)]:col-span-2">
+            <Field label="Site" error={isChecked ? missingSite : null}>
+              <TextInput value={typed.url} onChange={(url) => set({ url })} inputMode="url" spellCheck={false} placeholder="https://" />
             </Field>
-          ) : (
-            <Field label="User name">
-              <TextInput value={typed.username} onChange={(username) => set({ username })} autoComplete="off" spellCheck={false} />
+            <Field label="Name">
+              <TextInput
+                value={typed.siteName}
+                onChange={(siteName) => set({ siteName })}
+                placeholder={extractRegistrableDomain(typed.url) || "Saved Service"}
+              />
             </Field>
-          )}
-          <Field label={isKey ? "Key" : "Password"} error={isChecked ? missingSecret : null}>
-            <SecretInput value={typed.secret} onChange={(secret) => set({ secret })} startsShown={!isKey && detection !== null} />
-          </Field>
-        </div>
+            {isKey ? (
+              <Field label="Environment variable">
+                <TextInput value={typed.envKey} onChange={(envKey) => set({ envKey })} spellCheck={false} className="font-mono" />
+              </Field>
+            ) : (
+              <Field label="User name">
+                <TextInput value={typed.username} onChange={(username) => set({ username })} autoComplete="off" spellCheck={false} />
+              </Field>
+            )}
+            <Field label={isKey ? "Key" : "Password"} error={isChecked ? missingSecret : null}>
+              <SecretInput value={typed.secret} onChange={(secret) => set({ secret })} startsShown={!isKey && detection !== null} />
+            </Field>
+          </div>
+        </>
       )}
       <output className="wrap-anywhere empty:hidden">{status}</output>
       <footer className="flex flex-wrap justify-end gap-2">
@@ -117,9 +117,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
                 Send anyway
               </Button>
             )}
-            <Button onClick={() => void save(false)}>
-              Save
-            </Button>
+            <Button onClick={() => void save(false)}>Save</Button>
             <Button kind="primary" type="submit" isBusy={progress === "saving"}>
               {goOn}
             </Button>

@@ -15,8 +15,7 @@ import { pendingSensitiveAction } from "./sensitive-actions.ts";
 
 /** True when the text was a command to the studio itself, which is not for the model. */
 export function handleInterfaceCommand(text: string): boolean {
-  const { handled, pendingConfirmation, receipt } = routeInterfaceCommand(text, currentContext());
-  if (!handled) return false;
+  const { pendingConfirmation, receipt } = routeInterfaceCommand(text, currentContext());
   if (pendingConfirmation) pendingSensitiveAction.update({ ...pendingConfirmation, sessionId: getCurrentChatSessionId() });
   else if (receipt) showToast(receipt.label, { undo: receipt.undo });
   return Boolean(pendingConfirmation ?? receipt);

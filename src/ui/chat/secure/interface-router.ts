@@ -60,18 +60,12 @@ const phrases: readonly Phrase[] = [
   {
     pattern: /^(?:(?:switch|change) (?:the )?project to (.+)|(?:switch|change) to (?:the )?project (.+)|(?:switch|change) to (?:the )?(.+) project)$/i,
     actionId: "switch_project",
-    run({ switchProject }, name) {
-      const result = switchProject(name);
-      return result.switched ? { label: `Switched to ${result.name}`, undo: result.undo } : null;
-    },
+    run: ({ switchProject }, name) => doneBy(switchProject(name), "Switched to"),
   },
   {
     pattern: /^(?:switch|change|talk) to (?:the )?(.+?)(?: bot)?$/i,
     actionId: "switch_bot",
-    run({ switchBot }, name) {
-      const result = switchBot(name);
-      return result.switched ? { label: `You are talking to ${result.name}`, undo: result.undo } : null;
-    },
+    run: ({ switchBot }, name) => doneBy(switchBot(name), "You are talking to"),
   },
   {
     pattern: /^(?:show|go to) (?:me )?(?:the )?(chat|browser)$/i,
@@ -141,6 +135,10 @@ export function routeInterfaceCommand(text: string, context: InterfaceContext): 
     if (done) return { handled: true, receipt: receiptOf(actionId, done) };
   }
   return { handled: false };
+}
+
+function doneBy(result: SwitchResult, words: string): Done | null {
+  return result.switched ? { label: `${words} ${result.name}`, undo: result.undo } : null;
 }
 
 function receiptOf(actionId: string, { label, undo }: Done): InterfaceCommandReceipt {

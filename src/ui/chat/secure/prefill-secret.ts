@@ -1,6 +1,6 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
-import type { TypedSecret } from "./save-secret.ts";
+import type { SecureBlockFields } from "./save-secret.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
 
 /** Where the keys that programs read from these variables come from. */
@@ -14,7 +14,7 @@ const portals: Partial<Record<string, string>> = {
 const writtenSite = /(?<![\w@./-])(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w@])/i;
 
 /** What the form can know already: from the text that the secret was typed in, and the page in front. */
-export function prefillSecret(mode: TypedSecret["mode"], detection: TypedSecretDetection | null, currentUrl: string): TypedSecret {
+export function prefillSecret(mode: SecureBlockFields["mode"], detection: TypedSecretDetection | null, currentUrl: string): SecureBlockFields {
   const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
   const named = webAddressesIn(strippedText)[0] ?? writtenSite.exec(strippedText)?.[0];
   const url = (mode === "api_key" ? portals[envKey] : named) ?? pageOf(currentUrl);

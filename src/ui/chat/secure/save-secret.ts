@@ -6,7 +6,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 
 /** What stands in the form. */
-export interface TypedSecret {
+export interface SecureBlockFields {
   mode: "api_key" | "login";
   url: string;
   siteName: string;
@@ -29,7 +29,7 @@ export interface SavedSecret {
 const longestReport = 120;
 
 /** Puts the secret into the vault, and a key also into the project's environment file. Rejects when the vault fails. */
-export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: TypedSecret): Promise<SavedSecret> {
+export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: SecureBlockFields): Promise<SavedSecret> {
   const envKey = typed.envKey.trim();
   const project = projectOnScreen();
   const companyName = project?.companyName || project?.name || "Default Workspace";

@@ -3,7 +3,7 @@ import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { describeSavedKey, saveSecret, signInWithSaved, type TypedSecret } from "./save-secret.ts";
+import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "./save-secret.ts";
 import { askAbout, closeSecureBlockIn, forgetAnswer, removedSecrets, type OpenSecureBlock } from "./secure-block.ts";
 import { detectTypedSecret, vaultPlaceholder, type TypedSecretDetection } from "./typed-secret.ts";
 
@@ -11,7 +11,7 @@ const readingTimeMs = 1100;
 const codeReadingTimeMs = 1200;
 
 interface SecureBlockSave {
-  typed: TypedSecret;
+  typed: SecureBlockFields;
   block: OpenSecureBlock;
   /** Lets the agent go on with it. */
   shouldContinue: boolean;
@@ -20,14 +20,13 @@ interface SecureBlockSave {
   showStatus: (status: string) => void;
 }
 
-type Turn = Pick<SecureBlockSave, "block" | "sendDraft"> & { sessionId: string };
-
 /**
  * Saves what stands in the form, and takes it out of the composer. True when the site asks for more than the password.
  * Rejects when the vault fails.
  */
-export async function saveSecureBlockToVault({ typed, block, shouldContinue, sendDraft, showStatus }: SecureBlockSave): Promise<boolean> {
-  const turn: Turn = { sessionId: getCurrentChatSessionId(), block, sendDraft };
+export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boolean> {
+  const { typed, block, shouldContinue, showStatus } = save;
+  const sessionId = getCurrentChatSessionId();
   // While the vault is at work, an Enter in the composer doesn't send the secret after all.
   forgetAnswer();
   const saved = await saveSecret(typed);
@@ -38,7 +37,7 @@ export async function saveSecureBlockToVault({ typed, block, shouldContinue, sen
     showStatus(`✅ Encrypted to Windows DPAPI Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
     if (!shouldContinue) return false;
     closeSecureBlockIn(readingTimeMs);
-    tellAgent(describeSavedKey(saved, typed.envKey), `🔒 ${saved.siteName} is in the vault`, turn);
+    tellAgent(describeSavedKey(saved, typed.envKey), `🔒 ${saved.siteName} is in the vault`, sessionId, save);
     return false;
   }
   showStatus("🔒 Saved to DPAPI Vault — typing into docked browser with native human cadence...");
@@ -46,7 +45,7 @@ export async function saveSecureBlockToVault({ typed, block, shouldContinue, sen
   showStatus(report);
   // What went wrong takes longer to read.
   if (ok) closeSecureBlockIn(readingTimeMs);
-  tellAgent(message, `🔒 ${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, turn);
+  tellAgent(message, `🔒 ${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, sessionId, save);
   return needsOwner;
 }
 
@@ -58,7 +57,7 @@ export async function typeOneTimeCode(code: string): Promise<string> {
 }
 
 /** The owner may have written on meanwhile. */
-function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typed: TypedSecret): void {
+function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typed: SecureBlockFields): void {
   // A password with a blank or a comma in it was found only in part, and completed in the form.
   const rest = typed.secret.startsWith(secret) ? typed.secret.slice(secret.length).trim() : "";
   const sign = mode === "api_key" ? vaultPlaceholder(typed.envKey || envKey) : "•••";
@@ -75,7 +74,7 @@ function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typ
 }
 
 /** Together with the message that the secret was typed in, if there was more to it. */
-function tellAgent(note: string, label: string, { sessionId, block: { detection, notes }, sendDraft }: Turn): void {
+function tellAgent(note: string, label: string, sessionId: string, { block: { detection, notes }, sendDraft }: SecureBlockSave): void {
   const { text } = composerDraft.getState();
   const hasMore = /[\p{L}\p{N}]/u.test(text);
   const allNotes = [notes, note].filter(Boolean).join("\n");

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent, type SyntheticEvent } from "react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { renameChatSession } from "#turn/sessions/manage-chats.ts";
+import { windowChanges } from "../../frame/window-changes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
@@ -15,6 +16,9 @@ interface ConversationListProps {
   query: string;
   onOpen: (sessionId: string) => void;
 }
+
+/** The owner comes back in the morning to a window that stood open over night. */
+const onReturn = windowChanges("focus");
 
 /** The chats, walked with the arrow keys. */
 export function ConversationList({ query, onOpen }: ConversationListProps) {
@@ -127,10 +131,4 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
 
 function startOfToday(): number {
   return new Date().setHours(0, 0, 0, 0);
-}
-
-/** The owner comes back in the morning to a window that stood open over night. */
-function onReturn(redraw: () => void): () => void {
-  addEventListener("focus", redraw);
-  return () => removeEventListener("focus", redraw);
 }

@@ -7,8 +7,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { ChatSearchField } from "./ChatSearchField.tsx";
-import { chooseBot } from "./choose-bot.ts";
-import { chooseConversation } from "./choose-conversation.ts";
+import { chooseBot, chooseConversation } from "./choose-bot.ts";
 import { ConversationList } from "./ConversationList.tsx";
 import { PinnedBots } from "./PinnedBots.tsx";
 
@@ -51,18 +50,8 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
           onLeave={() => firstEntry()?.focus()}
         />
       </div>
-      {!searched.trim() && <PinnedBots onChoose={openBot} />}
-      <ConversationList query={searched} onOpen={openChat} />
+      {!searched.trim() && <PinnedBots onChoose={chooseBot} />}
+      <ConversationList query={searched} onOpen={chooseConversation} />
     </div>
   );
-}
-
-function openChat(sessionId: string): void {
-  frameLayout.uncoverChat();
-  chooseConversation(sessionId);
-}
-
-function openBot(botId: string): void {
-  frameLayout.uncoverChat();
-  chooseBot(botId);
 }

@@ -6,44 +6,48 @@ const longestTitle = 40;
 
 /** What the toast on screen brings back: all that was deleted since the first of them. */
 let deleted: readonly DeletedChat[] = [];
-let undo: (() => void) | undefined;
 
 export function deleteConversation(sessionId: string): void {
   const chat = deleteChatSession(sessionId);
   if (!chat) return;
-  const earlier = undo;
-  const chats = [...deleted, chat];
-  deleted = chats;
-  const restore = () => {
-    if (deleted !== chats) return;
-    deleted = [];
-    for (const each of chats.toReversed()) each.restore();
-  };
-  undo = restore;
-  showToast(chats.length > 1 ? `Deleted ${chats.length} conversations` : `Deleted “${shorten(chat.title)}”`, { undo: restore });
-  closeToast(earlier);
-
-  const stop = toasts.subscribe((shown) => {
-    if (shown.some((toast) => toast.undo === restore)) return;
-    stop();
-    // The toast closes a moment before its button does what it says.
-    queueMicrotask(() => {
-      if (deleted !== chats) return;
-      deleted = [];
-      for (const each of chats) each.forget();
-    });
-  });
+  if (deleted.length === 0) forgetWhenToastGoes();
+  deleted = [...deleted, chat];
+  const earlier = shownToast();
+  const what = deleted.length > 1 ? `${deleted.length} conversations` : `“${shorten(chat.title)}”`;
+  showToast(`Deleted ${what}`, { undo: restoreDeleted });
+  if (earlier) removeToast(earlier.id);
 }
 
 /** As the toast's button does it. */
 export function undoDeletion(): void {
-  undo?.();
-  closeToast(undo);
+  restoreDeleted();
+  const toast = shownToast();
+  if (toast) removeToast(toast.id);
 }
 
-function closeToast(restore: (() => void) | undefined): void {
-  const toast = toasts.getState().find((shown) => shown.undo === restore);
-  if (restore && toast) removeToast(toast.id);
+function restoreDeleted(): void {
+  for (const chat of takeDeleted().toReversed()) chat.restore();
+}
+
+function forgetWhenToastGoes(): void {
+  const stop = toasts.subscribe(() => {
+    if (shownToast()) return;
+    stop();
+    // The toast closes a moment before its button does what it says.
+    queueMicrotask(() => {
+      for (const chat of takeDeleted()) chat.forget();
+    });
+  });
+}
+
+function takeDeleted(): readonly DeletedChat[] {
+  const chats = deleted;
+  deleted = [];
+  return chats;
+}
+
+function shownToast() {
+  return toasts.getState().find(({ undo }) => undo === restoreDeleted);
 }
 
 function shorten(title: string): string {

@@ -21,7 +21,8 @@ export function ControlStrip({ children }: { children?: ReactNode }) {
   const isGoingBack = useServiceState(humanControlHandoff, ({ stage }) => stage === "SETTLING") && isOwners;
   const { tone, sign } = useBrowserAgent((state) => describe(state, { isInTurn, isGoingBack }));
   const [hasUnseenReply, setHasUnseenReply] = useState(false);
-  if (hasUnseenReply !== (isChatCovered && (isInTurn || hasUnseenReply))) setHasUnseenReply(!hasUnseenReply);
+  const staysUnseen = isChatCovered && (isInTurn || hasUnseenReply);
+  if (staysUnseen !== hasUnseenReply) setHasUnseenReply(staysUnseen);
 
   return (
     <div

@@ -13,7 +13,7 @@ const places: { mode: DockPlace; label: string; icon: LucideIcon }[] = [
 
 export function DockPlaceMenu() {
   const { dockMode, isPaneSwapped } = useServiceState(frameLayout);
-  const { hasRoomBesideChat, dockSide } = usePanes();
+  const { hasRoomBesideChat, isDockBesideChat } = usePanes();
   if (!hasRoomBesideChat) return null;
 
   const choices = places.map(({ mode, label, icon }) => ({
@@ -32,7 +32,7 @@ export function DockPlaceMenu() {
     <Menu
       align="end"
       trigger={<IconButton icon={Columns2} label="Place of the dock" />}
-      entries={dockSide === "left" || dockSide === "right" ? [...choices, "line", swap] : choices}
+      entries={isDockBesideChat ? [...choices, "line", swap] : choices}
     />
   );
 }

@@ -1,11 +1,9 @@
-import { useEffect, useRef, useState } from "react";
+import { useMomentarySign } from "../hooks/use-momentary-sign.ts";
 import { showToast } from "../overlays/show-toast.ts";
 
 /** Copies text and says for a moment that it did. */
 export function useCopyFeedback() {
-  const [hasCopied, setHasCopied] = useState(false);
-  const timer = useRef<number>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const { isShown, show } = useMomentarySign(1800);
 
   async function copy(text: string): Promise<void> {
     try {
@@ -14,10 +12,8 @@ export function useCopyFeedback() {
       showToast("The browser did not allow copying. Select the text and press Ctrl C.", { tone: "failed" });
       return;
     }
-    setHasCopied(true);
-    clearTimeout(timer.current);
-    timer.current = window.setTimeout(() => setHasCopied(false), 1800);
+    show();
   }
 
-  return { hasCopied, copy };
+  return { hasCopied: isShown, copy };
 }

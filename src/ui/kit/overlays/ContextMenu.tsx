@@ -2,7 +2,7 @@ import { ContextMenu as Radix } from "radix-ui";
 import type { ReactElement } from "react";
 import { classes } from "../classes.ts";
 import { MenuEntries, type MenuEntry } from "./menu-entries.tsx";
-import { menuLook } from "./menu-look.ts";
+import { freeMenuLook } from "./menu-look.ts";
 import { useSurroundingOverlay } from "./overlay-layer.ts";
 import { useMenuChoice } from "./use-menu-choice.ts";
 
@@ -23,7 +23,7 @@ export function ContextMenu({ entries, children }: ContextMenuProps) {
           data-overlay
           collisionPadding={8}
           onCloseAutoFocus={onCloseAutoFocus}
-          className={classes(layer, menuLook, "max-w-80 min-w-44 max-h-(--radix-context-menu-content-available-height)")}
+          className={classes(layer, freeMenuLook)}
         >
           <MenuEntries parts={Radix} entries={entries} choose={choose} />
         </Radix.Content>

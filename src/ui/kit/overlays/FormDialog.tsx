@@ -6,7 +6,6 @@ interface FormDialogProps {
   isOpen: boolean;
   onClose: () => void;
   title: string;
-  size?: "normal" | "wide";
   /** The action itself, not "OK". */
   submitLabel: string;
   /** A component around a `DialogForm`: what it holds begins afresh with every opening. */

@@ -2,7 +2,7 @@ import { DropdownMenu } from "radix-ui";
 import type { ReactElement } from "react";
 import { classes } from "../classes.ts";
 import { MenuEntries, type MenuEntry } from "./menu-entries.tsx";
-import { menuLook } from "./menu-look.ts";
+import { freeMenuLook } from "./menu-look.ts";
 import { useSurroundingOverlay } from "./overlay-layer.ts";
 import { useMenuChoice } from "./use-menu-choice.ts";
 
@@ -26,7 +26,7 @@ export function Menu({ trigger, entries, align = "start" }: MenuProps) {
           sideOffset={4}
           collisionPadding={8}
           onCloseAutoFocus={onCloseAutoFocus}
-          className={classes(layer, menuLook, "max-w-80 min-w-44 max-h-(--radix-dropdown-menu-content-available-height)")}
+          className={classes(layer, freeMenuLook)}
         >
           <MenuEntries parts={DropdownMenu} entries={entries} choose={choose} />
         </DropdownMenu.Content>

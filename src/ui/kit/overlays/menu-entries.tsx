@@ -2,7 +2,7 @@ import { Check, ChevronRight, type LucideIcon } from "lucide-react";
 import type { ContextMenu, DropdownMenu } from "radix-ui";
 import { classes } from "../classes.ts";
 import { KeyHint } from "../signs/KeyHint.tsx";
-import { menuItemLook, menuLook } from "./menu-look.ts";
+import { freeMenuLook, menuItemLook } from "./menu-look.ts";
 import { useSurroundingOverlay } from "./overlay-layer.ts";
 
 interface MenuAction {
@@ -65,7 +65,7 @@ function SubmenuItem({ submenu, hasIcons, ...menu }: MenuContext & { submenu: Su
           sideOffset={6}
           alignOffset={-5}
           collisionPadding={8}
-          className={classes(layer, menuLook, "max-h-(--radix-popper-available-height) max-w-80 min-w-44")}
+          className={classes(layer, freeMenuLook)}
         >
           <MenuEntries {...menu} entries={submenu.entries} />
         </Menu.SubContent>

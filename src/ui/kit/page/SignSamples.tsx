@@ -33,6 +33,7 @@ export function SignSamples() {
       <Sample name="ProgressBar" file="signs/ProgressBar.tsx" use="Long work whose share is known, or not yet.">
         <ProgressBar label="Downloading the model" value={0.62} />
         <ProgressBar label="Indexing the project" value={null} />
+        <ProgressBar label="Working through a list" value={0.4} isAlive />
         <ProgressBar label="Backup" value={1} tone="done" />
         <ProgressBar label="Import" value={0.3} tone="failed" />
       </Sample>

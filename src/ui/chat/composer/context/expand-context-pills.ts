@@ -91,11 +91,9 @@ function answerOf<Answer>(work: Promise<Answer> | undefined): Promise<Answer | u
   return within(work).catch(() => undefined);
 }
 
-async function within<Answer>(work: Promise<Answer> | undefined): Promise<Answer | undefined> {
-  if (!work) return undefined;
-  let patience: ReturnType<typeof setTimeout> | undefined;
+function within<Answer>(work: Promise<Answer> | undefined): Promise<Answer | undefined> {
   const tooLate = new Promise<never>((_, reject) => {
-    patience = setTimeout(() => reject(new Error("No answer in time.")), patienceMs);
+    setTimeout(() => reject(new Error("No answer in time.")), patienceMs);
   });
-  return Promise.race([work, tooLate]).finally(() => clearTimeout(patience));
+  return Promise.race([work, tooLate]);
 }

@@ -65,13 +65,14 @@ function fixedMentions(): ComposerSuggestion[] {
 async function fileMentions(query: string): Promise<ComposerSuggestion[]> {
   const files = await listRepoFilesCached(query, mostFiles);
   return files.map((path) => ({
-    ...mention(path, "file", {
-      title: `@${path}`,
-      subtitle: "Workspace file from .daravor/repo-graph.json",
-      badge: "📄 FILE",
-      payload: path,
-    }),
     id: `mention:file:${path}`,
+    kind: "mention",
+    category: "file",
+    token: `@${path}`,
+    title: `@${path}`,
+    subtitle: "Workspace file from .daravor/repo-graph.json",
+    badge: "📄 FILE",
+    payload: path,
   }));
 }
 

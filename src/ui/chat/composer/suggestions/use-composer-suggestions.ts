@@ -26,8 +26,8 @@ export function useComposerSuggestions(): ComposerSuggestions {
 
   function follow(text: string, cursor: number) {
     const token = composerTokenAt(text, cursor);
+    if (!token) return close();
     const known = lastToken.current;
-    if (!token) return known ? close() : undefined;
     if (token.replaceStart === known?.replaceStart && token.rawToken === known.rawToken) return;
     lastToken.current = token;
     void buildComposerSuggestions(token).then((rows) => {

@@ -6,14 +6,14 @@ import { Slider } from "../../../kit/fields/Slider.tsx";
 import { playAlone } from "./play-alone.ts";
 import { useSource } from "./use-source.ts";
 
-interface PlayerProps {
+interface AudioPlayerProps {
   address: string;
   title: string;
   onFail: () => void;
   className: string;
 }
 
-export function AudioPlayer({ address, title, onFail, className }: PlayerProps) {
+export function AudioPlayer({ address, title, onFail, className }: AudioPlayerProps) {
   const audio = useRef<HTMLAudioElement>(null);
   useSource(audio, address);
   const [isPlaying, setIsPlaying] = useState(false);

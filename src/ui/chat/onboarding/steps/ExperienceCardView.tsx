@@ -1,9 +1,10 @@
-import { readAmount } from "../../../docks/settings/providers/typed-values.ts";
+import { readAmount } from "../../../docks/settings/providers/read-amount.ts";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { classes } from "../../../kit/classes.ts";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { businessCardId, softwareCardId, type ExperienceCard } from "../experience-cards.ts";
 import { ideChoiceCatalog } from "../ide-choices.ts";
+import { usualHourlyRateUsd } from "../onboarding-answers.ts";
 import type { StepProps } from "./OwnerStep.tsx";
 
 interface ExperienceCardViewProps extends StepProps {
@@ -18,7 +19,6 @@ const crmChoices = [
   { value: "housecall_pro", label: "Housecall Pro" },
   { value: "custom_webhook", label: "Universal Web Portal" },
 ];
-const usualHourlyRateUsd = 125;
 
 /** Pressing the card pins it; what it then asks stands below, and leaves the pin alone. */
 export function ExperienceCardView({ card, isPinned, onToggle, answers, onChange }: ExperienceCardViewProps) {

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { localModelCatalogue } from "#models/local/local-model-catalogue.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
-import { detectProviderFromApiKey } from "../../../docks/settings/providers/detect-provider-key.ts";
+import { detectProviderFromApiKey, isUnknownKey } from "../../../docks/settings/providers/detect-provider-key.ts";
 import { KeyPages } from "../../../docks/settings/providers/KeyPages.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
@@ -14,7 +14,6 @@ import type { StepProps } from "./OwnerStep.tsx";
 export function ModelStep({ answers: { providerKey, localModel }, onChange, children }: StepProps & { children: ReactNode }) {
   const { ollamaOnline, installedOllamaModels, recommendedOllamaModel } = useServiceState(localModelHost);
   const { hint, validFormat } = detectProviderFromApiKey(providerKey);
-  const isUnknown = !validFormat && providerKey.trim().length >= 20;
   const recommended = localModelCatalogue.find(({ id }) => id === recommendedOllamaModel && !installedOllamaModels.includes(id));
   const localModels = [
     { value: "none", label: isCloudGatewayConnected() || validFormat ? "Not now" : "None" },
@@ -25,7 +24,11 @@ export function ModelStep({ answers: { providerKey, localModel }, onChange, chil
   return (
     <>
       <div className="flex flex-col gap-2">
-        <Field label="Paste an API key" hint={hint} error={isUnknown ? `${hint} Other providers can be set up in the settings.` : null}>
+        <Field
+          label="Paste an API key"
+          hint={hint}
+          error={isUnknownKey(providerKey) ? `${hint} Other providers can be set up in the settings.` : null}
+        >
           <SecretInput value={providerKey} onChange={(key) => onChange({ providerKey: key })} />
         </Field>
         {children}

@@ -2,7 +2,9 @@ import { TriangleAlert, UserRound } from "lucide-react";
 import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../../kit/hooks/use-viewport.ts";
@@ -13,7 +15,6 @@ import {
   accountChooserAddress, addAccountAddress, firstSignInAddress, otherAccountAddress, signInAgainAddress,
 } from "./google-account-addresses.ts";
 import { mismatchActionsOf } from "./mismatch-actions.ts";
-import { switchWorkspace } from "./switch-workspace.ts";
 
 interface AccountMenuProps {
   tab: AgentTab;
@@ -69,4 +70,11 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
       ]}
     />
   );
+}
+
+/** Turns the whole studio to another project, as the owner's choice. */
+function switchWorkspace({ id, path, name, targetUrl }: ProjectRecord): void {
+  sendWindowEvent("daravor-switch-company-workspace", {
+    projectId: id, projectPath: path, projectName: name, companyName: name, targetUrl,
+  });
 }

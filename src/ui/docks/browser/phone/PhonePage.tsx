@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import type { PhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { isOverlayOpen } from "../../../kit/overlays/overlay-layer.ts";
@@ -29,13 +29,11 @@ export function PhonePage({ phone, url, isShown, onNavigate }: PhonePageProps) {
   }, [phone, url, isShown]);
   useEffect(() => () => placeBrowser(phone, null, ""), [phone]);
 
-  const tell = useRef(onNavigate);
-  useEffect(() => void (tell.current = onNavigate));
+  const follow = useEffectEvent((event: Event) => {
+    const page = (event as CustomEvent<{ url?: unknown; title?: unknown } | null>).detail;
+    if (typeof page?.url === "string" && page.url) onNavigate(page.url, typeof page.title === "string" ? page.title : undefined);
+  });
   useEffect(() => {
-    const follow = (event: Event) => {
-      const page = (event as CustomEvent<{ url?: unknown; title?: unknown } | null>).detail;
-      if (typeof page?.url === "string" && page.url) tell.current(page.url, typeof page.title === "string" ? page.title : undefined);
-    };
     addEventListener("vyra-android-browser-nav", follow);
     return () => removeEventListener("vyra-android-browser-nav", follow);
   }, []);

@@ -1,21 +1,13 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useEffect, useRef } from "react";
-import type { StepFrame } from "#common/operations/step-frame-operations.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
-import { nextStep, previousStep, stepAt, type StepPosition } from "./step-position.ts";
-
-interface StepReviewProps {
-  frames: readonly StepFrame[];
-  position: StepPosition;
-  onMove: (position: StepPosition) => void;
-  /** Back to the page itself. */
-  onClose: () => void;
-}
+import { nextStep, previousStep, stepAt } from "./step-position.ts";
+import type { StepReviewState } from "./use-step-review.ts";
 
 /** Looks back through what the page was like after each step. It lies over the page, which keeps its size. */
-export function StepReview({ frames, position, onMove, onClose }: StepReviewProps) {
+export function StepReview({ frames, position, onMove, onClose }: StepReviewState) {
   const slider = useRef<HTMLInputElement>(null);
   useEffect(() => {
     const before = document.activeElement;

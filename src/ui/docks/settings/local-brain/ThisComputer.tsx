@@ -16,7 +16,7 @@ import { isSameModel, useLocalBrain, type LocalBrainView } from "./use-local-bra
 export function ThisComputer() {
   const brain = useLocalBrain();
   const { setup, obstacle, status, profile } = brain;
-  const advice = adviseLocalModelForHardware({ ...profile, estimatedVramGb: profile.vramGb });
+  const advice = adviseLocalModelForHardware(profile);
   const canRunModels = profile.tierNumber >= 2;
   const isCloudBetter = !brain.chatModel && (!canRunModels || advice.recommendedMode === "byok_cloud");
 

@@ -1,10 +1,8 @@
+import type { LocalHostProfile } from "#models/local/host-profile.ts";
 import { localModelCatalogue } from "#models/local/local-model-catalogue.ts";
 import { findInstalled } from "#models/local/model-selection.ts";
 
-interface InstalledModels {
-  installedOllamaModels: readonly string[];
-  installedModelBytes: Readonly<Record<string, number | undefined>>;
-}
+type InstalledModels = Pick<LocalHostProfile, "installedOllamaModels" | "installedModelBytes">;
 
 /** As the download pages count it. */
 export function inGb(bytes: number): string {

@@ -145,7 +145,7 @@ async function whileSettingUp(beginning: ModelProgress, tryAgain: () => void, wo
   }
 }
 
-function isInstalled(model: string): boolean {
+export function isInstalled(model: string): boolean {
   return findInstalled(localModelHost.getProfile().installedOllamaModels, model) !== undefined;
 }
 

@@ -18,8 +18,8 @@ export async function scanLocalModelServer(address?: string): Promise<void> {
   const profile = await refreshHost(base);
   const serverModels = await readServerModels(modelsAddressOf(base));
   const { installedOllamaModels: installed, ollamaOnline } = profile;
-  if (ollamaOnline) patchLocalBrain({ obstacle: null });
   patchLocalBrain({
+    ...(ollamaOnline && { obstacle: null }),
     isScanning: false,
     serverModels: serverModels ?? [],
     status: serverModels

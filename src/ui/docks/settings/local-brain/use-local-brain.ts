@@ -12,7 +12,7 @@ export function useLocalBrain() {
     tierNumber: host.tierNumber,
     ramGb: host.ramGb,
     // Without a measured one the host goes by what such machines usually have.
-    vramGb: host.hasMeasuredGpu ? host.estimatedVramGb : 0,
+    estimatedVramGb: host.hasMeasuredGpu ? host.estimatedVramGb : 0,
     gpuName: host.hasMeasuredGpu ? host.thermal.gpuName : "",
     installedOllamaModels: host.installedOllamaModels,
     installedModelBytes: host.installedModelBytes,

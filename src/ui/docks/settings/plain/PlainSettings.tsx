@@ -1,4 +1,3 @@
-import type { AppSettings } from "#settings/app-settings.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { NumberInput } from "../../../kit/fields/NumberInput.tsx";
@@ -21,24 +20,26 @@ export function PlainSettings({ tab }: { tab: SettingsTabId }) {
   );
 }
 
-function PlainRow({ setting: { label, hint, control } }: { setting: PlainSetting }) {
+function PlainRow({ setting }: { setting: PlainSetting }) {
   const settings = useServiceState(currentSettings);
-  const save = (change: Partial<AppSettings>) => void updateSettings((current) => ({ ...current, ...change }));
+  const { label, hint } = setting;
+  const save = (value: boolean | string | number) =>
+    void updateSettings((current) => ({ ...current, [setting.field]: value }));
 
-  if (control.kind === "switch") {
-    return <Switch label={label} hint={hint} isOn={control.isOn(settings)} onChange={(isOn) => save(control.change(isOn))} />;
+  if (setting.kind === "switch") {
+    return <Switch label={label} hint={hint} isOn={settings[setting.field] ?? false} onChange={save} />;
   }
   return (
     <Field label={label} hint={hint}>
-      {control.kind === "text" ? (
-        <SavedText value={control.text(settings)} placeholder={control.placeholder} onSave={(text) => save(control.change(text))} />
+      {setting.kind === "text" ? (
+        <SavedText value={settings[setting.field] ?? ""} placeholder={setting.placeholder} onSave={save} />
       ) : (
         <NumberInput
-          min={control.min}
-          max={control.max}
-          step={control.step}
-          value={control.number(settings)}
-          onChange={(value) => save(control.change(value))}
+          min={setting.min}
+          max={setting.max}
+          step={setting.step}
+          value={settings[setting.field] ?? setting.usual}
+          onChange={save}
         />
       )}
     </Field>

@@ -3,15 +3,13 @@ import { isOnThisMachine, ollamaAddressOf } from "#models/local/ollama-server.ts
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
-import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { scanLocalModelServer } from "../local-brain/scan-model-server.ts";
-import { SavedText } from "../SavedText.tsx";
 import { openSettingsTab } from "../settings-view.ts";
+import { AddressField } from "./AddressField.tsx";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { ModelField } from "./ModelField.tsx";
-import { answerWith, changeProvider } from "./provider-changes.ts";
-import { webAddress } from "./typed-values.ts";
+import { answerWith } from "./provider-changes.ts";
 import { useConnectionTest } from "./use-connection-test.ts";
 
 const provider = ProviderCatalog.local;
@@ -48,14 +46,7 @@ export function LocalServerForm() {
         isPrivate && <p className="text-soft">Nothing you write leaves this computer for a model.</p>
       )}
       <ModelField provider={provider} />
-      <Field label="Address" hint="Of Ollama, or of any model server that speaks OpenAI's protocol.">
-        <SavedText
-          value={address}
-          placeholder={provider.defaultBaseUrl}
-          inputMode="url"
-          onSave={(text) => void changeProvider("local", { baseUrl: webAddress(text) || provider.defaultBaseUrl })}
-        />
-      </Field>
+      <AddressField provider={provider} label="Address" hint="Of Ollama, or of any model server that speaks OpenAI's protocol." />
       <div className="flex flex-wrap items-start gap-3">
         <Button isBusy={state.loading} onClick={() => void connect()}>
           {isActive ? "Test" : "Test and use"}

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
-import { detectProviderFromApiKey } from "./detect-provider-key.ts";
+import { detectProviderFromApiKey, isUnknownKey } from "./detect-provider-key.ts";
 import { KeyField } from "./KeyField.tsx";
 import { KeyPages } from "./KeyPages.tsx";
 import { saveDetectedProviderKey } from "./provider-changes.ts";
@@ -12,8 +12,6 @@ export function PasteKeyForm({ onConnected }: { onConnected?: () => void }) {
   const [key, setKey] = useState("");
   const { state, test, reset } = useConnectionTest();
   const { providerId, providerLabel, validFormat, hint } = detectProviderFromApiKey(key);
-  // Not while it is still being typed.
-  const isUnknown = !validFormat && key.trim().length >= 20;
 
   async function connect() {
     const done = await saveDetectedProviderKey(key);
@@ -38,7 +36,7 @@ export function PasteKeyForm({ onConnected }: { onConnected?: () => void }) {
       <KeyField
         label="Paste an API key"
         hint={hint}
-        error={isUnknown ? hint : null}
+        error={isUnknownKey(key) ? hint : null}
         value={key}
         onChange={(text) => {
           setKey(text);

@@ -5,13 +5,15 @@ import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Fold } from "../Fold.tsx";
 import { SavedText } from "../SavedText.tsx";
+import { AddressField } from "./AddressField.tsx";
 import { changeProvider } from "./provider-changes.ts";
-import { readAmount, webAddress } from "./typed-values.ts";
+import { readAmount } from "./read-amount.ts";
 
 /** What few owners ever change. */
-export function ProviderDetails({ provider: { id, defaultBaseUrl } }: { provider: ProviderCatalogEntry }) {
+export function ProviderDetails({ provider }: { provider: ProviderCatalogEntry }) {
+  const { id } = provider;
   const { activeProvider, activeModel, providers } = useServiceState(currentSettings);
-  const { baseUrl, defaultModel, inputPricePer1M, outputPricePer1M, creditBalanceUsd } = providers[id];
+  const { defaultModel, inputPricePer1M, outputPricePer1M, creditBalanceUsd } = providers[id];
   const usual = getModelPricing(id, activeProvider === id ? activeModel : defaultModel);
 
   /** Only both together count, so the other one joins in; an emptied field gives both back to the price list. */
@@ -29,14 +31,7 @@ export function ProviderDetails({ provider: { id, defaultBaseUrl } }: { provider
 
   return (
     <Fold label="Address and prices">
-      <Field label="Base address">
-        <SavedText
-          value={baseUrl}
-          placeholder={defaultBaseUrl}
-          inputMode="url"
-          onSave={(text) => void changeProvider(id, { baseUrl: webAddress(text) || defaultBaseUrl })}
-        />
-      </Field>
+      <AddressField provider={provider} label="Base address" />
       <div className="grid grid-cols-[repeat(auto-fit,minmax(140px,1fr))] items-end gap-4">
         <Field label="$ per million tokens read">
           <SavedText

@@ -53,6 +53,11 @@ const keyForms: readonly KeyForm[] = [
   },
 ];
 
+/** Long enough for a key, yet none of a known form. A shorter text is still being typed. */
+export function isUnknownKey(text: string): boolean {
+  return text.trim().length >= 20 && !detectProviderFromApiKey(text).validFormat;
+}
+
 export function detectProviderFromApiKey(text: string): ProviderKeyDetection {
   const key = text.trim();
   const none = { providerId: null, defaultModel: "", validFormat: false };

@@ -4,9 +4,3 @@ export function readAmount(text: string): number | undefined | null {
   const amount = Number(text.replace("$", "").replace(",", "."));
   return Number.isFinite(amount) && amount >= 0 ? amount : null;
 }
-
-/** What people copy from a model server's window often lacks the beginning. */
-export function webAddress(typed: string): string {
-  const address = typed.trim();
-  return !address || /^https?:/i.test(address) ? address : `http://${address}`;
-}

@@ -1,0 +1,18 @@
+import { expect, type Page } from "@playwright/test";
+
+export const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
+export const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
+export const approvalCard = (page: Page) =>
+  page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+
+export async function send(page: Page, prompt: string): Promise<void> {
+  await composer(page).fill(prompt);
+  await composer(page).press("Enter");
+}
+
+export async function scrollUpTo(page: Page, message: string): Promise<void> {
+  await expect(async () => {
+    await page.mouse.wheel(0, -100_000);
+    await expect(messages(page).getByText(message)).toBeInViewport({ timeout: 500 });
+  }).toPass();
+}
