@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { createServer, type AddressInfo } from "node:net";
+import { createServer } from "node:net";
 import { resolve } from "node:path";
 
 export interface HostProcess {
@@ -48,10 +48,17 @@ export async function startHostProcess({ program = "dist", home, port, chromiumF
   };
 }
 
+/** None that the system gives to outgoing connections: one of those could take it while the host is restarted. */
 export async function findFreePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((done) => server.close(done));
-  return port;
+  for (;;) {
+    const port = 20_000 + Math.floor(Math.random() * 12_000);
+    const server = createServer();
+    const isFree = await new Promise<boolean>((resolveTrial) => {
+      server.once("error", () => resolveTrial(false));
+      server.listen(port, "127.0.0.1", () => resolveTrial(true));
+    });
+    if (!isFree) continue;
+    await new Promise((done) => server.close(done));
+    return port;
+  }
 }

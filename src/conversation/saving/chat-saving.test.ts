@@ -213,6 +213,22 @@ it("keeps what an archive doesn't answer to, and the files that only the archive
   await eventually(() => expect(after.getState().sessions[0]?.messages).toEqual(all));
 });
 
+it("opens the chat that was on screen, also where the archive never got it", async () => {
+  const { chatArchiveSaveSessions, ...others } = (bridge = hostBridge());
+  const first = await openWindow();
+  first.updateSessions(() => [chat("old", message("m1"))]);
+  first.close();
+  bridge = { ...others, chatArchiveSaveSessions: () => new Promise(() => {}) };
+  const unheard = await openWindow();
+  unheard.updateSessions((sessions) => [chat("new", message("m2")), ...sessions]);
+  unheard.setActiveSession("new");
+  unheard.close();
+
+  bridge = { ...others, chatArchiveSaveSessions };
+  const after = await openWindow();
+  await eventually(() => expect(after.getState().activeSessionId).toBe("new"));
+});
+
 it("puts right what windows undo of each other's work in the page's store", async () => {
   bridge = null;
   const main = await openWindow();

@@ -1,5 +1,5 @@
 import { observable } from "#platform/state/observable.ts";
-import { chatStore, findSession } from "../session/chat-store.ts";
+import { chatStore, findSession, getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ChatSession } from "../session/chat-types.ts";
 import { applyChatChange, applyChatChanges, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
 
@@ -9,12 +9,15 @@ const saved = new Map<string, ChatSession>();
 /** Chats that are off the list but may come back: until then the archive keeps them, with all that only it has. */
 export const chatsToForget = observable<readonly string[]>([]);
 
+/** The chat that was on screen before this window opened. */
+let lastOnScreen = "";
 let tellLoaded: (chats: readonly ChatSession[]) => void = () => {};
 /** The chats that the archive had when this window opened. */
 export const chatsLoaded = new Promise<readonly ChatSession[]>((resolve) => (tellLoaded = resolve));
 
 export function setLoadedChats(chats: readonly ChatSession[]): void {
   for (const chat of chats) saved.set(chat.id, chat);
+  lastOnScreen = getCurrentChatSessionId();
   tellLoaded(chats);
 }
 
@@ -68,7 +71,9 @@ export function takeOverSaved(changes: readonly ChatChange[]): void {
 
 /** Takes over what another window could not save before it ended: now it is for this one to do. */
 export function takeOverUnsaved(changes: readonly ChatChange[]): void {
+  const wasMissing = !findSession(lastOnScreen);
   chatStore.updateSessions((sessions) => applyChatChanges(sessions, changes.map(asItEnded)));
+  if (wasMissing && findSession(lastOnScreen)) chatStore.setActiveSession(lastOnScreen);
 }
 
 function asItEnded(change: ChatChange): ChatChange {
