@@ -1,5 +1,5 @@
 import type { CheckpointOperations } from "#common/operations/checkpoint-operations.ts";
-import { outcomeOf } from "../coder/outcome-of.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
 import { workingFolder } from "../coder/working-folder.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";

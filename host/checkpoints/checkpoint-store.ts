@@ -3,7 +3,7 @@ import { copyFile, lstat, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Checkpoint } from "#common/operations/checkpoint-operations.ts";
-import { isEnvFile, withoutEnvFiles } from "#common/projects/env-file-name.ts";
+import { isEnvFile, withoutEnvFiles } from "#common/projects/env-files.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import { madeFolders } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";

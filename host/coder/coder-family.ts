@@ -7,7 +7,7 @@ import { ProjectRegistry } from "../projects/project-registry.ts";
 import { DevServers } from "./dev-servers.ts";
 import { describeFile } from "./describe-file.ts";
 import { readGitChanges } from "./git-changes.ts";
-import { outcomeOf } from "./outcome-of.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
 import type { ProjectPrograms } from "./project-programs.ts";
 import { findFiles, hashFiles, listRepoFiles } from "./repo-files.ts";
 import { ScriptRuns } from "./run-script.ts";

@@ -1,6 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { isEnvFile } from "#common/projects/env-file-name.ts";
+import { isEnvFile } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { importsIn, meansFile } from "./module-imports.ts";

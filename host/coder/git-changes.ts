@@ -1,4 +1,4 @@
-import { isEnvFile, withoutEnvFiles } from "#common/projects/env-file-name.ts";
+import { isEnvFile, withoutEnvFiles } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { namesIn, runGit } from "./run-git.ts";
 

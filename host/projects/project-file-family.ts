@@ -1,6 +1,7 @@
 import type { ProjectFileOperations } from "#common/operations/project-file-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
 import { makeProject } from "./new-project.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
@@ -34,27 +35,21 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
     async projectReadFile(projectPath, relativePath) {
       return readProjectFile(registry.folderOf(projectPath), relativePath) ?? `File not found: ${relativePath}`;
     },
-    async projectsWriteFile({ projectPath, relativePath, content }) {
-      try {
+    projectsWriteFile: ({ projectPath, relativePath, content }) =>
+      outcomeOf(async () => {
         const folder = registry.folderOf(projectPath);
         writeProjectFile(folder, relativePath, content);
-        return { ok: true, files: planFilesIn(folder) };
-      } catch (error) {
-        return { ok: false, error: reasonOf(error) };
-      }
-    },
-    async atlasReadFourPlans({ cwd }) {
-      try {
+        return { files: planFilesIn(folder) };
+      }),
+    atlasReadFourPlans: ({ cwd }) =>
+      outcomeOf(async () => {
         const folder = registry.folderOf(cwd);
         const plans = masterPlanFiles.map(([key, fileName]) => {
           const content = readProjectFile(folder, fileName);
           return { key, fileName, exists: content !== null, content: content ?? "" };
         });
-        return { ok: true, plans, snapshot: { plans } };
-      } catch (error) {
-        return { ok: false, error: reasonOf(error) };
-      }
-    },
+        return { plans, snapshot: { plans } };
+      }),
   };
   return () => operations;
 }

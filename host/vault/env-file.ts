@@ -1,6 +1,7 @@
 import { isUtf8 } from "node:buffer";
 import { existsSync, readFileSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
+import { quotedEnvValue } from "#common/projects/env-files.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { runGit } from "../coder/run-git.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
@@ -47,9 +48,7 @@ function quoted(value: string): string {
 }
 
 function withLine(text: string, name: string, line: string): string {
-  // Quoted values may have several lines.
-  const value = `(?:'[^']*'|"(?:\\\\.|[^"\\\\])*"|\`[^\`]*\`)(?=[ \\t]*(?:#.*)?$)|.*`;
-  const assignment = new RegExp(`^([ \\t]*(?:export[ \\t]+)?)${escapePattern(name)}[ \\t]*=[ \\t]*(?:${value})`, "gm");
+  const assignment = new RegExp(`^([ \\t]*(?:export[ \\t]+)?)${escapePattern(name)}[ \\t]*=[ \\t]*(?:${quotedEnvValue}|.*)`, "gm");
   // Of several, the last one counts.
   const last = [...text.matchAll(assignment)].at(-1);
   if (last) return text.slice(0, last.index) + (last[1] ?? "") + line + text.slice(last.index + last[0].length);

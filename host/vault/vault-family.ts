@@ -3,7 +3,7 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
-import { outcomeOf } from "../coder/outcome-of.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import { realPathOf } from "../projects/path-in-folder.ts";

@@ -1,8 +1,8 @@
-import { isEnvFile } from "#common/projects/env-file-name.ts";
+import { isEnvFile } from "#common/projects/env-files.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { hideEnvSecrets, lostEnvSecrets, restoreEnvSecrets } from "./env-file.ts";
+import { hideEnvSecrets, lostEnvSecrets, restoreEnvSecrets } from "./env-secrets.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { pathInProject, workingFolder } from "./working-folder.ts";

@@ -2,7 +2,7 @@ import { createId } from "#common/ids.ts";
 import { denyScript, type ScriptDenial } from "#common/guards/script-deny-list.ts";
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { hideEnvSecrets } from "./env-file.ts";
+import { hideEnvSecrets } from "./env-secrets.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { workingFolder } from "./working-folder.ts";

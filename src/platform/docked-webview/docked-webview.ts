@@ -6,6 +6,7 @@ import type {
   ViewInputEvent,
 } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { toDataUrl } from "../data-url.ts";
 import { toPageScript } from "../page-script/to-page-script.ts";
 import type { DockedWebviewElement, DockedWebviewEvents, PageInputEvent } from "./docked-webview-element.ts";
 import { HostedView } from "./hosted-view.ts";
@@ -225,13 +226,11 @@ function succeeded<Success>(outcome: Outcome<Success>): Success {
   return outcome;
 }
 
-function toBase64(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ""));
-    reader.onerror = () => reject(new Error(`${file.name} can't be read.`));
-    reader.readAsDataURL(file);
+async function toBase64(file: File): Promise<string> {
+  const address = await toDataUrl(file).catch(() => {
+    throw new Error(`${file.name} can't be read.`);
   });
+  return address.slice(address.indexOf(",") + 1);
 }
 
 if (!customElements.get("docked-webview")) customElements.define("docked-webview", DockedWebview);

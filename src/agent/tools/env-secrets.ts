@@ -1,6 +1,8 @@
+import { quotedEnvValue } from "#common/projects/env-files.ts";
+
 const hidden = "•••";
-/** Old ones are often left as comments, and quoted ones may have several lines. */
-const assignment = /^([ \t\uFEFF#]*(?:export[ \t]+)?([\w.-]+)[ \t]*[=:][ \t]*)(?=\S)((?:'[^']*'|"(?:\\.|[^"\\])*"|`[^`]*`)(?=[ \t]*(?:#.*)?$)|.*)/gm;
+/** Old ones are often left as comments. */
+const assignment = new RegExp(`^([ \\t\\uFEFF#]*(?:export[ \\t]+)?([\\w.-]+)[ \\t]*[=:][ \\t]*)(?=\\S)(${quotedEnvValue}|.*)`, "gm");
 const secretName = /key|secret|token|pass|pwd|credential|private|auth|salt|cookie|jwt|_pat$|_ur[il]$|dsn/i;
 /** "://user:password@", "Password=…" */
 const secretInside = /:\/\/[^\s/@]*:[^\s/@]*@|(?:key|secret|token|password|pwd)=/i;
