@@ -10,16 +10,39 @@ function crossRoomPath(room) {
   return { regex: `^(\\.\\./)${stepsUp}(${rooms.join("|")})/`, message: "Write imports from another room as #room/path.ts." };
 }
 
-function roomRule(room, index) {
-  const higher = rooms.slice(0, index);
+function roomPatterns(room) {
+  const higher = rooms.slice(0, rooms.indexOf(room));
   const upwards = {
     regex: `^#(${higher.join("|")})/`,
     allowTypeImports: true,
     message: `${room}/ imports only from itself and the rooms below it; type-only imports are free.`,
   };
-  const patterns = higher.length ? [upwards, crossRoomPath(room)] : [crossRoomPath(room)];
-  return { files: [`src/${room}/**`], rules: { "no-restricted-imports": ["error", { patterns }] } };
+  return higher.length ? [upwards, crossRoomPath(room)] : [crossRoomPath(room)];
 }
+
+function roomRule(room) {
+  return { files: [`src/${room}/**`], rules: { "no-restricted-imports": ["error", { patterns: roomPatterns(room) }] } };
+}
+
+/** What is on screen, or was chosen last, may belong to another task than the one whose step runs. */
+const ofTheMoment = {
+  "#conversation/session/session-prompts.ts": ["getTurnSessionId", "getOwnersWords", "getPinnedPrompt", "getLastRecordedUserPrompt"],
+  "#conversation/session/chat-store.ts": ["getCurrentChatSessionId"],
+  "#conversation/limits/execution-mode.ts": ["getExecutionMode", "chosenExecutionMode"],
+  "#conversation/limits/card-scope-lock.ts": ["getCardScopeLock"],
+  "#conversation/limits/task-facts.ts": ["getTaskAtWork"],
+};
+const stepMessage = "A step goes by its own task: take this from `task`.";
+const stepRule = {
+  files: ["src/agent/tools/**", "src/agent/browser/actions/**"],
+  rules: {
+    "no-restricted-imports": ["error", {
+      patterns: roomPatterns("agent"),
+      paths: Object.entries(ofTheMoment).map(([name, importNames]) => ({ name, importNames, message: stepMessage })),
+    }],
+    "no-restricted-properties": ["error", { object: "projectHub", property: "getActiveProject", message: stepMessage }],
+  },
+};
 
 const hostRule = {
   files: ["host/**"],
@@ -48,6 +71,12 @@ export default {
     // Copying a list before calling what stands in it: a listener may add or take away others.
     "unicorn/no-useless-spread": "off",
   },
-  overrides: [...rooms.map(roomRule), hostRule],
+  overrides: [
+    ...rooms.map(roomRule),
+    stepRule,
+    // Tests set the moment.
+    { files: ["src/agent/**/*.test.ts"], rules: { ...roomRule("agent").rules, "no-restricted-properties": "off" } },
+    hostRule,
+  ],
   ignorePatterns: ["dist/**", "test-results/**", "playwright-report/**"],
 };

@@ -1,6 +1,10 @@
+import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ReasoningTimelineEntry } from "#conversation/reply/live-progress.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { getOwnersWords } from "#conversation/session/session-prompts.ts";
 import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
@@ -24,6 +28,7 @@ export class TurnRun {
   readonly maySpeak: () => boolean;
   readonly startedAt = Date.now();
   readonly #controller = new AbortController();
+  #task: TaskFacts | undefined;
 
   /** Counted from 1: each is one reply of the model and what it does. */
   step = 1;
@@ -65,6 +70,13 @@ export class TurnRun {
 
   get isOwnersPrompt(): boolean {
     return isOwnersPrompt(this.options);
+  }
+
+  /** What holds for the turn. Taken with the first use, as it begins: before that it may wait for others. */
+  get task(): TaskFacts {
+    // Files alone go on with what the owner wrote before.
+    const ownersWords = () => promptUserText(this.prompt) || getOwnersWords(this.sessionId);
+    return (this.#task ??= takeTaskFacts({ sessionId: this.sessionId, ownersWords: this.isOwnersPrompt ? ownersWords() : "" }));
   }
 
   stop(): void {

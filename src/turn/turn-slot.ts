@@ -1,7 +1,9 @@
 import { createId } from "#common/ids.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
-import { forgetTask, traceTask } from "./loop/task-trace.ts";
+import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
+import { traceTask } from "./loop/task-trace.ts";
 import type { TurnRun } from "./turn-run.ts";
 import { turnState, type WaitingPrompt } from "./turn-state.ts";
 
@@ -60,10 +62,14 @@ export function takeBackPrompt(id: string): void {
 }
 
 function begin(run: TurnRun | null): void {
+  const before = current;
   current = run;
+  setTaskAtWork(null);
+  // The studio turns to the chat's project with it.
   chatStore.setBusy(run?.sessionId ?? null);
+  setTaskAtWork(run?.task ?? null);
   if (run) traceTask(run);
-  else forgetTask();
+  else if (before) forgetInflightTask(before.sessionId);
 }
 
 function setWaiting(turns: readonly WaitingTurn[]): void {

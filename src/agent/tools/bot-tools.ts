@@ -1,19 +1,20 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import type { botToolFacts } from "#common/tools/bot-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import type { ExtendedTool } from "./extended-tools.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { sandboxOf } from "../task/take-task-facts.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
 const textsSchema = z.array(z.string()).optional().catch(undefined);
 
-export const programCustomBot: ExtendedTool = async (action, { logActivity, signal }) => {
+const programCustomBot: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const name = actionText(action, "name", "botName", "title", "target").trim();
   if (!name) return '⚠️ program_custom_bot needs a "name".';
   const botId = textIn(action, "botId");
-  const refusal = refuseHigherBot(({ id, name: known }) => id === botId || known.toLowerCase() === name.toLowerCase());
+  const refusal = refuseHigherBot(task, ({ id, name: known }) => id === botId || known.toLowerCase() === name.toLowerCase());
   if (refusal) return refusal;
   signal.throwIfAborted();
   // Whether a bot may run programs is the owner's choice, on its card.
@@ -33,13 +34,13 @@ export const programCustomBot: ExtendedTool = async (action, { logActivity, sign
   return `✅ Programmed the bot ${bot.icon} "${bot.name}". It is the active bot now.`;
 };
 
-export const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal }) => {
+const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const autonomy = { ...autonomyIn(action), checklist: checklistIn(action) };
   if (!autonomy.stateMarkdown && !autonomy.criticRules && !autonomy.checklist) {
     return '⚠️ program_bot_autonomy needs a "stateMarkdown", a "checklist" or "criticRules".';
   }
   const target = botManager.resolveTargetBot(textIn(action, "botId", "target") ?? "active");
-  const refusal = refuseHigherBot(({ id }) => id === target.id);
+  const refusal = refuseHigherBot(task, ({ id }) => id === target.id);
   if (refusal) return refusal;
   signal.throwIfAborted();
   const { botName, message } = await botManager.programBotAutonomy(target.id, autonomy);
@@ -48,8 +49,8 @@ export const programBotAutonomy: ExtendedTool = async (action, { logActivity, si
 };
 
 /** A bot in its sandbox changes none that may do more, for it would leave the sandbox in that one's name. */
-function refuseHigherBot(isMeant: (bot: BotRecord) => boolean): string | undefined {
-  const own = botManager.canBotExecuteSystemOrBrowserTools(findSession(getTurnSessionId())?.botId);
+function refuseHigherBot(task: TaskFacts, isMeant: (bot: BotRecord) => boolean): string | undefined {
+  const own = sandboxOf(task);
   const mayDoMore = botManager.getState().bots.some((bot) => isMeant(bot) && botManager.canBotExecuteSystemOrBrowserTools(bot.id).allowed);
   return !own.allowed && mayDoMore ? own.reason : undefined;
 }
@@ -67,3 +68,8 @@ function checklistIn(action: AgentAction): z.infer<typeof stepsSchema> | undefin
 function textIn(action: AgentAction, ...parameters: string[]): string | undefined {
   return actionText(action, ...parameters) || undefined;
 }
+
+export const botTools: HandlersOf<typeof botToolFacts> = {
+  program_custom_bot: programCustomBot,
+  program_bot_autonomy: programBotAutonomy,
+};

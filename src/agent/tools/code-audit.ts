@@ -1,11 +1,9 @@
 import { isOutsideAdvisorReviewRequest } from "#common/guards/prompts/request-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 
@@ -16,11 +14,11 @@ const needsFix = /^VERDICT:\s*(?:NEEDS_FIX|CRITICAL)/im;
 /** The changes that a reviewer has seen: he isn't asked about the same ones twice. */
 let lastAudited = "";
 
-/** Has the changes of the active project reviewed before the task ends. Gives what the model must put right, "" for nothing. */
-export async function auditCodeChanges(summary: string, { logActivity }: Pick<ExtendedToolContext, "logActivity">): Promise<string> {
+/** Has the changes of the task's project reviewed before the task ends. Gives what the model must put right, "" for nothing. */
+export async function auditCodeChanges(summary: string, { logActivity, task }: Pick<ExtendedToolContext, "logActivity" | "task">): Promise<string> {
   const readDiff = getShellBridge()?.coderAuditGitDiff;
-  const cwd = projectHub.getActiveProject()?.path;
-  const sessionId = getTurnSessionId();
+  const cwd = task.project?.path;
+  const { sessionId } = task;
   const { goalSummary } = getMissionLedger(sessionId);
   const settings = loadSettings();
   const { seniorArchitectMode, strictLocalOnlyMode } = settings;

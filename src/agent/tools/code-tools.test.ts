@@ -3,7 +3,10 @@ import { beforeAll, expect, it } from "vitest";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
-import { applySurgicalEdit, readCodeRange, readProjectFile, writeCodeFile } from "./code-tools.ts";
+import { currentTask } from "../task/take-task-facts.ts";
+import { codeTools } from "./code-tools.ts";
+
+const { apply_surgical_edit: applySurgicalEdit, read_code_range: readCodeRange, read_project_file: readProjectFile, write_code_file: writeCodeFile } = codeTools;
 
 beforeAll(() => projectHub.createNewProject({ name: "Tea" }));
 
@@ -66,7 +69,7 @@ function openFile(text: string) {
     },
   };
   const context: Partial<ExtendedToolContext> = {
-    getShellBridge: () => shell as ShellBridge, logActivity: () => {}, signal: new AbortController().signal,
+    getShellBridge: () => shell as ShellBridge, logActivity: () => {}, signal: new AbortController().signal, task: currentTask(),
   };
   return { file, context: context as ExtendedToolContext };
 }

@@ -1,10 +1,12 @@
 import { isEnvFile } from "#common/projects/env-files.ts";
+import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { hideEnvSecrets, lostEnvSecrets, restoreEnvSecrets } from "./env-secrets.ts";
-import type { ExtendedTool } from "./extended-tools.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
+import { manageQaDevServer } from "./qa-dev-server-tool.ts";
+import { runLocalScript } from "./run-local-script.ts";
 import { pathInProject, workingFolder } from "./working-folder.ts";
 
 const mostListed = 200;
@@ -13,10 +15,10 @@ const missingFile = "File not found:";
 const noDesktop = "⚠️ The project's files can only be reached in Vyra Bot Desktop. Nothing was done.";
 const noProject = '⚠️ No project is open. Open one with "open_project", or make one with "create_coding_project".';
 
-export const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
+const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
   const list = getShellBridge()?.coderListRepoFiles;
   if (!list) return noDesktop;
-  const cwd = workingFolder(actionText(action, "cwd"));
+  const cwd = workingFolder(actionText(action, "cwd"), task);
   if (!cwd) return noProject;
   const query = actionText(action, "query", "text", "target").trim();
   const found = await list({ cwd, query, limit: mostListed });
@@ -25,21 +27,21 @@ export const listProjectFiles: ExtendedTool = async (action, { getShellBridge, l
   const { files, totalFiles } = found;
   const heading = `=== FILES IN ${found.cwd} (${files.length} of ${totalFiles}${query && `, with "${query}" in their path`}) ===`;
   const rest = files.length === mostListed ? `\nThere may be more: name a part of the path as "query".` : "";
-  return `${heading}\n${asOutsideOutput(files.join("\n"), "names of files")}${rest}`;
+  return `${heading}\n${asOutsideOutput(files.join("\n"), "names of files", task)}${rest}`;
 };
 
-export const readProjectFile: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
-  const shell = getShellBridge();
-  if (!shell?.projectReadFile) return "Project file reader unavailable.";
-  const file = await openFile(action, shell, projectHub.getActiveProject()?.masterPlanFile || "README.md");
+const readProjectFile: ExtendedTool = async (action, context) => {
+  const { getShellBridge, logActivity, task } = context;
+  if (!getShellBridge()?.projectReadFile) return "Project file reader unavailable.";
+  const file = await openFile(action, context, task.project?.masterPlanFile || "README.md");
   if ("problem" in file) return file.problem;
   const { projectPath, path, shownText } = file;
   logActivity(action.tool, `Read project file: ${path}`);
-  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(shownText, path)}`;
+  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(shownText, path, task)}`;
 };
 
-export const readCodeRange: ExtendedTool = async (action, context) => {
-  const file = await openFile(action, context.getShellBridge());
+const readCodeRange: ExtendedTool = async (action, context) => {
+  const file = await openFile(action, context);
   if ("problem" in file) return file.problem;
   const lines = file.shownText.split(/\r?\n/);
   const start = Math.max(1, Math.round(Number(action.startLine)) || 1);
@@ -47,13 +49,13 @@ export const readCodeRange: ExtendedTool = async (action, context) => {
   if (start > lines.length) return `⚠️ ${file.path} has only ${lines.length} lines.`;
   context.logActivity(action.tool, `Read ${file.path}, lines ${start} to ${end}`);
   const numbered = lines.slice(start - 1, end).map((line, index) => `${start + index}: ${line}`);
-  return `=== ${file.path}, LINES ${start} TO ${end} OF ${lines.length} ===\n${asOutsideOutput(numbered.join("\n"), file.path)}`;
+  return `=== ${file.path}, LINES ${start} TO ${end} OF ${lines.length} ===\n${asOutsideOutput(numbered.join("\n"), file.path, context.task)}`;
 };
 
-export const writeCodeFile: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
+const writeCodeFile: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
   const shell = getShellBridge();
   if (!shell?.projectsWriteFile || !shell.projectReadFile) return noDesktop;
-  const projectPath = projectHub.getActiveProject()?.path;
+  const projectPath = task.project?.path;
   if (!projectPath) return noProject;
   const path = pathIn(action, projectPath);
   const written = [action.content, action.text].find((text) => typeof text === "string");
@@ -76,9 +78,9 @@ export const writeCodeFile: ExtendedTool = async (action, { getShellBridge, logA
 };
 
 /** Puts one text in the place of another, which must stand in the file exactly once. */
-export const applySurgicalEdit: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
-  const shell = getShellBridge();
-  const file = await openFile(action, shell);
+const applySurgicalEdit: ExtendedTool = async (action, context) => {
+  const { getShellBridge, logActivity, signal } = context;
+  const file = await openFile(action, context);
   if ("problem" in file) return file.problem;
   const { searchBlock, replaceBlock } = action;
   if (typeof searchBlock !== "string" || !searchBlock || typeof replaceBlock !== "string") {
@@ -99,7 +101,7 @@ export const applySurgicalEdit: ExtendedTool = async (action, { getShellBridge, 
   const content = isEnvFile(file.path) ? restoreEnvSecrets(edited, file.text) : edited;
   if (content === null) return unknownSecret(file.path);
   signal.throwIfAborted();
-  const written = await shell?.projectsWriteFile?.({ projectPath: file.projectPath, relativePath: file.path, content });
+  const written = await getShellBridge()?.projectsWriteFile?.({ projectPath: file.projectPath, relativePath: file.path, content });
   if (!written?.ok) return `❌ ${file.path} was not changed: ${written?.error ?? "the desktop program can't write files"}`;
   logActivity(action.tool, `Edited ${file.path}`);
   return `✅ Edited ${file.path}, from line ${(parts[0] ?? "").split("\n").length} on.`;
@@ -107,10 +109,10 @@ export const applySurgicalEdit: ExtendedTool = async (action, { getShellBridge, 
 
 const stub = /\b(?:todo|fixme|stub(?:bed)?|placeholder|not (?:yet )?implemented|unimplemented|lorem ipsum|coming soon)\b/i;
 
-export const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
+const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
   const audit = getShellBridge()?.coderAuditGitDiff;
   if (!audit) return noDesktop;
-  const cwd = workingFolder(actionText(action, "cwd"));
+  const cwd = workingFolder(actionText(action, "cwd"), task);
   if (!cwd) return noProject;
   const changes = await audit({ cwd });
   if (!changes.ok) return `❌ The changes could not be read: ${changes.error}`;
@@ -120,11 +122,11 @@ export const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logAc
   if (filesTouched.length === 0) return "✅ Nothing has changed since the last commit.";
   return [
     `=== CHANGES SINCE THE LAST COMMIT (${filesTouched.length} files) ===`,
-    asOutsideOutput(filesTouched.join("\n"), "names of files"),
+    asOutsideOutput(filesTouched.join("\n"), "names of files", task),
     stubs.length > 0
-      ? `⚠️ ${stubs.length} added lines look unfinished:\n${asOutsideOutput(stubs.slice(0, 40).join("\n"), "changed lines")}`
+      ? `⚠️ ${stubs.length} added lines look unfinished:\n${asOutsideOutput(stubs.slice(0, 40).join("\n"), "changed lines", task)}`
       : "No added line is marked as unfinished.",
-    asOutsideOutput(diffPreview, "changes of the project"),
+    asOutsideOutput(diffPreview, "changes of the project", task),
   ].join("\n\n");
 };
 
@@ -136,9 +138,10 @@ interface OpenFile {
   shownText: string;
 }
 
-async function openFile(action: AgentAction, shell: ShellBridge | null, usualPath = ""): Promise<OpenFile | { problem: string }> {
+async function openFile(action: AgentAction, { getShellBridge, task }: ExtendedToolContext, usualPath = ""): Promise<OpenFile | { problem: string }> {
+  const shell = getShellBridge();
   if (!shell?.projectReadFile) return { problem: noDesktop };
-  const projectPath = projectHub.getActiveProject()?.path;
+  const projectPath = task.project?.path;
   if (!projectPath) return { problem: noProject };
   const path = pathIn(action, projectPath) || usualPath;
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
@@ -155,3 +158,15 @@ function unknownSecret(path: string): string {
 function pathIn(action: AgentAction, projectPath: string): string {
   return pathInProject(projectPath, actionText(action, "filePath", "path", "file", "targetPath", "target").trim());
 }
+
+export const codeTools: HandlersOf<typeof codeToolFacts> = {
+  list_project_files: listProjectFiles,
+  read_project_file: readProjectFile,
+  read_code_range: readCodeRange,
+  write_code_file: writeCodeFile,
+  apply_surgical_edit: applySurgicalEdit,
+  audit_git_diff_for_stubs: auditGitDiff,
+  run_local_script: runLocalScript,
+  run_command: runLocalScript,
+  manage_qa_dev_server: manageQaDevServer,
+};

@@ -1,19 +1,21 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
-import { knownTools } from "#conversation/protocol/tool-vocabulary.ts";
+import { allTools } from "#common/tools/all-tools.ts";
 import { browserTools } from "../browser/actions/browser-tools.ts";
 import { runOtherTool } from "../browser/actions/run-other-tool.ts";
+import { resultOf } from "../browser/actions/step-result.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
+import { currentTask } from "../task/take-task-facts.ts";
 
-it("knows every tool that a model may name, and answers one without parameters in words", async () => {
+it("has a handler for every tool that a model may name, and answers one without parameters in words", async () => {
   vi.stubGlobal("fetch", () => Promise.reject(new Error("No network here.")));
   const agent = createDockedBrowserAgent();
   const { signal } = new AbortController();
   const unknown: string[] = [];
-  for (const tool of knownTools) {
+  for (const tool of allTools.keys()) {
     if (browserTools.has(tool)) continue;
-    const answer = await runOtherTool({ agent, action: { tool }, signal }, true);
-    if (!answer || answer.startsWith("Unknown browser tool")) unknown.push(tool);
+    const { text } = resultOf(await runOtherTool({ agent, action: { tool }, signal, task: currentTask() }, true));
+    if (!text || text.startsWith("Unknown browser tool")) unknown.push(tool);
   }
   expect(unknown).toEqual([]);
 });

@@ -1,59 +1,65 @@
+import { botToolFacts } from "#common/tools/bot-tools.ts";
+import { businessToolFacts } from "#common/tools/business-tools.ts";
+import { codeToolFacts } from "#common/tools/code-tools.ts";
+import { deviceToolFacts } from "#common/tools/device-tools.ts";
+import { directorToolFacts } from "#common/tools/director-tools.ts";
+import { knowledgeToolFacts } from "#common/tools/knowledge-tools.ts";
+import { machineToolFacts } from "#common/tools/machine-tools.ts";
+import { planToolFacts } from "#common/tools/plan-tools.ts";
+import { projectToolFacts } from "#common/tools/project-tools.ts";
+import { taskToolFacts } from "#common/tools/task-tools.ts";
+import type { ToolFacts, ToolGroup, WorkingTool } from "#common/tools/tool-facts.ts";
+import { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
-import { laterTools } from "./later-tools.ts";
+import type { ToolAnswer } from "../browser/actions/step-result.ts";
 
-export type ExtendedTool = (action: AgentAction, context: ExtendedToolContext) => Promise<string>;
+export type ExtendedTool = (action: AgentAction, context: ExtendedToolContext) => Promise<ToolAnswer>;
 
-const bots = () => import("./bot-tools.ts");
-const code = () => import("./code-tools.ts");
-const network = () => import("./network-tools.ts");
-const projects = () => import("./project-tools.ts");
-const task = () => import("./task-tools.ts");
+/** One for each tool of the group that works. */
+export type HandlersOf<Group extends ToolGroup> = Readonly<Record<WorkingTool<Group>, ExtendedTool>>;
 
-const tools: ReadonlyMap<string, ExtendedTool> = new Map(Object.entries({
-  ...laterTools,
+type LoadHandlers = () => Promise<Readonly<Record<string, ExtendedTool>>>;
 
-  ask_user: from(task, "askUser"),
-  set_task_checklist: from(task, "setTaskChecklist"),
-  update_state_md: from(task, "updateStateMd"),
-  search_history: from(task, "searchHistory"),
-  finish_task: from(() => import("./finish-task.ts"), "finishTask"),
-  use_webcam: from(() => import("./page-tools.ts"), "useWebcam"),
-
-  run_local_script: from(() => import("./run-local-script.ts"), "runLocalScript"),
-  run_command: from(() => import("./run-local-script.ts"), "runLocalScript"),
-  manage_qa_dev_server: from(() => import("./qa-dev-server-tool.ts"), "manageQaDevServer"),
-  inspect_multiwan_trunk: from(network, "inspectMultiwanTrunk"),
-  poll_wan_trunk_telemetry: from(network, "inspectMultiwanTrunk"),
-  probe_link_mtu: from(network, "probeLinkMtu"),
-
-  list_projects: from(projects, "listProjects"),
-  open_project: from(projects, "openProject"),
-  create_coding_project: from(projects, "createCodingProject"),
-  cross_project_note: from(projects, "crossProjectNote"),
-
-  list_project_files: from(code, "listProjectFiles"),
-  read_project_file: from(code, "readProjectFile"),
-  read_code_range: from(code, "readCodeRange"),
-  write_code_file: from(code, "writeCodeFile"),
-  apply_surgical_edit: from(code, "applySurgicalEdit"),
-  audit_git_diff_for_stubs: from(code, "auditGitDiff"),
-  inject_vault_secret_to_env: from(() => import("./inject-vault-secret.ts"), "injectVaultSecretToEnv"),
-
-  program_custom_bot: from(bots, "programCustomBot"),
-  program_bot_autonomy: from(bots, "programBotAutonomy"),
-}));
+const groups: readonly (readonly [ToolGroup, LoadHandlers?])[] = [
+  group(taskToolFacts, async () => (await import("./task-tools.ts")).taskTools),
+  group(vaultToolFacts, async () => (await import("./vault-tools.ts")).vaultTools),
+  group(projectToolFacts, async () => (await import("./project-tools.ts")).projectTools),
+  group(codeToolFacts, async () => (await import("./code-tools.ts")).codeTools),
+  group(botToolFacts, async () => (await import("./bot-tools.ts")).botTools),
+  group(machineToolFacts, async () => (await import("./machine-tools.ts")).machineTools),
+  group(planToolFacts),
+  group(directorToolFacts),
+  group(businessToolFacts),
+  group(deviceToolFacts),
+  group(knowledgeToolFacts),
+];
 
 /** Every tool beyond the browser. Null for a name that none has. */
-export async function runExtendedAgentTool(action: AgentAction, context: ExtendedToolContext): Promise<string | null> {
-  return (await tools.get(action.tool)?.(action, context)) ?? null;
+export async function runExtendedAgentTool(action: AgentAction, context: ExtendedToolContext): Promise<ToolAnswer | null> {
+  const { tool } = action;
+  const [tools, load] = groups.find(([known]) => Object.hasOwn(known, tool)) ?? [];
+  const facts = tools?.[tool];
+  if (!facts) return null;
+  if ("waitsFor" in facts) return tellWhatIsMissing(tool, facts, context);
+  const handlers = await load?.();
+  context.signal.throwIfAborted();
+  return (await handlers?.[tool]?.(action, context)) ?? null;
 }
 
-/** A tool whose file is loaded with its first use: together they would make the studio's first script much longer. */
-function from<Name extends string>(load: () => Promise<Record<Name, ExtendedTool>>, name: Name): ExtendedTool {
-  return async (action, context) => {
-    const loaded = await load();
-    context.signal.throwIfAborted();
-    return loaded[name](action, context);
-  };
+/**
+ * Joins a group with its handlers, and asks for those that are missing. Their file is loaded with the first use: together they
+ * would make the studio's first script much longer.
+ */
+function group<Group extends ToolGroup>(
+  tools: Group,
+  ...[load]: [WorkingTool<Group>] extends [never] ? [] : [load: () => Promise<HandlersOf<Group>>]
+): readonly [ToolGroup, LoadHandlers?] {
+  return load ? [tools, load] : [tools];
+}
+
+/** Never that anything was done. */
+function tellWhatIsMissing(tool: string, { waitsFor, instead = "" }: Extract<ToolFacts, { waitsFor: string }>, { logActivity }: ExtendedToolContext): ToolAnswer {
+  logActivity(tool, `Not available yet: ${waitsFor}`, { status: "failed" });
+  return { outcome: "failed", text: `⚠️ ${tool} isn't available yet: ${waitsFor}. Nothing was done. ${instead}`.trim() };
 }

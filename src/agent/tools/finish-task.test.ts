@@ -8,6 +8,8 @@ import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { resultOf } from "../browser/actions/step-result.ts";
+import { currentTask } from "../task/take-task-facts.ts";
 import { finishTask } from "./finish-task.ts";
 
 vi.mock("#platform/shell/shell-bridge.ts", { spy: true });
@@ -16,10 +18,10 @@ vi.mock("#plans/reviews/run-architect-review.ts");
 const complete = vi.spyOn(botManager, "completeActiveTask").mockResolvedValue("");
 const logActivity = vi.fn();
 const accepted = { allowed: true, reason: "", silentSaveHoldIssued: false };
-const finish = (claim = accepted) =>
-  finishTask({ tool: "finish_task", summary: "Done." }, {
-    logActivity, signal: new AbortController().signal, validateFinishTaskClaim: () => claim,
-  } as unknown as ExtendedToolContext);
+const finish = async (claim = accepted) =>
+  resultOf(await finishTask({ tool: "finish_task", summary: "Done." }, {
+    logActivity, signal: new AbortController().signal, task: currentTask(), validateFinishTaskClaim: () => claim,
+  } as unknown as ExtendedToolContext)).text;
 
 beforeEach(() => vi.clearAllMocks());
 

@@ -1,24 +1,24 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { completeMission } from "#conversation/ledger/mission-checklist.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { auditCodeChanges } from "./code-audit.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 /** The task ends with it, unless something speaks against the model's claim: then it goes on. */
 export const finishTask: ExtendedTool = async (action, context) => {
-  const { logActivity, signal, validateFinishTaskClaim } = context;
+  const { logActivity, signal, task, validateFinishTaskClaim } = context;
   const summary = actionText(action, "summary", "content", "text", "notes") || "All steps in ACTIVE_TASK.md completed.";
   const claim = validateFinishTaskClaim(summary);
   if (!claim.allowed) {
     logActivity(action.tool, `Rejected premature finish_task claim: ${claim.reason || "unverified save"}`, { status: "blocked" });
-    return `[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: ${claim.reason}\n\nNever claim API keys or settings are saved unless a verified paste + Save confirmation occurred. Complete the remaining Save step cleanly, or call ask_user / report the exact blocker honestly.`;
+    const text = `[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: ${claim.reason}\n\nNever claim API keys or settings are saved unless a verified paste + Save confirmation occurred. Complete the remaining Save step cleanly, or call ask_user / report the exact blocker honestly.`;
+    return { outcome: "refused", text };
   }
   const regressions = action.explicitlyApproved ? "" : await auditCodeChanges(summary, context);
-  if (regressions) return regressions;
+  if (regressions) return { outcome: "refused", text: regressions };
   signal.throwIfAborted();
-  completeMission(getTurnSessionId(), summary);
+  completeMission(task.sessionId, summary);
   await botManager.completeActiveTask(summary);
   logActivity(action.tool, `Completed ACTIVE_TASK.md: ${summary.slice(0, 160)}`);
-  return `[✅ ACTIVE_TASK.md COMPLETED]: ${summary}`;
+  return { outcome: "done", text: `[✅ ACTIVE_TASK.md COMPLETED]: ${summary}` };
 };

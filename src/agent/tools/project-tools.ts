@@ -1,32 +1,33 @@
+import type { projectToolFacts } from "#common/tools/project-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import type { ExtendedTool } from "./extended-tools.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
-export const listProjects: ExtendedTool = async (action, { logActivity }) => {
+const listProjects: ExtendedTool = async (action, { logActivity, task }) => {
   const { projects } = await projectHub.refreshFromDisk();
   logActivity(action.tool, "Listed the projects");
-  return projects.length > 0 ? `=== 📁 PROJECTS (${projects.length}) ===\n${describeAll(projects)}` : 'There are no projects yet. "create_coding_project" makes one.';
+  return projects.length > 0 ? `=== 📁 PROJECTS (${projects.length}) ===\n${describeAll(projects, task.project)}` : 'There are no projects yet. "create_coding_project" makes one.';
 };
 
-export const openProject: ExtendedTool = async (action, { logActivity, signal }) => {
+const openProject: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const { projects } = await projectHub.refreshFromDisk();
   signal.throwIfAborted();
   const wanted = nameIn(action) || actionText(action, "query", "cwd", "filePath").trim();
   const known = wanted ? findProject(projects, wanted) : undefined;
   const project = known && (await projectHub.selectProject(known.id));
-  if (!project) return unknownProject(wanted, projects);
+  if (!project) return unknownProject(wanted, projects, task.project);
   logActivity(action.tool, `Opened project "${project.name}"`);
-  return `✅ Opened project ${describe(project)}`;
+  return { outcome: "done", text: `✅ Opened project ${describe(project, project)}`, turnsTo: project };
 };
 
-export const createCodingProject: ExtendedTool = async (action, { logActivity, signal }) => {
+const createCodingProject: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const name = nameIn(action);
   if (!name) return '⚠️ create_coding_project needs a "name".';
   const { projects } = await projectHub.refreshFromDisk();
   const known = projects.find((project) => isSameName(project.name, name));
-  if (known) return `⚠️ There is a project of that name: ${describe(known)}. Go to it with "open_project", or choose another name.`;
+  if (known) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,
@@ -35,25 +36,27 @@ export const createCodingProject: ExtendedTool = async (action, { logActivity, s
   });
   if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
   logActivity(action.tool, `Created project "${name}"`);
-  return `✅ Created project ${describe(created.project)}\nIts folder holds the plan files so far: ${created.project.files.join(", ") || "none"}.`;
+  const { project } = created;
+  const text = `✅ Created project ${describe(project, project)}\nIts folder holds the plan files so far: ${project.files.join(", ") || "none"}.`;
+  return { outcome: "done", text, turnsTo: project };
 };
 
-export const crossProjectNote: ExtendedTool = async (action, { logActivity, signal }) => {
+const crossProjectNote: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const note = actionText(action, "note", "content", "text", "summary").trim();
   const wanted = actionText(action, "targetProjectName", "targetProject", "projectId", "projectName", "name", "target").trim();
   if (!note || !wanted) return '⚠️ cross_project_note needs a "note" and the "projectName" that it is for.';
   const { projects } = await projectHub.refreshFromDisk();
   const project = findProject(projects, wanted);
-  if (!project) return unknownProject(wanted, projects);
+  if (!project) return unknownProject(wanted, projects, task.project);
   signal.throwIfAborted();
-  const source = projectHub.getActiveProject()?.name;
+  const source = task.project?.name;
   await projectHub.appendNoteToProjectState(project.id, note, source, actionText(action, "category") || undefined);
   logActivity(action.tool, `Left a note for project "${project.name}"`);
   return `✅ The note is in the NOTES.md and STATE.md of "${project.name}".`;
 };
 
-function unknownProject(wanted: string, projects: readonly ProjectRecord[]): string {
-  return `⚠️ No project is called "${wanted}". The projects are:\n${describeAll(projects) || "none"}`;
+function unknownProject(wanted: string, projects: readonly ProjectRecord[], open: ProjectRecord | null): string {
+  return `⚠️ No project is called "${wanted}". The projects are:\n${describeAll(projects, open) || "none"}`;
 }
 
 function nameIn(action: AgentAction): string {
@@ -71,12 +74,19 @@ function findProject(projects: readonly ProjectRecord[], wanted: string): Projec
   return whole ?? (partly.length === 1 ? partly[0] : undefined);
 }
 
-function describeAll(projects: readonly ProjectRecord[]): string {
-  return projects.map((project) => `• ${describe(project)}`).join("\n");
+function describeAll(projects: readonly ProjectRecord[], open: ProjectRecord | null): string {
+  return projects.map((project) => `• ${describe(project, open)}`).join("\n");
 }
 
-function describe({ id, name, companyName, path, status }: ProjectRecord): string {
+function describe({ id, name, companyName, path, status }: ProjectRecord, open: ProjectRecord | null): string {
   const company = companyName && !isSameName(companyName, name) ? ` (${companyName})` : "";
-  const isActive = projectHub.getActiveProject()?.id === id;
+  const isActive = open?.id === id;
   return `"${name}"${company} in ${path || "no folder"}, ${isActive ? "open now" : status}`;
 }
+
+export const projectTools: HandlersOf<typeof projectToolFacts> = {
+  list_projects: listProjects,
+  open_project: openProject,
+  create_coding_project: createCodingProject,
+  cross_project_note: crossProjectNote,
+};

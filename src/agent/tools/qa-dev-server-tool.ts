@@ -4,11 +4,11 @@ import { asOutsideOutput } from "./outside-output.ts";
 import { workingFolder } from "./working-folder.ts";
 
 export const manageQaDevServer: ExtendedTool = async (action, context) => {
-  const { getShellBridge, logActivity, signal } = context;
+  const { getShellBridge, logActivity, signal, task } = context;
   const manage = getShellBridge()?.qaManageDevServer;
   if (!manage) return "❌ The managed QA dev server needs the Vyra Bot Desktop runtime.";
   const named = actionText(action, "cwd", "filePath");
-  const cwd = workingFolder(named);
+  const cwd = workingFolder(named, task);
   const requested = actionText(action, "devServerAction", "command") || "start";
   const command = requested === "stop" || requested === "status" ? requested : "start";
   const scriptName = actionText(action, "scriptName") || undefined;
@@ -40,10 +40,11 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
   if (!reply.ok) {
     const failure = `❌ QA Dev Server (${requested}) failed in "${folder}": ${error || "Unable to start dev server"}`;
     if (recentLogs.length === 0) return failure;
-    return `${failure}\nRecent Logs:\n${asOutsideOutput(recentLogs.slice(-6).join("\n"), "log of the development server")}`;
+    return `${failure}\nRecent Logs:\n${asOutsideOutput(recentLogs.slice(-6).join("\n"), "log of the development server", task)}`;
   }
   if (command === "stop") {
-    return `🛑 Stopped managed QA dev server for \`${folder}\` (reaped process tree PID ${pid ?? "N/A"} — ports and files unlocked).`;
+    const text = `🛑 Stopped managed QA dev server for \`${folder}\` (reaped process tree PID ${pid ?? "N/A"} — ports and files unlocked).`;
+    return { outcome: "done", text };
   }
   if (command === "status") {
     return running

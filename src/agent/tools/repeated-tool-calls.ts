@@ -1,4 +1,4 @@
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { currentTask } from "../task/take-task-facts.ts";
 
 export interface RepeatedToolCallRecord {
   callCount: number;
@@ -18,7 +18,7 @@ export function trackRepeatedToolCall({ sessionId, toolName, paramSignature, cap
   capturedCount: number;
   expectedTotal?: number | null;
 }): RepeatedToolCallRecord {
-  const key = JSON.stringify([sessionId || getTurnSessionId(), toolName, paramSignature]);
+  const key = JSON.stringify([sessionId || currentTask().sessionId, toolName, paramSignature]);
   const before = records.get(key);
   const record: RepeatedToolCallRecord = {
     callCount: (before?.callCount ?? 0) + 1,

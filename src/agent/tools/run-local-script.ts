@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { denyScript, type ScriptDenial } from "#common/guards/script-deny-list.ts";
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { hideEnvSecrets } from "./env-secrets.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
@@ -13,7 +14,7 @@ const severalCommands = /[|;\n]/;
 const printsSecrets = /\b(?:cat|type|less|more|head|tail|grep|rg|findstr|gc|get-content)\b.*\.env|\bprintenv\b|^\s*(?:env|set)\s*$/i;
 
 export const runLocalScript: ExtendedTool = async (action, context) => {
-  const { logActivity, signal } = context;
+  const { logActivity, signal, task } = context;
   const command = actionText(action, "command");
   const filePath = actionText(action, "filePath", "target");
   const label = command || filePath || "script";
@@ -38,10 +39,12 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
   signal.throwIfAborted();
   signal.addEventListener("abort", stop);
   try {
-    const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(cwd) });
+    const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(cwd, task) });
     signal.throwIfAborted();
     logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
-    return describeRun(printsSecrets.test(command) ? { ...run, stdout: hideEnvSecrets(run.stdout) } : run, label);
+    const text = describeRun(printsSecrets.test(command) ? { ...run, stdout: hideEnvSecrets(run.stdout) } : run, label, task);
+    // Tests that fail are news, not a failed step.
+    return { outcome: "done", text, endsBatch: run.exitCode !== 0 };
   } catch (error) {
     // The connection may have been lost, and the script runs on.
     stop();
@@ -51,17 +54,17 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
   }
 };
 
-function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label: string): string {
+function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label: string, task: TaskFacts): string {
   const source = `output of ${label}`;
   if (exitCode === 0 && checkRun.test(label) && !severalCommands.test(label)) {
     const lines = stdout.trim().split(/\r?\n/).filter((line) => line.trim()).slice(-10);
-    const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${asOutsideOutput(lines.join("\n"), source)}` : "STDOUT: (clean pass, 0 errors)";
+    const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${asOutsideOutput(lines.join("\n"), source, task)}` : "STDOUT: (clean pass, 0 errors)";
     return `=== ✅ BUILD / CHECK PASSED (Exit Code: 0 • ${durationMs}ms) ===\n\n${summary}`;
   }
   return [
     `=== AUTONOMOUS SCRIPT EXECUTION RESULT (Exit Code: ${exitCode} • ${durationMs}ms) ===`,
-    stdout.trim() ? `STDOUT:\n${asOutsideOutput(stdout, source)}` : "STDOUT: (empty)",
-    stderr.trim() && `STDERR:\n${asOutsideOutput(stderr, source)}`,
+    stdout.trim() ? `STDOUT:\n${asOutsideOutput(stdout, source, task)}` : "STDOUT: (empty)",
+    stderr.trim() && `STDERR:\n${asOutsideOutput(stderr, source, task)}`,
   ]
     .filter(Boolean)
     .join("\n\n");

@@ -1,13 +1,18 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { checklistStepSchema } from "#bots/manager/checklist.ts";
+import type { taskToolFacts } from "#common/tools/task-tools.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { searchColdHistory as searchArchive } from "#conversation/memory/cold-recall.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { ExtendedTool } from "./extended-tools.ts";
+import { describeActivityLog } from "../browser/core/activity-log.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { finishTask } from "./finish-task.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
-export const askUser: ExtendedTool = async (action, { logActivity }) => {
+const askUser: ExtendedTool = async (action, { logActivity }) => {
   const question = actionText(action, "question", "text", "content", "query").trim();
   if (!question) return '⚠️ ask_user needs a "question".';
   logActivity(action.tool, `Asked: ${question.slice(0, 160)}`);
@@ -24,7 +29,7 @@ const stepSchema = z.union([
 ]);
 export const stepsSchema = z.array(stepSchema).catch([]).transform((steps) => steps.filter(({ step }) => step));
 
-export const setTaskChecklist: ExtendedTool = async (action, { logActivity, signal }) => {
+const setTaskChecklist: ExtendedTool = async (action, { logActivity, signal }) => {
   const steps = stepsSchema.parse(action.steps ?? action.checklist ?? action.items);
   const stepKey = actionText(action, "stepId", "step", "target").trim();
   const status = statusSchema.safeParse(action.status).data;
@@ -37,7 +42,7 @@ export const setTaskChecklist: ExtendedTool = async (action, { logActivity, sign
   return `✅ ${summary}`;
 };
 
-export const updateStateMd: ExtendedTool = async (action, { logActivity, signal }) => {
+const updateStateMd: ExtendedTool = async (action, { logActivity, signal }) => {
   signal.throwIfAborted();
   const text = actionText(action, "content", "text", "notes", "summary");
   const { ok, botName } = await botManager.updateBotStateMarkdown("active", text);
@@ -46,7 +51,7 @@ export const updateStateMd: ExtendedTool = async (action, { logActivity, signal 
   return `✅ Noted in the STATE.md of ${botName}.`;
 };
 
-export const searchHistory: ExtendedTool = async (action, { logActivity }) => {
+const searchHistory: ExtendedTool = async (action, { logActivity }) => {
   const query = actionText(action, "query", "text", "target").trim();
   const { chatMatches, projectMatches } = projectHub.searchHistory({
     query,
@@ -61,4 +66,40 @@ export const searchHistory: ExtendedTool = async (action, { logActivity }) => {
       `- ${new Date(timestamp).toLocaleString()}, ${role === "user" ? "owner" : "you"} in "${sessionTitle}": ${escapeOutsideText(snippet)}`),
     ...projectMatches.map(({ projectName, file, excerpt }) => `- ${file} of ${projectName}: ${escapeOutsideText(excerpt)}`),
   ].join("\n");
+};
+
+const saveMemory: ExtendedTool = async (action, { getActiveProjectIdentityLock, logActivity, saveMemory: save, signal }) => {
+  const content = actionText(action, "content", "text", "notes", "summary").trim();
+  if (!content) return '⚠️ save_memory needs a "content", and a short "title" under which it is found again.';
+  const title = actionText(action, "title", "target", "name").trim() || content.split("\n", 1)[0]?.slice(0, 60) || content;
+  const category = actionText(action, "category").trim();
+  signal.throwIfAborted();
+  save({ title, content, ...(category && { category }) });
+  const { companyName } = getActiveProjectIdentityLock();
+  logActivity(action.tool, `Saved memory "${title}"`);
+  return `✅ Saved the memory "${title}" for ${companyName}.`;
+};
+
+const searchColdHistory: ExtendedTool = async (action, { getActiveProjectIdentityLock, task }) => {
+  const query = actionText(action, "query", "text", "target").trim();
+  if (!query) return 'Please provide a non-empty "query" parameter for search_cold_history.';
+  const sessionId = task.sessionId.trim() || "default_session";
+  return searchArchive({
+    sessionId,
+    companyEntityId: getActiveProjectIdentityLock().companyEntityId,
+    query,
+    excludedDomains: getMissionLedger(sessionId).cancelledDomains,
+    limit: Number(action.limit) || 5,
+  });
+};
+
+export const taskTools: HandlersOf<typeof taskToolFacts> = {
+  set_task_checklist: setTaskChecklist,
+  update_state_md: updateStateMd,
+  save_memory: saveMemory,
+  search_history: searchHistory,
+  search_cold_history: searchColdHistory,
+  get_activity_log: async (_action, { agentState }) => describeActivityLog(agentState.activityLog),
+  ask_user: askUser,
+  finish_task: finishTask,
 };

@@ -1,10 +1,10 @@
-import { projectHub } from "#projects/hub/project-hub.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 
 const isAbsolute = (path: string) => /^(?:[\\/]|[a-z]:)/i.test(path);
 
-/** The folder that a model names, seen from the active project's; without a name, that folder itself. */
-export function workingFolder(named: string): string {
-  const { path = "" } = projectHub.getActiveProject() ?? {};
+/** The folder that a model names, seen from that of the task's project; without a name, that folder itself. */
+export function workingFolder(named: string, { project }: TaskFacts): string {
+  const path = project?.path ?? "";
   const folder = named.trim();
   if (!folder || !path) return folder || path.trim();
   return isAbsolute(folder) ? folder : `${path}/${folder}`;

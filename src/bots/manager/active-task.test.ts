@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { createBotManager } from "./bot-manager.ts";
 import type { BotManager } from "./bot-manager-types.ts";
 
@@ -78,7 +79,7 @@ it("prints the open task with its newest steps", async () => {
 });
 
 it("ends with the task what was kept to resume it, and can be taken up again or cleared", async () => {
-  const running = { sessionId: "s", completedSteps: 1, originalPrompt: "Get the Stripe invoices" };
+  const running = { sessionId: getTurnSessionId(), completedSteps: 1, originalPrompt: "Get the Stripe invoices" };
   inflightTask.update(() => running);
   expect(await manager.completeActiveTask()).toBe("Active task marked 100% completed.");
   expect(inflightTask.getState()).toBeNull();

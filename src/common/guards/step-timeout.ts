@@ -1,12 +1,8 @@
 import { reasonOf } from "../text/reason-of.ts";
+import { factsOfTool } from "../tools/all-tools.ts";
 
 const defaultLimitMs = 30_000;
 const longToolMs = 240_000;
-const longTools = new Set([
-  "jobber_full_account_backup", "harvest_structured_web_data", "consult_web_ai", "direct_zerudoravoz",
-  "coding_agent_direct_task", "run_command",
-]);
-
 export type StepRunResult<Value> =
   | { ok: true; value: Value; timedOut: false; aborted: false; durationMs: number }
   | { ok: false; timedOut: boolean; aborted: boolean; durationMs: number; error?: string };
@@ -20,7 +16,7 @@ export function getToolTimeoutMs({ tool, waitMs }: { tool: string; waitMs?: unkn
   };
   if (name === "watch_video") return waiting(300_000, 330_000);
   if (name === "wait") return waiting(3500, 75_000);
-  return longTools.has(name) ? longToolMs : defaultLimitMs;
+  return factsOfTool(name)?.isLong ? longToolMs : defaultLimitMs;
 }
 
 /**

@@ -1,5 +1,6 @@
 import type { PreToolUseDecision } from "#common/guards/scope/clean-room-guards.ts";
 import { plainPath } from "#common/guards/scope/plain-path.ts";
+import { getTaskAtWork } from "./task-facts.ts";
 
 /** Keeps file edits to the files of the card that the owner works on. */
 export interface CardScopeLock {
@@ -26,18 +27,20 @@ export function setCardScopeLock(lock?: (Partial<CardScopeLock> & { enabled: boo
         allowedFiles: [...new Set(lock.allowedFiles?.map(plainPath))].filter(Boolean),
       }
     : null;
+  const task = getTaskAtWork();
+  if (task) task.cardLock ??= cardLock;
 }
 
 /** Whether a file may be edited; outside the card, only if the owner unlocks it. */
-export function checkCardScopeFileAccess(path: string): PreToolUseDecision {
+export function checkCardScopeFileAccess(path: string, lock = cardLock): PreToolUseDecision {
   const file = plainPath(path);
   // The studio keeps plans and reviews of its own in the project.
   const isStudiosOwn = file.startsWith(".daravor/") || file.includes("/.daravor/");
-  if (!cardLock || cardLock.allowedFiles.length === 0 || !file || isStudiosOwn) return { decision: "allow" };
-  if (cardLock.allowedFiles.some((allowed) => file === allowed || file.endsWith(`/${allowed}`))) return { decision: "allow" };
+  if (!lock || lock.allowedFiles.length === 0 || !file || isStudiosOwn) return { decision: "allow" };
+  if (lock.allowedFiles.some((allowed) => file === allowed || file.endsWith(`/${allowed}`))) return { decision: "allow" };
   return {
     decision: "ask",
     blockedBy: "scope_lock",
-    reason: `[🔒 CARD BLAST-RADIUS LOCK]: "${path}" is outside active card "${cardLock.cardTitle}" (${cardLock.route}). Click "Unlock & Allow" or turn off Card Scope Lock in Vyra IDE to edit files outside this card.`,
+    reason: `[🔒 CARD BLAST-RADIUS LOCK]: "${path}" is outside active card "${lock.cardTitle}" (${lock.route}). Click "Unlock & Allow" or turn off Card Scope Lock in Vyra IDE to edit files outside this card.`,
   };
 }

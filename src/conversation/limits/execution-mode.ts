@@ -1,24 +1,21 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
+import { getTaskAtWork } from "./task-facts.ts";
 
 export type ExecutionMode = "plan" | "act";
 
 const mode = observable<ExecutionMode>("act");
-let turnMode: ExecutionMode | undefined;
 
-/** What the owner has switched to. A single turn may have another mode. */
+/** What the owner has switched to. A task may have another mode. */
 export const chosenExecutionMode: Observable<ExecutionMode> = mode;
 
-/** "plan": the agent reads and plans, and changes nothing. Holds for every chat of this window until it is set again. */
+/** "plan": the agent reads and plans, and changes nothing. */
 export function getExecutionMode(): ExecutionMode {
-  return turnMode ?? mode.getState();
+  return getTaskAtWork()?.executionMode ?? mode.getState();
 }
 
+/** Holds for every chat of this window until it is set again. */
 export function setExecutionMode(next: ExecutionMode): void {
   mode.update(next);
-  turnMode = undefined;
-}
-
-/** What the prompt of the running turn asks for. Each turn sets its own, or none. */
-export function setTurnExecutionMode(next: ExecutionMode | undefined): void {
-  turnMode = next;
+  const task = getTaskAtWork();
+  if (task && next === "plan") task.executionMode = next;
 }

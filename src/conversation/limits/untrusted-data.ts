@@ -1,4 +1,5 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import { noteWordOrigins } from "./word-origins.ts";
@@ -13,6 +14,8 @@ export interface UntrustedDataWrap {
 export interface UntrustedInputTaint {
   sessionId: string;
   hasUntrustedExternalInput: boolean;
+  /** The same since the owner last asked for something. His own apps on this machine aren't outside. */
+  hasReadOutside: boolean;
   /** Once true, it stays so. */
   suspectedPromptInjection: boolean;
   injectionSignals: string[];
@@ -69,12 +72,18 @@ export function escapeOutsideText(text: string): string {
 export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
   const id = sessionId.trim() || "default_session";
   const taint = taints.get(id) ?? {
-    sessionId: id, hasUntrustedExternalInput: false, suspectedPromptInjection: false, injectionSignals: [], sources: [],
+    sessionId: id, hasUntrustedExternalInput: false, hasReadOutside: false, suspectedPromptInjection: false, injectionSignals: [], sources: [],
     lastNonce: "", updatedAt: 0,
   };
   // The chat itself remembers it for other windows, and beyond a reload.
   if (taint.suspectedPromptInjection || !findSession(id)?.isInjectionSuspected) return taint;
   return { ...taint, hasUntrustedExternalInput: true, suspectedPromptInjection: true };
+}
+
+/** The owner asks for something new: what was read before can't have asked for its steps. A suspicion stays. */
+export function beginReadingAnew(sessionId: string): void {
+  const taint = taints.get(sessionId);
+  if (taint) taints.set(sessionId, { ...taint, hasReadOutside: false });
 }
 
 function generateBoundaryNonce(): string {
@@ -96,6 +105,7 @@ function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: st
   taints.set(before.sessionId, {
     sessionId: before.sessionId,
     hasUntrustedExternalInput: true,
+    hasReadOutside: before.hasReadOutside || !isLocalDevUrl(wrap.source),
     suspectedPromptInjection,
     injectionSignals: [...new Set([...before.injectionSignals, ...wrap.injectionSignals])],
     sources: [...new Set([...before.sources, wrap.source])].slice(-mostSources),

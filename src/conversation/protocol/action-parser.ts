@@ -1,8 +1,8 @@
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { actionText, normalizeAgentAction, type AgentAction } from "./agent-action.ts";
 import { findFencedActions } from "./fenced-actions.ts";
 import { repairJson } from "./repair-json.ts";
 import { actionTag, takeClosedBlocks, takeOpenBlock, withoutLeadingReasoning } from "./tagged-blocks.ts";
-import { isKnownTool } from "./tool-vocabulary.ts";
 
 type ReadAction = (value: unknown) => AgentAction | null;
 
@@ -117,6 +117,6 @@ function parseBareReply(answer: string, isMeantAsActions: boolean): AgentAction[
  */
 function readGuessedAction(value: unknown): AgentAction | null {
   const action = normalizeAgentAction(value);
-  const isOnlyNamed = action && !isKnownTool(action.tool) && actionText(action, "name").trim() === action.tool;
+  const isOnlyNamed = action && !factsOfTool(action.tool) && actionText(action, "name").trim() === action.tool;
   return isOnlyNamed ? null : action;
 }

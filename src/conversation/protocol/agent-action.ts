@@ -1,4 +1,4 @@
-import { isVocabularyTool } from "./tool-vocabulary.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 
 /**
  * One action of the model: its tool and everything else the model wrote. `target`, `text` and `url` are
@@ -45,7 +45,8 @@ function nameIn(value: unknown): string | undefined {
 
 function vocabularyNameIn(value: unknown): string | undefined {
   const name = nameIn(value);
-  return name && isVocabularyTool(name) ? name : undefined;
+  const facts = name && factsOfTool(name);
+  return facts && !facts.isNamedByToolOnly ? name : undefined;
 }
 
 /** "#12" is the element numbered 12 in the newest page snapshot. */

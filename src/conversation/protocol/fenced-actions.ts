@@ -1,4 +1,4 @@
-import { isKnownTool } from "./tool-vocabulary.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { findFrom } from "./tagged-blocks.ts";
 
 const fenceOpening = /```(?:json)?\s*(?=\{)/gi;
@@ -29,7 +29,7 @@ export function findFencedActions(reply: string): FencedAction[] {
 /** Much ordinary JSON has a name, a package.json for one: that counts only when it is a tool's. */
 function namesTool(json: string): boolean {
   for (const [, key, value = ""] of json.matchAll(toolKeys)) {
-    if (key !== "name" || isKnownTool(value)) return true;
+    if (key !== "name" || factsOfTool(value)) return true;
   }
   return false;
 }

@@ -19,3 +19,8 @@ export const inflightTask = storedRecord<InflightTaskRecord | null>({
   schema: inflightTaskSchema.nullable(),
   initial: null,
 });
+
+/** Leaves the trace of another window's task. */
+export function forgetInflightTask(sessionId: string): void {
+  inflightTask.update((task) => (task?.sessionId === sessionId ? null : task));
+}

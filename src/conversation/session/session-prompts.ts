@@ -1,11 +1,11 @@
 import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
+import { getTaskAtWork } from "../limits/task-facts.ts";
 import { findSession, getCurrentChatSessionId } from "./chat-store.ts";
-import { inflightTask } from "./inflight-task.ts";
 
-/** The chat that the running turn belongs to: the owner may be looking at another one meanwhile. */
+/** The chat that this window's running turn belongs to: the owner may be looking at another one meanwhile. */
 export function getTurnSessionId(): string {
-  return inflightTask.getState()?.sessionId || getCurrentChatSessionId() || "default_session";
+  return getTaskAtWork()?.sessionId || getCurrentChatSessionId() || "default_session";
 }
 
 const pinnedPrompts = new Map<string, string>();

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { isKnownTool } from "#conversation/protocol/tool-vocabulary.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { builtInSystemPlaybooks } from "./built-in-system-playbooks.ts";
 import { detectCodingModeOverride } from "./coding-mode.ts";
 import { systemPlaybookSchema } from "./system-playbook.ts";
@@ -18,7 +18,7 @@ const delivered = (playbookId: string, more: object = {}) => ({
 it("ships guides that could also be delivered, with tools that exist", () => {
   for (const playbook of builtInSystemPlaybooks) {
     expect(systemPlaybookSchema.parse(playbook)).toEqual(playbook);
-    expect(playbook.referencedTools.filter((tool) => !isKnownTool(tool))).toEqual([]);
+    expect(playbook.referencedTools.filter((tool) => !factsOfTool(tool))).toEqual([]);
     expect(playbooks.getIntentRegexes(playbook)).toHaveLength(playbook.intentRegexSources.length);
   }
 });

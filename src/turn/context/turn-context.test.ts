@@ -1,15 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it } from "vitest";
+import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { resolveTurnContext } from "./turn-context.ts";
 
 const user = (content: string, id = "msg_1_u"): ChatMessage => ({ id, role: "user", content, timestamp: 0 });
 
 afterEach(() => {
-  inflightTask.update(() => null);
+  setTaskAtWork(null);
   for (const sessionId of ["running", "on_screen"]) setPinnedPrompt(sessionId, "");
 });
 
@@ -17,7 +18,7 @@ it("belongs to the chat whose task runs, whatever the owner looks at", () => {
   expect(resolveTurnContext([]).resolvedTurnSessionId).toBe("default_session");
   chatStore.setActiveSession("on_screen");
   expect(resolveTurnContext([]).resolvedTurnSessionId).toBe("on_screen");
-  inflightTask.update(() => ({ sessionId: "running", completedSteps: 0, originalPrompt: "" }));
+  setTaskAtWork(takeTaskFacts({ sessionId: "running", ownersWords: "" }));
   setPinnedPrompt("on_screen", "Another task");
   expect(resolveTurnContext([user("Buy milk")])).toMatchObject({ resolvedTurnSessionId: "running", fullPinnedUserPrompt: "Buy milk" });
   setPinnedPrompt("running", " Buy bread ");
@@ -25,7 +26,7 @@ it("belongs to the chat whose task runs, whatever the owner looks at", () => {
 });
 
 it("takes none of the loop's own messages for the owner's prompt", () => {
-  inflightTask.update(() => ({ sessionId: "running", completedSteps: 0, originalPrompt: "" }));
+  setTaskAtWork(takeTaskFacts({ sessionId: "running", ownersWords: "" }));
   const loopMessages = [
     user("[SYSTEM] Go on.", "msg_2_step_1_retry_obs"),
     user("[VIRTUAL SCREEN OBSERVATION]\nBuy now!"),

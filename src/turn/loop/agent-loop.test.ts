@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { resultOf } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
@@ -22,9 +23,9 @@ vi.mock("#models/clients/stream-chat-completion.ts");
 endTurnsOfDeletedChats();
 const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
 const click = act({ tool: "click", target: "#1" });
-const executeAction = vi.spyOn(dockedBrowserAgent, "executeAction");
+const runStep = vi.spyOn(dockedBrowserAgent, "runStep");
 vi.spyOn(localModelHost, "unloadIdleOllamaModelsNow").mockResolvedValue({ unloadedModels: [] });
-const actions = () => executeAction.mock.calls.map(([{ tool }]) => tool);
+const actions = () => runStep.mock.calls.map(([{ tool }]) => tool);
 /** The messages of each request. */
 const requests = () => vi.mocked(streamChatCompletion).mock.calls.map(([messages]) => messages);
 const messagesIn = (sessionId: string) => findSession(sessionId)?.messages ?? [];
@@ -47,7 +48,7 @@ function untilStopped<Result>(signal: AbortSignal | undefined, result: Result): 
 
 beforeEach(() => {
   vi.clearAllMocks();
-  executeAction.mockResolvedValue("Done.");
+  runStep.mockResolvedValue(resultOf("Done."));
   const chat = (id: string): ChatSession =>
     ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" });
   chatStore.updateSessions(() => [chat("here"), chat("other")]);
@@ -79,7 +80,7 @@ describe("a reply", () => {
     modelSays(reply);
     await runChatTurn("Write a package.json");
     expect(texts()).toEqual(["Write a package.json", reply]);
-    expect(executeAction).not.toHaveBeenCalled();
+    expect(runStep).not.toHaveBeenCalled();
   });
 
   it("with 200 actions runs the first ones, and says so", async () => {
@@ -112,21 +113,21 @@ describe("a reply", () => {
 
   it("survives a step that throws", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});
-    executeAction.mockRejectedValue(new Error("The page is gone"));
+    runStep.mockRejectedValue(new Error("The page is gone"));
     modelSays(click);
     await runChatTurn("Click it");
     expect(messagesIn("here")).toMatchObject([{ content: "Click it" }, { error: expect.stringContaining("The page is gone") }]);
   });
 
   it("lists a step that was denied or failed as such", async () => {
-    executeAction.mockResolvedValueOnce("User denied permission for action (Click)").mockResolvedValueOnce("❌ No such button.");
+    runStep.mockResolvedValueOnce(resultOf("User denied permission for action (Click)")).mockResolvedValueOnce(resultOf("❌ No such button."));
     modelSays(click, click, click, "Done.");
     await runChatTurn("Click it");
     expect(messagesIn("here")[1]?.executedActions).toEqual(['click "#1" (denied)', 'click "#1" (failed)', 'click "#1"']);
   });
 
   it("that gives up after an unfinished task says so, whatever the model claims", async () => {
-    executeAction.mockResolvedValueOnce("[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: The key was never typed.");
+    runStep.mockResolvedValueOnce(resultOf("[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: The key was never typed."));
     modelSays(act({ tool: "finish_task", summary: "The key is saved." }), "The key is saved.");
     expect(await runChatTurn("Save the key")).toContain("**Completion check rejected:** The key was never typed.");
   });
@@ -145,7 +146,7 @@ describe("Stop", () => {
   it.each<[string, Partial<ChatMessage>, () => void]>([
     ["a step", { content: "Stopped.", executedActions: ['click "#1" (stopped)'] }, () => {
       modelSays(`I click. ${click}`);
-      executeAction.mockImplementation((_action, { signal } = {}) => untilStopped(signal, "[🛑 ABORTED]"));
+      runStep.mockImplementation((_action, { signal } = {}) => untilStopped(signal, resultOf("[🛑 ABORTED]")));
     }],
     ["a stream", { content: "I cli", isStopped: true }, () =>
       void vi.mocked(streamChatCompletion).mockImplementation((_messages, _settings, _provider, _model, { onChunk }, signal) => {
@@ -160,10 +161,10 @@ describe("Stop", () => {
     expect(getMissionLedger("here").missionStatus).toBe("paused_by_user");
 
     modelSays(click, "Here I am.");
-    executeAction.mockImplementation(async () => {
+    runStep.mockImplementation(async () => {
       await stopped;
       expect(inflightTask.getState()).toMatchObject({ sessionId: "here", originalPrompt: "Something else" });
-      return "Done.";
+      return resultOf("Done.");
     });
     expect(await runChatTurn("Something else")).toBe("Here I am.");
     expect(messagesIn("here")).toMatchObject([{ content: "Click it" }, reply, { content: "Something else" }, { content: "Here I am." }]);
@@ -171,9 +172,9 @@ describe("Stop", () => {
 
   it("as a word ends the turn of another chat, too, and gives back what waited", async () => {
     modelSays(click);
-    executeAction.mockImplementation((_action, { signal } = {}) => untilStopped(signal, "[🛑 ABORTED]"));
+    runStep.mockImplementation((_action, { signal } = {}) => untilStopped(signal, resultOf("[🛑 ABORTED]")));
     const turns = ["Click it", "Then this", "Then that"].map((prompt) => runChatTurn(prompt));
-    await vi.waitFor(() => expect(executeAction).toHaveBeenCalled());
+    await vi.waitFor(() => expect(runStep).toHaveBeenCalled());
     chatStore.setActiveSession("other");
     expect(await runChatTurn("stop!")).toContain("Stopped immediately.");
     await Promise.all(turns);
@@ -195,13 +196,13 @@ describe("prompts", () => {
 
   it("for a chat that is deleted meanwhile go back to the owner", async () => {
     modelSays(click, "One.");
-    executeAction.mockImplementation(async () => {
+    runStep.mockImplementation(async () => {
       chatStore.setActiveSession("other");
       const waiting = runChatTurn("Second");
       await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toMatchObject([{ text: "Second" }]));
       deleteChatSession("other");
       expect(await waiting).toBe("");
-      return "Done.";
+      return resultOf("Done.");
     });
     await runChatTurn("First");
     expect(texts()).toEqual(["First", "One."]);

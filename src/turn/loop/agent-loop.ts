@@ -33,7 +33,7 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
 
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   const watch = new LoopWatch();
-  const models = new StepModels();
+  const models = new StepModels(run.task.model);
   let cutOffs = 0;
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };

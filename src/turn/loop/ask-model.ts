@@ -8,10 +8,10 @@ import { GpuSlotError, withGpuSlot } from "#models/local/gpu-slots.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { isPageClosing } from "#platform/windows/page-closing.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import type { ModelChoice } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { ReplyStream } from "./reply-stream.ts";
-import type { ModelChoice } from "./step-model.ts";
 
 interface ModelRequest {
   messages: readonly ChatMessage[];

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { resultOf } from "#agent/browser/actions/step-result.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import { LoopWatch } from "./loop-watch.ts";
@@ -17,7 +18,7 @@ const run = async (steps: [AgentAction, string][]) => {
   const watch = new LoopWatch();
   const levels: string[] = [];
   for (const [action, result] of steps) {
-    levels.push((await watch.check({ action, result, urlBefore: url, urlAfter: url }, result.startsWith("❌"))).level);
+    levels.push((await watch.check({ action, result: resultOf(result), urlBefore: url, urlAfter: url })).level);
   }
   return levels;
 };

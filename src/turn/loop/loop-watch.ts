@@ -24,10 +24,11 @@ export class LoopWatch {
   readonly #prints: string[] = [];
 
   /** "warn": the model should hear the reason; "halt": the turn has to end. */
-  async check(done: DoneStep, hasFailed: boolean): Promise<Pick<LoopCheckResult, "level" | "reason">> {
+  async check(done: DoneStep): Promise<Pick<LoopCheckResult, "level" | "reason">> {
     const { action, result, urlAfter } = done;
+    const hasFailed = result.outcome !== "done";
     // The detectors take what follows such a line for the page's own words.
-    const observation = result.replace(snapshotStart, "[LIVE PAGE SNAPSHOT]:\n$&");
+    const observation = result.text.replace(snapshotStart, "[LIVE PAGE SNAPSHOT]:\n$&");
     const didStallOrFail = hasFailed || isStallObservation(observation);
     const step: LoopStepRecord = {
       url: urlAfter,
@@ -57,8 +58,8 @@ export class LoopWatch {
     return isNew && this.#prints.length > 1;
   }
 
-  #isNews({ action, result }: DoneStep): boolean {
-    const page = result.slice(Math.max(0, result.search(snapshotStart))).replace(passingMarks, "");
+  #isNews({ action, result: { text } }: DoneStep): boolean {
+    const page = text.slice(Math.max(0, text.search(snapshotStart))).replace(passingMarks, "");
     // A text that the model has already stands as one line.
     const findings = page.split(textStart).filter((part) => !part.includes("[VISIBLE PAGE TEXT UNCHANGED"));
     // Some editors show nothing of what is typed to whoever reads the page.

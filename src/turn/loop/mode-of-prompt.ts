@@ -1,5 +1,5 @@
 import { parseModeCommand } from "#common/guards/prompts/mode-command.ts";
-import { setExecutionMode, setTurnExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import type { TurnRun } from "../turn-run.ts";
 
@@ -7,15 +7,12 @@ import type { TurnRun } from "../turn-run.ts";
  * Follows what the owner's prompt says about planning and acting: "/plan" and "/act" switch over for good, "don't
  * change anything" is about this prompt. Gives the prompt as the model reads it.
  */
-export function followModeCommand({ prompt, isOwnersPrompt }: TurnRun): string {
-  setTurnExecutionMode(undefined);
+export function followModeCommand({ prompt, isOwnersPrompt, task }: TurnRun): string {
   if (!isOwnersPrompt) return prompt;
   const words = promptUserText(prompt);
   const { explicitMode, strippedCommandPrompt } = parseModeCommand(words);
-  if (strippedCommandPrompt === words) {
-    setTurnExecutionMode(explicitMode);
-    return prompt;
-  }
+  if (explicitMode) task.executionMode = explicitMode;
+  if (strippedCommandPrompt === words) return prompt;
   if (explicitMode) setExecutionMode(explicitMode);
   return prompt.replace(words, () => strippedCommandPrompt);
 }

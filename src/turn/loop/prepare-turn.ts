@@ -8,12 +8,14 @@ import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
+import { beginReadingAnew } from "#conversation/limits/untrusted-data.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { getApprovedXRayScope, getPendingXRayProposal } from "../context/later-blocks.ts";
@@ -23,7 +25,6 @@ import { ownersMessage } from "../owners-message.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
-import { chosenModel } from "./step-model.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
@@ -32,9 +33,11 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   await run.options.prepareBrowser?.(run.signal);
   // What follows would take up again what the owner has just stopped.
   if (run.isStopped) return;
+  // An outside program's task may have brought its own.
+  run.task.project = projectHub.getActiveProject();
   const { currentUrl } = dockedBrowserAgent.getState();
   const settings = loadSettings();
-  const { provider, model } = chosenModel(settings);
+  const { provider, model } = run.task.model;
   if (provider === "local") {
     localModelHost.cancelIdleOllamaVramUnload();
     localModelHost.markLocalOllamaModelActive(model);
@@ -58,6 +61,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     currentUrl,
     isTypedByOwner: run.isOwnersPrompt,
   });
+  if (run.isOwnersPrompt && !isContinuationPrompt(run.prompt)) beginReadingAnew(run.sessionId);
   if (!isContinuationPrompt(run.prompt) && !botManager.concernsActiveTask(run.prompt)) dockedBrowserAgent.resetTaskLoopGuards();
   dockedBrowserAgent.setSessionPinnedRequirements(ledger.hardConstraints, run.prompt);
   const isMission = needsMissionChecklist(run.prompt, currentUrl);
@@ -90,7 +94,7 @@ export function showPrompt(run: TurnRun): void {
     content: "",
     timestamp: Date.now(),
     isStreaming: true,
-    ...chosenModel(loadSettings()),
+    ...run.task.model,
   };
   chatStore.appendMessages(run.sessionId, prompt, reply);
   if (run.isOwnersPrompt) nameChat(run);

@@ -1,3 +1,4 @@
+import type { StepOutcome } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
@@ -17,16 +18,6 @@ import { traceTask } from "./task-trace.ts";
 /** A model that writes more at once has not looked at what it did. */
 const longestBatch = 12;
 
-const longTools = new Set([
-  "run_build", "run_command", "run_local_script", "start_dev_server", "clone_repository", "create_bot_voice", "create_bot_face",
-]);
-const longToolMs = 240_000;
-
-const toolsThatTurnToProject = new Set(["open_project", "create_coding_project"]);
-
-/** What comes next in the batch counted on it. */
-const failedScript = /^=== AUTONOMOUS SCRIPT EXECUTION RESULT \(Exit Code: (?!0 )/;
-
 export interface BatchResult {
   /** What the model reads next. */
   observation: string;
@@ -42,12 +33,12 @@ export async function runActions(run: TurnRun, actions: readonly AgentAction[], 
   for (const action of actions.slice(0, longestBatch)) {
     const done = await runAction(run, action);
     if (run.isStopped) break;
-    const { result } = done;
-    results.push(`${stepLabel(action)}\n${result}`);
-    const { level, reason } = await watch.check(done, hasFailed(result));
+    const { outcome, text, endsBatch } = done.result;
+    results.push(`${stepLabel(action)}\n${text}`);
+    const { level, reason } = await watch.check(done);
     warning = escapeOutsideText(reason);
-    closing = closingOf(action, result) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
-    if (closing || hasFailed(result) || failedScript.test(result)) break;
+    closing = closingOf(done) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
+    if (closing || outcome !== "done" || endsBatch) break;
   }
   return { observation: observationOf(results, actions.length) + (warning && `\n\n[⚠️ SYSTEM]: ${warning}`), closing };
 }
@@ -60,27 +51,27 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
     liveStepStatus: `Step ${run.step}: ${label}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
-  const timeoutMs = longTools.has(action.tool) ? longToolMs : undefined;
-  const result = await dockedBrowserAgent.executeAction(action, { signal: run.signal, ...(timeoutMs && { timeoutMs }) });
-  const fault = faultOf(run, result);
+  const result = await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task });
+  const fault = run.isStopped ? "stopped" : faults[result.outcome];
   if (fault) {
     run.stepLog.splice(-1, 1, `${label} (${fault})`);
     chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
   }
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl };
-  const project = toolsThatTurnToProject.has(action.tool) && !fault && projectHub.getActiveProject();
-  if (project) moveChatToProject(run.sessionId, project);
+  if (result.turnsTo) {
+    run.task.project = result.turnsTo;
+    moveChatToProject(run.sessionId, result.turnsTo);
+  }
   if (run.isStopped) return step;
 
-  const rejection = interpretFinishTaskRejection({ observation: result });
-  if (rejection.rejected || !hasFailed(result)) run.openRejection = rejection.honestFailureMessage;
+  const isDone = result.outcome === "done";
+  if (isDone) run.openRejection = "";
+  else if (action.tool === "finish_task") run.openRejection = interpretFinishTaskRejection({ observation: result.text }).honestFailureMessage || run.openRejection;
   if (isPageProgress(step)) run.hasPageProgress = true;
   const recorded = recordStep(step);
   if (recorded) run.recordedSteps.push(recorded);
-  traceTask(run, `${label}: ${result}`);
-  if (!hasFailed(result) && botManager.concernsActiveTask(run.prompt)) {
-    await botManager.recordActiveTaskToolStep(action.tool, result);
-  }
+  traceTask(run, `${label}: ${result.text}`);
+  if (isDone && botManager.concernsActiveTask(run.prompt)) await botManager.recordActiveTaskToolStep(action.tool, result.text);
   void projectHub.recordTaskStepCheckpoint({
     step: label, prompt: hideSpokenSecrets(run.prompt), currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
@@ -88,19 +79,15 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
 }
 
 /** Why a step isn't to be listed as done. */
-function faultOf({ isStopped }: TurnRun, result: string): string {
-  if (isStopped) return "stopped";
-  if (result.startsWith("User denied")) return "denied";
-  return hasFailed(result) ? "failed" : "";
-}
+const faults: Record<StepOutcome, string> = { done: "", failed: "failed", refused: "failed", denied: "denied", stopped: "stopped" };
 
 /** With its summary or its question, the model hands the turn back to the owner. */
-function closingOf(action: AgentAction, result: string): TurnEnding | undefined {
+function closingOf({ action, result }: DoneStep): TurnEnding | undefined {
   if (action.tool === "ask_user") {
     const text = actionText(action, "question", "text", "content", "query");
     return text ? { text, isUnfinished: true } : undefined;
   }
-  if (action.tool !== "finish_task" || hasFailed(result)) return undefined;
+  if (action.tool !== "finish_task" || result.outcome !== "done") return undefined;
   return { text: actionText(action, "summary", "content", "text", "notes"), isTaskFinished: true };
 }
 
@@ -108,10 +95,6 @@ function endStuckTurn(reason: string): TurnEnding {
   dockedBrowserAgent.logActivity("loop_halt", reason, { status: "blocked" });
   const text = 'I stopped, because my last steps brought nothing new. Tell me what to try instead, or say "continue".';
   return { text, isUnfinished: true };
-}
-
-function hasFailed(result: string): boolean {
-  return /^(?:\[?(?:❌|🛑(?! Stopped managed)|🚫|⚠️|⛔|🔒)|\[🔍 SURGICAL|Action error|User denied|Unknown browser tool|No saved |Unable to execute Vault)/u.test(result.trimStart());
 }
 
 function observationOf(results: readonly string[], asked: number): string {

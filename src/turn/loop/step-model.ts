@@ -1,10 +1,6 @@
 import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "#common/guards/run/cloud-teacher.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
-
-export interface ModelChoice {
-  provider: ProviderId;
-  model: string;
-}
+import { chosenModel, type ModelChoice } from "#settings/chosen-model.ts";
 
 export interface StepModel {
   chosen: ModelChoice;
@@ -17,22 +13,26 @@ const usualTeacherSteps = 8;
 const mostLocalStepsAfterwards = 12;
 const staleRepairTimeoutMs = 45_000;
 
-export function chosenModel(settings: AppSettings): ModelChoice {
-  return { provider: settings.activeProvider, model: settings.activeModel };
-}
-
 /** Who answers each step of a turn: the owner's model, or a cloud model that helps the local one out for a while. */
 export class StepModels {
+  readonly #tasks: ModelChoice;
   readonly #startedAt = Date.now();
   #teacherSteps = 0;
   #localStepsAfterwards = 0;
 
+  constructor(tasks: ModelChoice) {
+    this.#tasks = tasks;
+  }
+
   next(settings: AppSettings, hasKnownWorkflow: boolean, stallsInARow: number): StepModel {
-    const chosen = chosenModel(settings);
+    const isLocalOnly = Boolean(settings.strictLocalOnlyMode || settings.privacyModeLocalOnly);
+    // From then on nothing more may go into the cloud.
+    const chosen = isLocalOnly ? chosenModel(settings) : this.#tasks;
     const maxCloudTeacherSteps = settings.maxCloudTeacherSteps ?? usualTeacherSteps;
     const teacher = decideCloudTeacherStep({
       ...settings,
-      strictLocalOnlyMode: Boolean(settings.strictLocalOnlyMode || settings.privacyModeLocalOnly),
+      activeProvider: chosen.provider,
+      strictLocalOnlyMode: isLocalOnly,
       cloudTeacherOnHiveMiss: settings.cloudTeacherOnHiveMiss ?? false,
       preferHumanTeachBeforeCloud: settings.preferHumanTeachBeforeCloud ?? false,
       isOffline: !navigator.onLine,

@@ -14,7 +14,3 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     currentUrl: dockedBrowserAgent.getState().currentUrl,
   }));
 }
-
-export function forgetTask(): void {
-  inflightTask.update(() => null);
-}

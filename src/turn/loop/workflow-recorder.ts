@@ -1,3 +1,4 @@
+import type { StepResult } from "#agent/browser/actions/step-result.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
 /** One browser step that can be played again. */
@@ -17,7 +18,7 @@ export interface DoneStep {
   action: AgentAction;
   urlBefore: string;
   urlAfter: string;
-  result: string;
+  result: StepResult;
 }
 
 const navigationTools = new Set(["navigate", "open_tab"]);
@@ -27,13 +28,13 @@ const recordedTools = new Set(["click", "type", "select", "press_key", "harvest_
 const elementNumber = /^#?V?\d+$/i;
 
 export function isPageProgress({ urlBefore, urlAfter, result }: DoneStep): boolean {
-  return urlBefore !== urlAfter || !(result.includes("DOM Changed: NO") || result.includes("❌"));
+  return urlBefore !== urlAfter || result.outcome === "done";
 }
 
 /** The step as it can be played again; null for one that can't or need not be. What was typed stays out of it. */
 export function recordStep(step: DoneStep): RecordedWorkflowStep | null {
   const { action, urlBefore, urlAfter, result } = step;
-  if (!recordedTools.has(action.tool) || result.includes("❌")) return null;
+  if (!recordedTools.has(action.tool) || result.outcome !== "done") return null;
   const isNavigation = navigationTools.has(action.tool);
   const url = (isNavigation ? [urlAfter, urlBefore] : [urlBefore, urlAfter]).find((address) => /^https?:/i.test(address));
   if (!url) return null;

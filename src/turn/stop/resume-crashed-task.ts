@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { forgetTask } from "../loop/task-trace.ts";
+import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 import { takeBackBrowser } from "./stop-all-activity.ts";
 import { getRunningTurn } from "../turn-slot.ts";
@@ -27,7 +27,8 @@ export function resumeCrashedTask(): void {
 }
 
 export function dismissCrashedTask(): void {
+  const task = turnState.getState().crashRecovery;
   turnState.patch({ crashRecovery: null });
   // A turn that began meanwhile has left its own trace.
-  if (!getRunningTurn()) forgetTask();
+  if (task && !getRunningTurn()) forgetInflightTask(task.sessionId);
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { currentTask } from "#agent/task/take-task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -81,7 +82,7 @@ describe("with projects", () => {
     const agent = createDockedBrowserAgent();
     agent.readPageSnapshot = async () => "PAGE";
     const open = vi.fn(async () => "Opened.");
-    const navigate = () => runInOwnTab({ agent, action: { tool: "navigate" }, signal: new AbortController().signal }, open);
+    const navigate = async () => (await runInOwnTab({ agent, action: { tool: "navigate" }, signal: new AbortController().signal, task: currentTask() }, open)).text;
     await projectHub.selectProject(projects.oak);
     const oak = agent.addTab({ url: "https://oak.test/" });
     await projectHub.selectProject(projects.tea);

@@ -1,8 +1,10 @@
+import { currentTask } from "#agent/task/take-task-facts.ts";
 import { getToolTimeoutMs, runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import type { ActionMethods, DockedBrowserAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";
 import { browserTools } from "./browser-tools.ts";
 import { runAction } from "./run-action.ts";
+import type { StepResult } from "./step-result.ts";
 import { startWorkClock } from "./work-clock.ts";
 
 /** Questions wait for an owner who is away, also over night. */
@@ -14,7 +16,9 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
   let lastInBrowser: Promise<unknown> = Promise.resolve();
 
   return {
-    async executeAction(action, { signal: callersSignal, timeoutMs } = {}) {
+    executeAction: async (action, options) => (await agent.runStep(action, options)).text,
+
+    async runStep(action, { signal: callersSignal, timeoutMs, task = currentTask() } = {}) {
       const stop = (agent.activeActionAbortController ??= new AbortController());
       const end = new AbortController();
       const signal = AbortSignal.any([stop.signal, end.signal, ...(callersSignal ? [callersSignal] : [])]);
@@ -23,7 +27,7 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
 
       const run = async () => {
         const stopClock = startWorkClock(agent, limitMs, () => end.abort(outOfTime));
-        const result = await runStepWithTimeout(() => runAction({ agent, action, signal }), { timeoutMs: longestMs, signal });
+        const result = await runStepWithTimeout(() => runAction({ agent, action, task, signal }), { timeoutMs: longestMs, signal });
         stopClock();
         return result;
       };
@@ -37,8 +41,8 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
       // What the step has read of the page doesn't reach the model.
       agent.forgetVisibleText();
       if (result.timedOut || isOutOfTime) return describeTimeout(action.tool, isOutOfTime ? limitMs : longestMs);
-      if (result.aborted) return `[🛑 ABORTED]: Action "${action.tool}" was cancelled via Stop button.`;
-      return `❌ Action error (${action.tool}): ${result.error || "Execution failed"}`;
+      if (result.aborted) return { outcome: "stopped", text: `[🛑 ABORTED]: Action "${action.tool}" was cancelled via Stop button.` };
+      return { outcome: "failed", text: `❌ Action error (${action.tool}): ${result.error || "Execution failed"}` };
     },
 
     forceAbortActiveAction(reason) {
@@ -68,8 +72,9 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
     agent.emit();
   }
 
-  function describeTimeout(tool: string, limitMs: number): string {
+  function describeTimeout(tool: string, limitMs: number): StepResult {
     const seconds = Math.max(1, Math.round(limitMs / 1000));
-    return `⚠️ [BROWSER ACTION WATCHDOG TIMEOUT (${seconds}s)]: Tool "${tool}" on ${agent.currentUrl || "current tab"} exceeded its ${seconds}s limit and was aborted cleanly. Inspect the tab state (check for offline local servers, redirects, or embedded Turnstile/login verification) or call ask_user before retrying.`;
+    const text = `⚠️ [BROWSER ACTION WATCHDOG TIMEOUT (${seconds}s)]: Tool "${tool}" on ${agent.currentUrl || "current tab"} exceeded its ${seconds}s limit and was aborted cleanly. Inspect the tab state (check for offline local servers, redirects, or embedded Turnstile/login verification) or call ask_user before retrying.`;
+    return { outcome: "failed", text };
   }
 }

@@ -1,3 +1,5 @@
+import type { browserToolFacts } from "#common/tools/browser-tools.ts";
+import type { WorkingTool } from "#common/tools/tool-facts.ts";
 import type { ToolHandler } from "./tool-step.ts";
 import { click } from "./tools/click.ts";
 import { harvest } from "./tools/harvest.ts";
@@ -13,8 +15,7 @@ import { closeTab, switchTab } from "./tools/tabs.ts";
 import { type } from "./tools/type.ts";
 import { watchVideo } from "./tools/watch-video.ts";
 
-/** The tools that work in the docked browser. */
-export const browserTools: ReadonlyMap<string, ToolHandler> = new Map(Object.entries({
+const handlers: Readonly<Record<WorkingTool<typeof browserToolFacts>, ToolHandler>> = {
   navigate,
   search: navigate,
   open_tab: openTab,
@@ -40,4 +41,7 @@ export const browserTools: ReadonlyMap<string, ToolHandler> = new Map(Object.ent
   switch_to_headed: openHeadedBrowser,
   harvest_structured_web_data: harvest,
   harvest_table: harvest,
-}));
+};
+
+/** The tools that work in the docked browser. */
+export const browserTools: ReadonlyMap<string, ToolHandler> = new Map(Object.entries(handlers));

@@ -1,11 +1,11 @@
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { intuitDomain } from "#settings/business-sites.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { AgentFields, DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import type { ToolStep } from "./tool-step.ts";
 
@@ -14,8 +14,12 @@ export interface ExtendedToolContext
   extends Pick<
     DockedBrowserAgent,
     | "logActivity" | "recordCapturedApiKeyHandle" | "captureOrToggleWebcam" | "execScriptInPage" | "navigateToUrl"
-    | "findVaultApiKey" | "saveVaultApiKey" | "validateFinishTaskClaim"
+    | "findVaultEntry" | "saveVaultEntry" | "findVaultApiKey" | "saveVaultApiKey" | "validateFinishTaskClaim" | "saveMemory"
+    | "getActiveProjectIdentityLock"
   > {
+  task: TaskFacts;
+  /** As it is at the moment when it is read. */
+  agentState: Readonly<Pick<AgentFields, "activityLog" | "vaultEntries" | "recentCapturedApiKeyHandles" | "activeSessionPinnedRequirements">>;
   getCurrentUrl(): string;
   getCurrentTitle(): string;
   getSafeMode(): boolean;
@@ -31,13 +35,15 @@ export interface ExtendedToolContext
   signal: AbortSignal;
 }
 
-export function makeToolContext({ agent, signal }: ToolStep, isApproved: boolean): ExtendedToolContext {
+export function makeToolContext({ agent, task, signal }: ToolStep, isApproved: boolean): ExtendedToolContext {
   const getActiveWebviewId = () => webContentsIdOf(agent.getActiveWebview()) ?? undefined;
   return {
+    task,
+    agentState: agent,
     getCurrentUrl: () => agent.currentUrl,
     getCurrentTitle: () => agent.currentTitle,
     getSafeMode() {
-      const sessionId = getTurnSessionId();
+      const { sessionId } = task;
       // A lease frees the agent on some sites, not on the owner's computer.
       const isOnlyLeased = agent.getActiveFullAutoLease(sessionId) !== null && currentSettings.getState().autonomyGear === "guarded";
       return isOnlyLeased || agent.isSafeModeInForce(sessionId);
@@ -58,10 +64,14 @@ export function makeToolContext({ agent, signal }: ToolStep, isApproved: boolean
       if (tab && tab.id !== agent.activeTabId) void agent.switchTab(tab.id);
       return getActiveWebviewId();
     },
+    findVaultEntry: agent.findVaultEntry,
+    saveVaultEntry: agent.saveVaultEntry,
     findVaultApiKey: agent.findVaultApiKey,
     saveVaultApiKey: agent.saveVaultApiKey,
     getActiveCompanyName: () => agent.getActiveProjectIdentityLock().companyName,
     validateFinishTaskClaim: agent.validateFinishTaskClaim,
+    saveMemory: agent.saveMemory,
+    getActiveProjectIdentityLock: agent.getActiveProjectIdentityLock,
     signal,
   };
 }

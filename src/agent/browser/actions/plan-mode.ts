@@ -1,25 +1,13 @@
 import { checkMandatoryApprovalLock } from "#common/guards/approvals/mandatory-approval-lock.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
 import { asRead } from "#common/text/as-read.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { leavesSite, pressOf } from "./element-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
-
-/** Tools that only look, plan or talk: all that plan mode leaves. */
-const readingTools = new Set([
-  "navigate", "open_tab", "switch_tab", "close_tab", "search", "go_back", "read_page", "scroll", "wait", "headless_browse",
-  "watch_video", "harvest_structured_web_data", "harvest_table", "inspect_devtools",
-  "open_headed_browser", "switch_to_headed", "open_real_chrome", "return_to_docked_browser", "restore_docked_browser",
-  "ask_user", "finish_task", "set_task_checklist", "create_plan_artifact", "upsert_plan_artifact", "patch_plan_artifact",
-  "undo_plan_update", "redo_plan_update", "merge_plan_artifacts", "compile_three_plans", "surgical_api_review", "consult_web_ai",
-  "read_code_range", "search_codebase", "list_project_files", "read_project_file", "read_project_plan", "list_projects",
-  "audit_git_diff_for_stubs", "xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap", "mcp_search_tools",
-  "get_activity_log", "search_history", "search_cold_history", "db_query_records",
-  "inspect_multiwan_trunk", "poll_wan_trunk_telemetry", "probe_link_mtu",
-]);
 
 const movingKeys = /^\s*(?:esc|escape|tab|home|end|pageup|pagedown)\s*$/i;
 
@@ -49,7 +37,7 @@ const closing = { dialog: new RegExp(`^(?:${away})$`, "i"), cookies: new RegExp(
 /** Plan mode changes nothing, wherever the agent is: a step in a page may only bring something to read. */
 export function checkPlanMode(action: AgentAction, facts: StepFacts): Objection | null {
   const { tool } = action;
-  if (facts.executionMode !== "plan" || readingTools.has(tool)) return null;
+  if (facts.executionMode !== "plan" || factsOfTool(tool)?.effect === "reads") return null;
   // Where the owner has drawn a border, it stays inside.
   if (onlyShows(action, facts) && checkScopeLockUrl(facts.currentUrl, facts.scopeLock).allowed) return null;
   const words = facts.element.button || facts.element.label;

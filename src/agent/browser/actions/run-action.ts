@@ -1,7 +1,6 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -18,19 +17,20 @@ import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { factsOf, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepVerdict } from "./step-guards.ts";
+import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
-export async function runAction(wanted: ToolStep): Promise<string> {
-  const action = withoutOwnersFields(wanted.action, getOwnersWords(getTurnSessionId()));
+export async function runAction(wanted: ToolStep): Promise<StepResult> {
+  const action = withoutOwnersFields(wanted.action, wanted.task.ownersWords);
   const step = { ...wanted, action };
-  const { agent, signal } = step;
+  const { agent, task, signal } = step;
   const runInBrowser = browserTools.get(action.tool);
   if (!runInBrowser) return runPermitted(step, runOtherTool);
 
   // What is refused anyway must neither open the dock nor wait.
-  const verdict = guardAgentStep(action, factsOf(agent, noElement));
+  const verdict = guardAgentStep(action, factsOf(agent, task, noElement));
   if (verdict.kind === "refuse") return refuse(step, verdict);
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();
@@ -39,7 +39,8 @@ export async function runAction(wanted: ToolStep): Promise<string> {
   if (wantedAddress(action)) {
     return runPermitted(step, async (permitted) => (await prepareBrowser(permitted)) ?? asActing(runInBrowser)(permitted));
   }
-  return (await prepareBrowser(step)) ?? runPermitted(step, asActing(runInBrowser));
+  const arrival = await prepareBrowser(step);
+  return arrival === null ? runPermitted(step, asActing(runInBrowser)) : resultOf(arrival);
 }
 
 /** Gives what the model reads where nothing is left to do, else null. */
@@ -63,9 +64,9 @@ async function prepareBrowser(step: ToolStep): Promise<string | null> {
 /** Runs the step once every rule allows it, and the owner, where one of them asks him. */
 async function runPermitted(
   step: ToolStep,
-  run: (step: ToolStep, isApproved: boolean) => Promise<string>,
-): Promise<string> {
-  const { agent, signal } = step;
+  run: (step: ToolStep, isApproved: boolean) => Promise<ToolAnswer>,
+): Promise<StepResult> {
+  const { agent, task, signal } = step;
   const isInBrowser = browserTools.has(step.action.tool);
   let { action } = step;
   let approved = "";
@@ -76,27 +77,28 @@ async function runPermitted(
     signal.throwIfAborted();
     // The owner has taken over meanwhile.
     if (isInBrowser && agent.controlMode === "user") continue;
-    if ("problem" in aimed) return aimed.problem;
+    if ("problem" in aimed) return { outcome: "failed", text: aimed.problem };
     const { element } = aimed;
     action = aimed.action;
-    const facts = factsOf(agent, element);
+    const facts = factsOf(agent, task, element);
+    const target = element.button || element.label;
     const verdict = guardAgentStep(action, facts);
-    if (verdict.kind === "refuse") return refuse(step, verdict);
+    if (verdict.kind === "refuse") return { ...refuse(step, verdict), target };
     // What the page has become while the owner was thinking, he has not approved.
     const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
     if (verdict.kind !== "ask" || seen === approved) {
       if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
       if (action.tool === "type" && !vaultHandleIn(action)) {
-        noteWordOrigins(getTurnSessionId(), element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
+        noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
       }
-      return run({ ...step, action }, approved !== "");
+      return { ...resultOf(await run({ ...step, action }, approved !== "")), target };
     }
     await pointAtTarget(agent, action);
     signal.throwIfAborted();
     if (verdict.spoken) sayAloud(verdict.spoken);
     const isApproved = await agent.requestMandatoryApproval(action, verdict.text, signal);
     signal.throwIfAborted();
-    if (!isApproved) return noteDenial({ ...step, action }, verdict.text, facts.safeMode);
+    if (!isApproved) return { ...noteDenial({ ...step, action }, verdict.text, facts.safeMode), target };
     approved = seen;
   }
 }
@@ -124,13 +126,14 @@ function sayAloud(text: string): void {
   if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(text, settings);
 }
 
-function refuse({ agent, action }: ToolStep, { text, summary = text }: Extract<StepVerdict, { kind: "refuse" }>): string {
+function refuse({ agent, action }: ToolStep, { text, summary = text }: Extract<StepVerdict, { kind: "refuse" }>): StepResult {
   agent.logActivity(action.tool, summary, { status: "blocked" });
-  return text;
+  return { outcome: "refused", text };
 }
 
-function noteDenial({ agent, action }: ToolStep, description: string, isSafeMode: boolean): string {
+function noteDenial({ agent, action }: ToolStep, description: string, isSafeMode: boolean): StepResult {
   agent.logActivity(action.tool, `User denied action: ${withoutTypedText(action, description)}`, { status: "denied" });
   const where = isSafeMode ? " in Safe Mode" : "";
-  return `User denied permission for action (${escapeOutsideText(description)})${where}. Ask the user how they would like to proceed.`;
+  const text = `User denied permission for action (${escapeOutsideText(description)})${where}. Ask the user how they would like to proceed.`;
+  return { outcome: "denied", text };
 }

@@ -1,4 +1,5 @@
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
+import type { CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
@@ -10,7 +11,7 @@ import { describeStep } from "./describe-step.ts";
 import { checkLease, checkMutation, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import type { PressedElement } from "./read-pressed.ts";
-import { checkTaint } from "./taint-guards.ts";
+import { checkReach, checkTaint } from "./taint-guards.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -18,6 +19,7 @@ import { wantedAddress } from "./wanted-address.ts";
 export interface StepFacts {
   executionMode: ExecutionMode;
   scopeLock: ScopeLock | null;
+  cardLock: CardScopeLock | null;
   safeMode: boolean;
   /** Null outside the full-auto gear. */
   lease: FullAutoLease | null;
@@ -30,6 +32,8 @@ export interface StepFacts {
   element: PressedElement;
   /** What the owner himself has asked for; "" where somebody else began the turn. */
   ownersWords: string;
+  /** The agent has read something from outside since the owner gave it this task. */
+  hasReadOutside: boolean;
   /** A page that was read in this chat looked like an attempt to steer the agent. */
   hasSuspectInput: boolean;
   /** All that the owner has written in this chat. */
@@ -52,7 +56,7 @@ export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkTaint, checkMutation, checkLease, checkSafeMode,
+  checkReach, checkTaint, checkMutation, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */

@@ -1,27 +1,37 @@
 import { findRequest, hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
+import { reachRules } from "#common/guards/reach-rules.ts";
 import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import type { Reach } from "#common/tools/tool-facts.ts";
 import { namesSite } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { carriesData, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
-import { riskOf } from "./tool-risks.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
-/** Once a page has tried to give orders, whatever could serve them must be the owner's own wish. */
-export function checkTaint(action: AgentAction, facts: StepFacts): Objection | null {
-  const found = facts.hasSuspectInput ? findUnwanted(action, facts) : "";
-  return found ? { kind: "ask", reason: `A page in this chat tries to give the agent orders, and ${found}` } : null;
+/** Words from outside may have led the model here: what reaches further than a page must then be the owner's own wish. */
+export function checkReach(action: AgentAction, { hasReadOutside, hasSuspectInput, ownersChat, ownersWords }: StepFacts): Objection | null {
+  const reach = vaultHandleIn(action) ? "vault" : factsOfTool(action.tool)?.reach;
+  if (!reach) return null;
+  if (hasSuspectInput) return isAskedFor(reach, ownersWords) ? null : { kind: "ask", reason: `${ordersRead} you have not asked for this step yourself.` };
+  const isFree = !hasReadOutside || reachRules[reach].asksAfter === "orders" || isAskedFor(reach, ownersChat);
+  return isFree ? null : { kind: "ask", reason: "You have not asked for this step yourself, and the agent has read pages of others since you wrote." };
 }
 
-function findUnwanted(action: AgentAction, facts: StepFacts): string {
-  const isSavedSecret = vaultHandleIn(action) !== "";
-  const tool = isSavedSecret ? "get_vault_secret" : action.tool;
-  if (riskOf(tool) && !isAskedFor(tool, facts)) return "you have not asked for this step yourself.";
-  if (action.tool === "type" && !isSavedSecret) {
+const ordersRead = "A page in this chat tries to give the agent orders, and";
+
+/** Once a page has tried to give orders, nothing that was read or typed elsewhere leaves without the owner's word. */
+export function checkTaint(action: AgentAction, facts: StepFacts): Objection | null {
+  const found = facts.hasSuspectInput ? findLeak(action, facts) : "";
+  return found ? { kind: "ask", reason: `${ordersRead} ${found}` } : null;
+}
+
+function findLeak(action: AgentAction, facts: StepFacts): string {
+  if (action.tool === "type" && !vaultHandleIn(action)) {
     if (isForSecret(action, facts.element)) {
-      const isWanted = isAskedFor("login", facts) && namesSite(facts.ownersWords, facts.currentUrl);
+      const isWanted = isAskedFor("vault", facts.ownersWords) && namesSite(facts.ownersWords, facts.currentUrl);
       return isWanted ? "" : "this field is for a secret.";
     }
     // A page needn't be sent a text to read it.
@@ -31,7 +41,7 @@ function findUnwanted(action: AgentAction, facts: StepFacts): string {
   return address && carriesData(address, facts) ? "this address takes data to a site that you have not named." : "";
 }
 
-function isAskedFor(tool: string, { ownersWords }: StepFacts): boolean {
-  const matchedPhrase = findRequest(ownersWords, riskOf(tool)?.requests ?? []);
+function isAskedFor(reach: Reach, ownersWords: string): boolean {
+  const matchedPhrase = findRequest(ownersWords, reachRules[reach].requests);
   return hasExplicitUserIntent({ userPrompt: ownersWords, matchedPhrase, hasInjectionTaint: false });
 }

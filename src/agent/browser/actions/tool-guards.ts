@@ -1,25 +1,25 @@
+import { reachRules } from "#common/guards/reach-rules.ts";
 import type { PreToolUseDecision } from "#common/guards/scope/clean-room-guards.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { checkCardScopeFileAccess } from "#conversation/limits/card-scope-lock.ts";
 import { checkCleanRoomPathWall, checkMcpToolPreUse } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
-import { riskOf } from "./tool-risks.ts";
 
 export function checkBotSandbox({ tool }: AgentAction, { bot }: StepFacts): Objection | null {
-  if (bot.allowed || !riskOf(tool)?.isPrivileged) return null;
+  const reach = factsOfTool(tool)?.reach;
+  if (bot.allowed || !reach || !reachRules[reach].isPrivileged) return null;
   const summary = `Runtime Sandbox Blocked ${tool} for "${bot.botName}"`;
   return { kind: "refuse", text: bot.reason ?? `${summary}.`, summary };
 }
 
-const editingTools = new Set(["write_code_file", "apply_surgical_edit", "run_vyra_coder_milestone"]);
-const fileTools = new Set([...editingTools, "read_code_range", "read_project_file", "read_project_plan"]);
-
-export function checkFiles(action: AgentAction): Objection | null {
-  if (!fileTools.has(action.tool)) return null;
+export function checkFiles(action: AgentAction, { cardLock }: StepFacts): Objection | null {
+  const use = factsOfTool(action.tool)?.files;
+  if (!use) return null;
   const paths = ["filePath", "path", "file", "targetPath", "target"].map((name) => actionText(action, name)).filter(Boolean);
   const decisions = paths.flatMap((path) => [
     checkCleanRoomPathWall(path),
-    ...(editingTools.has(action.tool) ? [checkCardScopeFileAccess(path)] : []),
+    ...(use === "edits" ? [checkCardScopeFileAccess(path, cardLock)] : []),
   ]);
   const denied = decisions.find(({ decision }) => decision === "deny");
   return verdictOf(denied ?? decisions.find(({ decision }) => decision === "ask"));

@@ -1,10 +1,12 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { Listener } from "#platform/state/observable.ts";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import type { StepResult } from "../actions/step-result.ts";
 import type { TabAccountMethods } from "../accounts/tab-accounts/tab-accounts-contract.ts";
 import type { ContextMethods } from "../context/context-contract.ts";
 import type { NavigationFields, NavigationMethods } from "../page/navigation-contract.ts";
@@ -225,9 +227,18 @@ export interface ControlMethods {
   ensureScreenVisible(options?: { isUrgent?: boolean }): Promise<void>;
 }
 
+interface StepOptions {
+  signal?: AbortSignal;
+  timeoutMs?: number;
+  /** Missing for a step that no turn has asked for. */
+  task?: TaskFacts;
+}
+
 export interface ActionMethods {
-  /** The one door for every action. Never throws; the answer is what the model reads. */
-  executeAction(action: AgentAction, options?: { signal?: AbortSignal; timeoutMs?: number }): Promise<string>;
+  /** The one door for every action. Never throws. */
+  runStep(action: AgentAction, options?: StepOptions): Promise<StepResult>;
+  /** The same, for those who need no more than what the model reads. */
+  executeAction(action: AgentAction, options?: StepOptions): Promise<string>;
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
   requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal): Promise<boolean>;

@@ -1,3 +1,4 @@
+import { currentTask } from "#agent/task/take-task-facts.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
@@ -24,7 +25,7 @@ export function makeAutoSignIn(agent: DockedBrowserAgent): Pick<SignInMethods, "
         if (!entry || !isReady(entry) || signal.aborted) return null;
         const action = { tool: "login", siteName: entry.siteName, url };
         // What the agent may not do when it is told to, it doesn't do by itself either.
-        const verdict = guardAgentStep(action, factsOf(agent, noElement));
+        const verdict = guardAgentStep(action, factsOf(agent, currentTask(), noElement));
         if (verdict.kind === "refuse") return null;
         if (verdict.kind === "ask" && !(await agent.requestMandatoryApproval(action, verdict.text, signal))) return null;
         await agent.waitForNetworkAndDomIdle({ timeoutMs: 4000 });

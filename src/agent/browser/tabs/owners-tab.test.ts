@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
+import { currentTask } from "#agent/task/take-task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { followTask } from "./follow-task.ts";
@@ -15,7 +16,7 @@ function startTask() {
   const [shop, mail] = ["https://shop.test/", "https://mail.test/"].map((url) => agent.addTab({ url }).id) as [string, string];
   chatStore.setBusy("session");
   const run = vi.fn(async () => "Clicked.");
-  const click = () => runInOwnTab({ agent, action: { tool: "click" }, signal: new AbortController().signal }, run);
+  const click = async () => (await runInOwnTab({ agent, action: { tool: "click" }, signal: new AbortController().signal, task: currentTask() }, run)).text;
   return { agent, shop, mail, run, click };
 }
 

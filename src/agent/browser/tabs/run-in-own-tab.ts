@@ -1,5 +1,6 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { resultOf, type StepResult } from "../actions/step-result.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../actions/tool-step.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
@@ -11,17 +12,17 @@ const toolsOnThePage = new Set(["click", "type", "select", "press_key", "scroll"
  * front since the agent's last look, a step on "the page" is held back: it would land in the wrong one. So is any step
  * when the studio has turned to another company: it would use that company's accounts.
  */
-export async function runInOwnTab(step: ToolStep, run: ToolHandler): Promise<string> {
+export async function runInOwnTab(step: ToolStep, run: ToolHandler): Promise<StepResult> {
   const { agent, action } = step;
   const earlier = agent.tabNews;
   agent.tabNews = [];
   const isElsewhere = earlier.some(({ isPageChanged }) => isPageChanged) && toolsOnThePage.has(action.tool);
   const reason = noteCompany(agent)
     || (isElsewhere ? "because this is not the page that you saw last. Switch to the right tab, or go on here." : "");
-  const answer = reason ? await withPage(step, `⚠️ ${action.tool} was not run, ${reason}`) : await run(step);
+  const result = resultOf(reason ? await withPage(step, `⚠️ ${action.tool} was not run, ${reason}`) : await run(step));
   const news = [...earlier, ...agent.tabNews].map(({ text }) => escapeOutsideText(text));
   agent.tabNews = [];
-  return [...news, answer].join("\n");
+  return { ...result, text: [...news, result.text].join("\n") };
 }
 
 /** What speaks against a step that was planned for another company. */

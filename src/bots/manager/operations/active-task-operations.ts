@@ -1,7 +1,7 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
-import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import {
   completedTask, formatActiveTask, hasStepsLeft, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep, type ActiveTaskArtifact,
@@ -75,7 +75,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
 
     async completeActiveTask(summary = "") {
       const task = getTask();
-      inflightTask.update(() => null);
+      forgetInflightTask(task?.sessionId ?? getTurnSessionId());
       if (task) {
         const completed = completedTask(task, summary);
         core.setActiveTask(completed);
@@ -91,7 +91,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     },
 
     async clearActiveTask() {
-      inflightTask.update(() => null);
+      forgetInflightTask(getTask()?.sessionId ?? getTurnSessionId());
       core.setActiveTask(null);
       core.changeBot(core.getState().activeBotId, (bot) => ({ ...bot, autonomousChecklist: [] }));
       await core.save();

@@ -1,7 +1,6 @@
 import { markHarvestVerified } from "#conversation/ledger/mission-checklist.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { harvestPages, type Harvest } from "../../harvest/harvest-pages.ts";
 import { toCsv } from "../../harvest/joined-rows.ts";
@@ -11,7 +10,7 @@ import type { ToolHandler } from "../tool-step.ts";
 const longestShown = 12_000;
 
 /** Reads every page of a table into a file. */
-export const harvest: ToolHandler = async ({ agent, action, signal }) => {
+export const harvest: ToolHandler = async ({ agent, action, task: { sessionId }, signal }) => {
   if (!agent.getActiveWebview() && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to the table first.";
   const result = await harvestPages(agent, actionText(action, "target"), signal);
   if ("problem" in result) {
@@ -26,7 +25,6 @@ export const harvest: ToolHandler = async ({ agent, action, signal }) => {
 
   const { isComplete, text } = verdictOf(result);
   const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
-  const sessionId = getTurnSessionId();
   if (isComplete && saved?.ok) markHarvestVerified(sessionId, { category: "data_harvest", detail: `${text} ${place}`, count: result.rows.length });
   agent.logActivity(action.tool, `${isComplete ? "Harvested" : "Read part of a table:"} ${result.rows.length} rows on ${site}`, {
     status: isComplete ? "completed" : "failed",

@@ -1,12 +1,11 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { formatDevToolsDiagnosticReport } from "../../context/devtools/devtools-report.ts";
 import { buildDevToolsDiagnosticScript, type DevToolsDiagnostic } from "../../context/devtools/page-diagnostic.ts";
 import type { ToolHandler } from "../tool-step.ts";
 
-export const inspectDevTools: ToolHandler = async ({ agent, action, signal }) => {
+export const inspectDevTools: ToolHandler = async ({ agent, action, task: { sessionId }, signal }) => {
   const answer = (await agent.execScriptInPage(buildDevToolsDiagnosticScript())) as
     PageScriptAnswer<DevToolsDiagnostic> | { error: string };
   signal.throwIfAborted();
@@ -15,5 +14,5 @@ export const inspectDevTools: ToolHandler = async ({ agent, action, signal }) =>
   agent.logActivity(action.tool, `Inspected ${agent.currentTitle || agent.currentUrl}`);
   // Requests and errors often carry keys.
   const rawText = scrubSensitiveText(report).scrubbedText;
-  return wrapUntrustedExternalData({ rawText, sourceLabel: agent.currentUrl, sessionId: getTurnSessionId() }).wrappedText;
+  return wrapUntrustedExternalData({ rawText, sourceLabel: agent.currentUrl, sessionId }).wrappedText;
 };

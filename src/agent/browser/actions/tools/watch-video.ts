@@ -5,7 +5,6 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { canonicalVideoKey } from "#conversation/ledger/video-key.ts";
 import { distillWatchedVideo, type LocalModel } from "#conversation/ledger/watched-videos.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { wrapPageText } from "../../snapshot/wrap-page-text.ts";
 import { clock, watchActiveVideoInFull, type WatchedVideo } from "../../video/watch-active-video.ts";
@@ -20,12 +19,11 @@ const quickModel: LocalModel = {
 };
 
 export const watchVideo: ToolHandler = async (step) => {
-  const { agent, action, signal } = step;
+  const { agent, action, task: { sessionId }, signal } = step;
   const wanted = actionText(action, "url");
   if (wanted && normalizeUrlForComparison(wanted) !== normalizeUrlForComparison(agent.currentUrl)) {
     return `⚠️ watch_video plays the video of the open page. Navigate to ${wanted} first, then call it again.`;
   }
-  const sessionId = getTurnSessionId();
   const known = getMissionLedger(sessionId).watchedVideos[canonicalVideoKey(agent.currentUrl)];
   if (known && !action.again) {
     return `You have watched this video in this chat already: ${wrapPageText(`${known.title}: ${known.topicSummary}`, known.url)}\nTo see it once more, add "again":true.`;

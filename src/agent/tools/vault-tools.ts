@@ -5,13 +5,15 @@ import { checkVaultSaveProvenance } from "#common/guards/secrets/vault-save-prov
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import type { DockedBrowserAgent } from "../../core/contract.ts";
-import { chooseEntryType } from "../../vault/entry-type.ts";
-import type { ToolHandler } from "../tool-step.ts";
+import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { chooseEntryType } from "../browser/vault/entry-type.ts";
+import { vaultHandleIn } from "../browser/vault/vault-handle.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
-const saveVault: ToolHandler = async ({ agent, action, signal }) => {
-  const lock = agent.getActiveProjectIdentityLock();
+const saveVault: ExtendedTool = async (action, context) => {
+  const { agentState, getCurrentUrl, getActiveProjectIdentityLock, logActivity, saveVaultEntry, signal } = context;
+  const lock = getActiveProjectIdentityLock();
   const secret = actionText(action, "password", "secretValue", "text");
   // Some models write the secret into the name or the notes as well, and those are shown and logged.
   const given = (...fields: string[]) => {
@@ -19,7 +21,7 @@ const saveVault: ToolHandler = async ({ agent, action, signal }) => {
     return secret.length >= shortestMasked ? text.replaceAll(secret, "•••") : text;
   };
   const siteName = given("siteName", "title") || "Saved Website";
-  const url = given("url") || agent.currentUrl;
+  const url = given("url") || getCurrentUrl();
   const companyName = given("companyName") || lock.companyName;
   const projectName = given("projectName") || lock.projectName;
   const entryType = chooseEntryType(actionText(action, "entryType"), siteName, secret);
@@ -28,8 +30,8 @@ const saveVault: ToolHandler = async ({ agent, action, signal }) => {
   if (/\[(?:VAULT_SECRET_HANDLE:|REDACTED_)/.test(secret)) {
     return `❌ "${siteName}" was not saved: what you gave only stands for a secret.`;
   }
-  if (entryType === "login" && secret && !ownersWords(agent, "\n").includes(secret)) {
-    agent.logActivity(
+  if (entryType === "login" && secret && !ownersWords(context, "\n").includes(secret)) {
+    logActivity(
       "save_vault",
       `🛡️ [SECURITY TELEMETRY] Blocked LLM save_vault for "${siteName}": password was NOT provided in the user's message (anti-hallucination guard)`,
       { url, status: "blocked" },
@@ -38,34 +40,35 @@ const saveVault: ToolHandler = async ({ agent, action, signal }) => {
   }
   const provenance = checkVaultSaveProvenance({
     // The page itself: the address of the entry is the model's word.
-    url: agent.currentUrl,
-    siteName, entryType, secretValue: secret, recentPortalCaptures: agent.recentCapturedApiKeyHandles,
+    url: getCurrentUrl(),
+    siteName, entryType, secretValue: secret, recentPortalCaptures: agentState.recentCapturedApiKeyHandles,
   });
   if (provenance.blocked) {
-    agent.logActivity("save_vault", `🛡️ [VAULT PROVENANCE GUARD] ${provenance.reason}`, { url, status: "blocked" });
+    logActivity("save_vault", `🛡️ [VAULT PROVENANCE GUARD] ${provenance.reason}`, { url, status: "blocked" });
     return `❌ ${provenance.reason}`;
   }
 
   // A new password must not take the user name and the owner's notes away.
-  const isKnown = agent.vaultEntries.some((entry) => entry.siteName.trim().toLowerCase() === siteName.trim().toLowerCase());
+  const isKnown = agentState.vaultEntries.some((entry) => entry.siteName.trim().toLowerCase() === siteName.trim().toLowerCase());
   const username = entryType === "login" ? actionText(action, "username") : given("username");
   const notes = given("notes", "content") || (isKnown ? "" : `Company/Project: ${companyName} (${projectName})`);
   signal.throwIfAborted();
   try {
-    await agent.saveVaultEntry({
+    await saveVaultEntry({
       siteName, url, password: secret, entryType, companyName, projectName, ...(username && { username }), ...(notes && { notes }),
     });
   } catch (error) {
-    agent.logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });
+    logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });
     return `❌ "${siteName}" could not be saved in the vault: ${reasonOf(error)}`;
   }
-  agent.logActivity("save_vault", `Saved ${kind} "${siteName}" [Company: ${companyName}] (${url}) to Encrypted Vault`, { url });
+  logActivity("save_vault", `Saved ${kind} "${siteName}" [Company: ${companyName}] (${url}) to Encrypted Vault`, { url });
   return `Successfully saved "${siteName}" (${kind} for Company/Project: ${companyName}) (${url}) to the Encrypted Local Vault.`;
 };
 
-const getVaultSecret: ToolHandler = async ({ agent, action }) => {
+const getVaultSecret: ExtendedTool = async (action, context) => {
+  const { findVaultEntry, getCurrentUrl, getActiveProjectIdentityLock, logActivity } = context;
   const tool = "get_vault_secret";
-  const lock = agent.getActiveProjectIdentityLock();
+  const lock = getActiveProjectIdentityLock();
   const query = actionText(action, "siteName", "query", "title", "url");
   const namedCompany = actionText(action, "companyName");
   const companyName = namedCompany || lock.companyName;
@@ -74,43 +77,59 @@ const getVaultSecret: ToolHandler = async ({ agent, action }) => {
     && resolveCompanyWorkspaceIdentity({ companyName, projectName }).companyEntityId !== lock.companyEntityId;
   if (isOtherCompany) {
     const locked = `locked to "${lock.companyName}" (${lock.companyEntityId})`;
-    agent.logActivity(tool, `🔒 Cross-Company Vault Firewall blocked request for "${companyName}" while ${locked}`, { status: "blocked" });
+    logActivity(tool, `🔒 Cross-Company Vault Firewall blocked request for "${companyName}" while ${locked}`, { status: "blocked" });
     return `🔒 Cross-Company Vault Firewall: Active workspace is ${locked}. Switch active company/project explicitly before accessing credentials for "${companyName}".`;
   }
 
   const entryType = actionText(action, "entryType").trim().toLowerCase();
   const prefersKeys = (entryType !== "" && entryType !== "login")
-    || (isKeySetupGoal(ownersWords(agent, " ")) && !signInWords.test(query));
+    || (isKeySetupGoal(ownersWords(context, " ")) && !signInWords.test(query));
   const key = prefersKeys
-    ? await agent.findVaultEntry(query, { activeProjectName: projectName, excludeEntryTypes: ["login"], preferNonLogin: true })
+    ? await findVaultEntry(query, { activeProjectName: projectName, excludeEntryTypes: ["login"], preferNonLogin: true })
     : null;
-  const entry = key ?? (await agent.findVaultEntry(query, { activeProjectName: projectName }));
+  const entry = key ?? (await findVaultEntry(query, { activeProjectName: projectName }));
   if (!entry) return `No saved secret or login found in the Encrypted Vault matching "${query}" for Company "${companyName}".`;
 
   const { siteName, username } = entry;
-  const url = entry.url || agent.currentUrl;
+  const url = entry.url || getCurrentUrl();
   if (prefersKeys && !key && (entry.entryType ?? "login") === "login") {
     const summary = `Blocked returning login password "${siteName}" as an API key handle during key configuration task`;
-    agent.logActivity(tool, summary, { url, status: "blocked" });
+    logActivity(tool, summary, { url, status: "blocked" });
     return `⚠️ Vault record "${siteName}" (${entry.url || "N/A"}) is a WEBSITE LOGIN ACCOUNT (entryType="login", username: ${username || "N/A"}), NOT an API key or secret token! You must NEVER inject a website login password into an API key/secret field (the blind-fill firewall will block it). Instead: query get_vault_secret with the exact third-party provider name (e.g. "Google AI", "Resend", "Cloudflare Turnstile"), OR switch to/open that provider's developer portal tab and click Create/Copy Key so Vyra Bot vaults the real key automatically.`;
   }
   const owner = entry.companyName || companyName;
-  agent.logActivity(tool, `Issued Blind Vault Handle for "${siteName}" [Company: ${owner}] (raw secret withheld from LLM)`, { url });
+  logActivity(tool, `Issued Blind Vault Handle for "${siteName}" [Company: ${owner}] (raw secret withheld from LLM)`, { url });
   return escapeOutsideText(formatBlindVaultHandle(entry, companyName));
 };
 
-/** They need no page. */
-export const vaultTools: ReadonlyMap<string, ToolHandler> = new Map(Object.entries({
+/** Brings a saved key into the project's environment file. Only the host sees it. */
+const injectVaultSecretToEnv: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
+  const inject = getShellBridge()?.vaultInjectSecretToEnv;
+  if (!inject) return "⚠️ The project's files can only be reached in Vyra Bot Desktop. Nothing was done.";
+  const projectPath = task.project?.path;
+  if (!projectPath) return '⚠️ No project is open. Open one with "open_project".';
+  const vaultQuery = vaultHandleIn(action) || actionText(action, "siteName", "query").trim();
+  const envKey = actionText(action, "envKey", "name", "key").trim();
+  if (!vaultQuery || !envKey) return '⚠️ inject_vault_secret_to_env needs the "vaultHandle" of a saved key and the "envKey", the name of the variable.';
+  signal.throwIfAborted();
+  const reply = await inject({ projectPath, vaultQuery, envKey });
+  if (!reply.ok) return `❌ The key was not written: ${reply.error}`;
+  logActivity(action.tool, `Wrote ${envKey} into ${reply.envFile} from the vault`);
+  return `✅ ${envKey} stands in ${reply.envFile} now. Programs that run already have to be started again to read it.`;
+};
+
+export const vaultTools: HandlersOf<typeof vaultToolFacts> = {
   save_vault: saveVault,
   vault_set: saveVault,
   get_vault_secret: getVaultSecret,
   vault_get: getVaultSecret,
-}));
+  inject_vault_secret_to_env: injectVaultSecretToEnv,
+};
 
 const signInWords = /\b(?:login|sign[-_ ]?in|(?:account|user) password)\b/i;
 /** A shorter one may be an everyday word. */
 const shortestMasked = 6;
 
-function ownersWords(agent: DockedBrowserAgent, separator: string): string {
-  return [getOwnersWords(getTurnSessionId()), ...agent.activeSessionPinnedRequirements].join(separator);
+function ownersWords({ task, agentState }: ExtendedToolContext, separator: string): string {
+  return [task.ownersWords, ...agentState.activeSessionPinnedRequirements].join(separator);
 }

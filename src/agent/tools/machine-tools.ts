@@ -1,7 +1,8 @@
+import type { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import type { ExtendedTool } from "./extended-tools.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 /** The resolver of a content delivery network: every place in the world has one near. */
 const usualProbeAddress = "1.1.1.1";
@@ -10,7 +11,7 @@ const usualMtu = 1420;
 const smallestMtu = 1280;
 const tcpHeaders = 40;
 
-export const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
+const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
   const log = (summary: string) => logActivity(action.tool, summary);
   const poll = getShellBridge()?.multiwanPollTelemetry;
   if (poll) {
@@ -31,7 +32,7 @@ export const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridg
   return `=== 🌐 MULTI-WAN LINK TELEMETRY ===\n${asJson(telemetry)}`;
 };
 
-export const probeLinkMtu: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
+const probeLinkMtu: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
   const probeAddress = currentSettings.getState().networkProbeAddress || usualProbeAddress;
   const probe = getShellBridge()?.multiwanProbeMtu;
   if (!probe) return probeFromPage(probeAddress, (summary) => logActivity(action.tool, summary));
@@ -114,3 +115,19 @@ function connectionOf(browser: object): PageConnection {
 function asJson(value: unknown): string {
   return JSON.stringify(value, null, 2);
 }
+
+/** The picture goes with the next request to the model. */
+const useWebcam: ExtendedTool = async (action, { captureOrToggleWebcam, logActivity }) => {
+  const wanted = actionText(action, "mode", "text", "target").trim().toLowerCase();
+  const mode = /^(?:stop|off|stop_stream|stop stream)$/.test(wanted) ? "stop_stream" : wanted || "snapshot";
+  const { ok, message } = await captureOrToggleWebcam(mode);
+  logActivity(action.tool, message, { status: ok ? "completed" : "failed" });
+  return `${ok ? "✅" : "❌"} ${message}`;
+};
+
+export const machineTools: HandlersOf<typeof machineToolFacts> = {
+  inspect_multiwan_trunk: inspectMultiwanTrunk,
+  poll_wan_trunk_telemetry: inspectMultiwanTrunk,
+  probe_link_mtu: probeLinkMtu,
+  use_webcam: useWebcam,
+};

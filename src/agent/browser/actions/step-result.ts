@@ -1,0 +1,30 @@
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+
+/** "refused" by a rule, "denied" by the owner, "stopped" with its turn. */
+export type StepOutcome = "done" | "failed" | "refused" | "denied" | "stopped";
+
+/** How a step ended. */
+export interface StepResult {
+  outcome: StepOutcome;
+  /** What the model reads. */
+  text: string;
+  /** What the page calls the element that the step was aimed at. */
+  target?: string;
+  /** The next actions of the same reply counted on another end, as after a script with errors. */
+  endsBatch?: boolean;
+  /** The task goes on in this project. */
+  turnsTo?: ProjectRecord;
+}
+
+/** New tools say how they ended. Of those that answer with a text alone, its first sign tells. */
+export type ToolAnswer = string | StepResult;
+
+const signOfFailure =
+  /^(?:\[?(?:❌|🛑|🚫|⚠️|⛔|🔒)|\[🔍 SURGICAL|No saved |Unable to execute Vault)/u;
+
+export function resultOf(answer: ToolAnswer): StepResult {
+  if (typeof answer !== "string") return answer;
+  const text = answer.trimStart();
+  if (text.startsWith("User denied")) return { outcome: "denied", text: answer };
+  return { outcome: signOfFailure.test(text) ? "failed" : "done", text: answer };
+}

@@ -1,0 +1,33 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { getCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
+import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
+import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { chosenModel } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+
+/** What holds for a task that begins now. */
+export function takeTaskFacts({ sessionId, ownersWords }: Pick<TaskFacts, "sessionId" | "ownersWords">): TaskFacts {
+  return {
+    sessionId,
+    botId: findSession(sessionId)?.botId ?? "",
+    ownersWords,
+    model: chosenModel(loadSettings()),
+    project: projectHub.getActiveProject(),
+    executionMode: chosenExecutionMode.getState(),
+    cardLock: getCardScopeLock(),
+  };
+}
+
+/** Of a step that no turn has asked for, such as a sign-in that the owner chose himself. */
+export function currentTask(): TaskFacts {
+  const sessionId = getTurnSessionId();
+  return getTaskAtWork() ?? takeTaskFacts({ sessionId, ownersWords: getOwnersWords(sessionId) });
+}
+
+/** Whether the task's bot may use privileged tools. The owner may have selected another one meanwhile. */
+export function sandboxOf({ botId }: TaskFacts): ReturnType<typeof botManager.canBotExecuteSystemOrBrowserTools> {
+  return botManager.canBotExecuteSystemOrBrowserTools(botId);
+}

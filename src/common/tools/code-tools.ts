@@ -1,0 +1,57 @@
+import type { ToolGroup } from "./tool-facts.ts";
+
+const noGit = {
+  waitsFor: "the studio has no git tools of its own so far",
+  instead: 'Run git itself with "run_local_script".',
+} as const;
+
+/** The files of the open project, and the programs that run in its folder. */
+export const codeToolFacts = {
+  list_project_files: {
+    effect: "reads", reach: null, example: { query: "cart" },
+    guide: "lists the project's files, all or those that the words name",
+  },
+  read_project_file: {
+    effect: "reads", reach: null, files: "reads", isNamedByToolOnly: true, example: { filePath: "README.md" },
+    guide: "reads a whole file of the project",
+  },
+  read_code_range: {
+    effect: "reads", reach: null, files: "reads", example: { filePath: "src/cart.ts", startLine: 1, endLine: 80 },
+    guide: "reads lines of a file of the project",
+  },
+  write_code_file: {
+    effect: "changes", reach: "code", files: "edits", example: { filePath: "src/cart.ts", content: "…" },
+    guide: "writes a whole file of the project",
+  },
+  apply_surgical_edit: {
+    effect: "changes", reach: "code", files: "edits",
+    example: { filePath: "src/cart.ts", searchBlock: "let total = 1;", replaceBlock: "let total = 0;" },
+    guide: "replaces one piece of a file, which must stand there exactly so, and once",
+  },
+  audit_git_diff_for_stubs: {
+    effect: "reads", reach: null, example: {},
+    guide: "shows what has changed in the project since its last commit, and which of it looks unfinished",
+  },
+  run_local_script: {
+    effect: "changes", reach: "computer", isLong: true, example: { command: "npm test" },
+    guide: "runs a command in the project's folder",
+  },
+  run_command: { effect: "changes", reach: "computer", isLong: true, isNamedByToolOnly: true, sameAs: "run_local_script" },
+  manage_qa_dev_server: {
+    effect: "changes", reach: "computer", isLong: true, example: { devServerAction: "start" },
+    guide: 'starts the project\'s web server and gives its address; "stop" ends it, "status" tells of it',
+  },
+  search_codebase: {
+    effect: "reads", reach: null, waitsFor: "the studio has no index of the code so far",
+    instead: 'Use "list_project_files" with a "query", or search with "run_local_script".',
+  },
+  run_vyra_coder_milestone: {
+    effect: "changes", reach: "code", files: "edits", isLong: true, waitsFor: "the local coder isn't part of the studio so far",
+    instead: 'Use "apply_surgical_edit" and "write_code_file".',
+  },
+  git_checkpoint: { effect: "changes", reach: "code", ...noGit },
+  git_rollback_checkpoint: { effect: "changes", reach: "code", ...noGit },
+  git_clone_repo: { effect: "changes", reach: "code", isLong: true, ...noGit },
+  git_create_branch: { effect: "changes", reach: "code", ...noGit },
+  git_open_pull_request: { effect: "changes", reach: "code", ...noGit },
+} as const satisfies ToolGroup;

@@ -1,0 +1,21 @@
+import type { ToolGroup } from "./tool-facts.ts";
+
+const noDesktop = { waitsFor: "the studio can't work in other desktop programs so far" } as const;
+
+/** This computer beside the browser: its network, its camera and the programs on its desktop. */
+export const machineToolFacts = {
+  inspect_multiwan_trunk: { effect: "reads", reach: null, example: {}, guide: "tells of this computer's network connections" },
+  poll_wan_trunk_telemetry: { effect: "reads", reach: null, sameAs: "inspect_multiwan_trunk" },
+  probe_link_mtu: {
+    effect: "reads", reach: null, example: { target: "example.com" },
+    guide: "measures how large a packet may be on the way to a host",
+  },
+  use_webcam: {
+    effect: "changes", reach: "camera", example: { mode: "snapshot" },
+    guide: "takes a picture with the owner's webcam, which you see with the next observation",
+  },
+  control_microphone: { effect: "changes", reach: "camera", waitsFor: "the microphone is the owner's to switch" },
+  run_desktop_app_bridge: { effect: "changes", reach: "computer", ...noDesktop },
+  desktop_scan_window: { effect: "changes", reach: "computer", ...noDesktop },
+  desktop_interact: { effect: "changes", reach: "computer", ...noDesktop },
+} as const satisfies ToolGroup;

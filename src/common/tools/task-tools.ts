@@ -1,0 +1,31 @@
+import type { ToolGroup } from "./tool-facts.ts";
+
+/** The task itself, and what the studio remembers. */
+export const taskToolFacts = {
+  set_task_checklist: {
+    effect: "reads", reach: null, example: { steps: ["Open the shop", "Order the tea"] },
+    guide: 'plans a long task; later {"stepId":"step_1","status":"done"} ticks a step off',
+  },
+  update_state_md: { effect: "changes", reach: "notes", example: { content: "The tea is ordered: 4417." }, guide: "keeps a note for later tasks" },
+  save_memory: {
+    effect: "changes", reach: "notes", example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
+    guide: "keeps a fact about the owner's company for good",
+  },
+  search_history: {
+    effect: "reads", reach: null, example: { query: "tea", dateFrom: "2026-12-01" },
+    guide: "searches all chats and the plans of the project",
+  },
+  search_cold_history: {
+    effect: "reads", reach: null, example: { query: "roofer quote price shingles" },
+    guide: "searches earlier messages of this chat that you no longer see; name several words for the same thing, as the old message may have put it",
+  },
+  get_activity_log: { effect: "reads", reach: null, example: {}, guide: "lists what you did in the browser lately, also in other chats" },
+  ask_user: {
+    effect: "reads", reach: null, example: { question: "Which of the two addresses is right?" },
+    guide: "asks the owner and waits for the answer; write nothing beside it",
+  },
+  finish_task: {
+    effect: "reads", reach: null, example: { summary: "Booked the van for Tuesday, 9:00. Confirmation 4417." },
+    guide: "ends a task; the summary is your whole answer to the owner, with names and figures. A long answer or a table you write as plain text instead, without an action",
+  },
+} as const satisfies ToolGroup;

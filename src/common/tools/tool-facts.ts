@@ -1,0 +1,62 @@
+/** What a tool gets hold of beyond the page in front. */
+export type Reach =
+  /** Programs, scripts and servers of this computer. */
+  | "computer"
+  /** The files of projects, and the coding programs that write them. */
+  | "code"
+  | "vault"
+  /** What costs or pays: orders, payroll, phone numbers. */
+  | "money"
+  /** The owner's accounts at other services, through their interfaces. */
+  | "services"
+  /** His other devices, at home and in the fleet. */
+  | "devices"
+  | "camera"
+  | "bots"
+  /** The bots' database. */
+  | "records"
+  /** Whatever later turns read as known. */
+  | "notes";
+
+interface Behaviour {
+  /** "reads": it only looks, plans or talks. Plan mode leaves nothing else. */
+  effect: "reads" | "changes";
+  reach: Reach | null;
+  /** The parameters that may name an address, which the tool opens. */
+  opens?: readonly string[];
+  /** It works on the project's file that the action names. */
+  files?: "reads" | "edits";
+  /** It may take minutes. */
+  isLong?: true;
+  /** An action names it in `tool`, `action` or `name`; in `type` or `command` the word means something else. */
+  isNamedByToolOnly?: true;
+}
+
+interface Offered {
+  /** The parameters of a typical action. */
+  example: Readonly<Record<string, unknown>>;
+  /** What it does, as the model is told. */
+  guide: string;
+}
+
+/** Another name for a tool that the model is told of: models know it from elsewhere, or older prompts use it. */
+interface OtherName {
+  sameAs: string;
+}
+
+interface Waiting {
+  /** Why the studio can't do this yet. */
+  waitsFor: string;
+  /** What can be done meanwhile. */
+  instead?: string;
+}
+
+/** All that the studio knows of a tool before it runs. Whoever adds one decides what it changes and what it reaches. */
+export type ToolFacts = Behaviour & (Offered | OtherName | Waiting);
+
+export type ToolGroup = Readonly<Record<string, ToolFacts>>;
+
+/** The tools of a group that have a handler. */
+export type WorkingTool<Group extends ToolGroup> = {
+  [Name in keyof Group]: Group[Name] extends Waiting ? never : Name;
+}[keyof Group] & string;

@@ -1,0 +1,19 @@
+import type { ToolGroup } from "./tool-facts.ts";
+
+/** Saved sign-ins and keys. The model never gets to see one. */
+export const vaultToolFacts = {
+  save_vault: {
+    effect: "changes", reach: "vault", example: { siteName: "Shop", url: "https://shop.com", username: "ana", password: "…" },
+    guide: "keeps a sign-in or key that the owner gave you",
+  },
+  vault_set: { effect: "changes", reach: "vault", isNamedByToolOnly: true, sameAs: "save_vault" },
+  get_vault_secret: {
+    effect: "changes", reach: "vault", example: { siteName: "Stripe" },
+    guide: 'gives a handle for a saved key, never the key itself; "type" with "vaultHandle" puts it into a field',
+  },
+  vault_get: { effect: "changes", reach: "vault", isNamedByToolOnly: true, sameAs: "get_vault_secret" },
+  inject_vault_secret_to_env: {
+    effect: "changes", reach: "vault", example: { vaultHandle: "vault_…", envKey: "STRIPE_SECRET_KEY" },
+    guide: "writes a saved key into the open project's .env; you never see it",
+  },
+} as const satisfies ToolGroup;

@@ -1,0 +1,30 @@
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { ModelChoice } from "#settings/chosen-model.ts";
+import type { CardScopeLock } from "./card-scope-lock.ts";
+import type { ExecutionMode } from "./execution-mode.ts";
+
+/** What a task goes by from its first step to its last, whatever the owner turns to meanwhile. */
+export interface TaskFacts {
+  readonly sessionId: string;
+  /** The bot that works; "" for the active one. */
+  readonly botId: string;
+  /** What the owner himself has typed for it; "" where somebody else began it. Only this can approve anything. */
+  readonly ownersWords: string;
+  readonly model: ModelChoice;
+  /** Its folder is where files and scripts are. Only a tool that turns to another project replaces it. */
+  project: ProjectRecord | null;
+  /** A stricter wish of the owner holds at once, a looser one from the next task on. */
+  executionMode: ExecutionMode;
+  cardLock: CardScopeLock | null;
+}
+
+let atWork: TaskFacts | null = null;
+
+/** The task of this window's running turn, null while there is none. Other windows have their own. */
+export function getTaskAtWork(): TaskFacts | null {
+  return atWork;
+}
+
+export function setTaskAtWork(task: TaskFacts | null): void {
+  atWork = task;
+}
