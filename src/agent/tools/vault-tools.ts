@@ -41,7 +41,7 @@ const saveVault: ExtendedTool = async (action, context) => {
   const provenance = checkVaultSaveProvenance({
     // The page itself: the address of the entry is the model's word.
     url: getCurrentUrl(),
-    siteName, entryType, secretValue: secret, recentPortalCaptures: agentState.recentCapturedApiKeyHandles,
+    siteName, entryType, secretValue: secret, recentPortalCaptures: agentState.taskMemory.recentCapturedApiKeyHandles,
   });
   if (provenance.blocked) {
     logActivity("save_vault", `🛡️ [VAULT PROVENANCE GUARD] ${provenance.reason}`, { url, status: "blocked" });

@@ -15,7 +15,7 @@ export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
   const open = agent.tabs.filter((tab) => !isEmpty(tab) && isCompanys(tab));
   // An owner who is there already isn't taken to another tab.
   const shown = open.find(({ id }) => id === agent.activeTabId) ?? open[0];
-  if (shown) return void agent.switchTab(shown.id, { userInitiated: agent.taskCompanyId !== "" });
+  if (shown) return void agent.switchTab(shown.id, { userInitiated: agent.task.taskCompanyId !== "" });
   const [only] = agent.tabs;
   const isBlank = agent.tabs.length === 1 && only?.url === searchHomeAddress && !only.userProtected;
   takeTabsAlong(agent, (tab) => isBlank || isEmpty(tab));

@@ -19,7 +19,7 @@ export interface ExtendedToolContext
   > {
   task: TaskFacts;
   /** As it is at the moment when it is read. */
-  agentState: Readonly<Pick<AgentFields, "activityLog" | "vaultEntries" | "recentCapturedApiKeyHandles" | "activeSessionPinnedRequirements">>;
+  agentState: Readonly<Pick<AgentFields, "activityLog" | "vaultEntries" | "taskMemory" | "activeSessionPinnedRequirements">>;
   getCurrentUrl(): string;
   getCurrentTitle(): string;
   getSafeMode(): boolean;

@@ -13,14 +13,14 @@ const saveButton = phrasePattern(
  * Called when a click or a typed text has reached its element: the receipts are what lets the model say later that a
  * key is entered and saved. Never keeps the text itself.
  */
-export function noteKeyStep(agent: DockedBrowserAgent, action: AgentAction, label: string): void {
-  const receipt = { url: agent.currentUrl, label, at: Date.now() };
+export function noteKeyStep({ currentUrl, taskMemory }: DockedBrowserAgent, action: AgentAction, label: string): void {
+  const receipt = { url: currentUrl, label, at: Date.now() };
   const isTyping = action.tool === "type";
   const text = isTyping ? actionText(action, "text").trim() : "";
   if (findKeyIssuer(text) || (text.length >= shortestKey && keyField.test(label))) {
-    agent.keyFormWriteReceipts = [...agent.keyFormWriteReceipts, receipt];
-    agent.lastKeyBlockReason = "";
+    taskMemory.keyFormWriteReceipts = [...taskMemory.keyFormWriteReceipts, receipt];
+    taskMemory.lastKeyBlockReason = "";
   }
   const maySave = isTyping ? String(action.submit) === "true" : saveButton.test(label);
-  if (maySave && agent.keyFormWriteReceipts.length > 0) agent.keyFormSaveReceipts = [...agent.keyFormSaveReceipts, receipt];
+  if (maySave && taskMemory.keyFormWriteReceipts.length > 0) taskMemory.keyFormSaveReceipts = [...taskMemory.keyFormSaveReceipts, receipt];
 }

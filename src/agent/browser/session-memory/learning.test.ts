@@ -145,9 +145,9 @@ it("repairs the step of a learned workflow that the page calls otherwise by now"
   const repairedStep = { action: "click", exactText: "Export data", ariaName: "Export data", description: 'Self-healed step "Export data"' };
   expect(stageSelfHealedStepRepair).toHaveBeenCalledWith(expect.objectContaining({ playbookHash: "h", stepIndex: 1, repairedStep }));
   expect(publishVerifiedPlaybook).toHaveBeenCalledOnce();
-  expect(agent.pendingCloudTeacherRemapEscalation).toBe(true);
+  expect(agent.taskMemory.pendingCloudTeacherRemapEscalation).toBe(true);
   agent.resetTaskLoopGuards();
-  expect(agent).toMatchObject({ sessionStepRepairCount: 0, pendingCloudTeacherRemapEscalation: false });
+  expect(agent.taskMemory).toMatchObject({ sessionStepRepairCount: 0, pendingCloudTeacherRemapEscalation: false });
 });
 
 it("has one workflow drafted for a site that an add-on knows, and none from a sign-in page", async () => {

@@ -1,5 +1,6 @@
 import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
 import type { ActivityLogEntry } from "../core/contract.ts";
+import type { CapturedApiKeyHandle } from "../vault/vault-contract.ts";
 
 /** What the agent keeps of a video that it has watched. */
 export interface WatchedVideoDetail {
@@ -49,13 +50,8 @@ interface StepHealResult {
   escalateToCloudTeacher: boolean;
 }
 
-export interface SessionMemoryFields {
-  /** The owner's last request that was no mere "go on". */
-  lastUserPromptText: string;
-  activeSessionPinnedRequirements: readonly string[];
-  watchedVideoKeys: Set<string>;
-  watchedVideoLabels: Set<string>;
-  watchedVideoDetails: Map<string, WatchedVideoDetail>;
+/** What was seen and done for the task at work, over all its turns. Another task begins with a new record. */
+export interface TaskMemory {
   /** The newest last. */
   sessionObservedTextChunks: readonly string[];
   sessionVisitedUrls: Set<string>;
@@ -64,16 +60,27 @@ export interface SessionMemoryFields {
   keySilentSaveHoldUsed: boolean;
   /** Why a key or secret was last refused. */
   lastKeyBlockReason: string;
+  recentCapturedApiKeyHandles: readonly CapturedApiKeyHandle[];
+  /** Of steps in learned workflows. */
+  sessionStepRepairCount: number;
+  /** So much has changed on a site that its workflow should be learned anew. */
+  pendingCloudTeacherRemapEscalation: boolean;
+}
+
+export interface SessionMemoryFields {
+  taskMemory: TaskMemory;
+  /** The owner's last request that was no mere "go on". */
+  lastUserPromptText: string;
+  activeSessionPinnedRequirements: readonly string[];
+  watchedVideoKeys: Set<string>;
+  watchedVideoLabels: Set<string>;
+  watchedVideoDetails: Map<string, WatchedVideoDetail>;
   /** What the last reading of the page showed. */
   currentVisibleAlerts: readonly string[];
   currentVisibleFullPageText: string;
   currentVisibleSectionHint: string;
   /** What the last step of the agent was aimed at. */
   __lastRecoveredClickLabel: string;
-  /** Of steps in learned workflows, for the task at work. */
-  sessionStepRepairCount: number;
-  /** So much has changed on a site that its workflow should be learned anew. */
-  pendingCloudTeacherRemapEscalation: boolean;
   /** Each gets one try. */
   draftedAddonDomainsInSession: Set<string>;
   /** Drafts that no step has proved yet, by host. */

@@ -2,28 +2,21 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { makeLearningMethods } from "./learning-methods.ts";
 import { makeRequestMemory } from "./request-memory.ts";
 import type { SessionMemoryFields, SessionMemoryMethods } from "./session-memory-contract.ts";
-import { makeTaskMemory } from "./task-memory.ts";
+import { makeTaskMemory, newTaskMemory } from "./task-memory.ts";
 import { makeVideoMemory } from "./video-memory.ts";
 
 export function createSessionMemoryFields(): SessionMemoryFields {
   return {
+    taskMemory: newTaskMemory(),
     lastUserPromptText: "",
     activeSessionPinnedRequirements: [],
     watchedVideoKeys: new Set(),
     watchedVideoLabels: new Set(),
     watchedVideoDetails: new Map(),
-    sessionObservedTextChunks: [],
-    sessionVisitedUrls: new Set(),
-    keyFormWriteReceipts: [],
-    keyFormSaveReceipts: [],
-    keySilentSaveHoldUsed: false,
-    lastKeyBlockReason: "",
     currentVisibleAlerts: [],
     currentVisibleFullPageText: "",
     currentVisibleSectionHint: "",
     __lastRecoveredClickLabel: "",
-    sessionStepRepairCount: 0,
-    pendingCloudTeacherRemapEscalation: false,
     draftedAddonDomainsInSession: new Set(),
     pendingAddonCandidatesByDomain: new Map(),
   };

@@ -77,11 +77,11 @@ it("lets a task end on a key that was entered and saved, and begins the next one
   noteKeyStep(agent, { tool: "type", text: "Tea shop in town" }, "Name");
   expect(isDone()).toBe(false);
   noteKeyStep(agent, { tool: "type", text: "3f1c9d7e5b" }, "API key");
-  expect([isDone(), agent.keySilentSaveHoldUsed, isDone()]).toEqual([false, true, true]);
+  expect([isDone(), agent.taskMemory.keySilentSaveHoldUsed, isDone()]).toEqual([false, true, true]);
   noteKeyStep(agent, { tool: "click" }, "Save changes");
-  expect(agent.keyFormSaveReceipts).toMatchObject([{ label: "Save changes", url: "https://shop.test/tea" }]);
+  expect(agent.taskMemory.keyFormSaveReceipts).toMatchObject([{ label: "Save changes", url: "https://shop.test/tea" }]);
 
   agent.resetTaskLoopGuards();
   agent.recordSessionObservedText("Settings");
-  expect([isDone(), agent.keySilentSaveHoldUsed, agent.lastUserPromptText]).toEqual([false, false, "Save the API key in the settings"]);
+  expect([isDone(), agent.taskMemory.keySilentSaveHoldUsed, agent.lastUserPromptText]).toEqual([false, false, "Save the API key in the settings"]);
 });

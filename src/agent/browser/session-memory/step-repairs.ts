@@ -23,11 +23,11 @@ export function makeStepRepairs(agent: DockedBrowserAgent): Pick<LearningMethods
           description: `Self-healed step "${repairedLabel}"`,
         },
         confirmationSignal,
-        sessionRepairCount: agent.sessionStepRepairCount,
+        sessionRepairCount: agent.taskMemory.sessionStepRepairCount,
         pageTitle: agent.currentTitle,
       });
-      agent.sessionStepRepairCount = repairCountUsed;
-      if (escalateToCloudTeacher || repairCountUsed > maxStepRepairsPerRun) agent.pendingCloudTeacherRemapEscalation = true;
+      agent.taskMemory.sessionStepRepairCount = repairCountUsed;
+      if (escalateToCloudTeacher || repairCountUsed > maxStepRepairsPerRun) agent.taskMemory.pendingCloudTeacherRemapEscalation = true;
       if (promoted && healedMacro) publishLearned(healedMacro, confirmationSignal, rawUrl, repairedCssSelector);
       return { staged, promoted, escalateToCloudTeacher };
     },

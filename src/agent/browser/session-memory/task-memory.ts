@@ -5,35 +5,41 @@ import { getSessionIntentClassification } from "#conversation/intent/session-int
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { evaluateFinishClaim } from "./finish-claim.ts";
-import type { TaskMemoryMethods } from "./session-memory-contract.ts";
+import type { TaskMemory, TaskMemoryMethods } from "./session-memory-contract.ts";
 
 const mostChunks = 10;
 const longestChunk = 6000;
 
 const saveRequest = phrasePattern("click [\"`*\\x27]*\\s*(?:save|apply|submit|update|enable)", "enable/check", "save changes");
 
+export function newTaskMemory(): TaskMemory {
+  return {
+    sessionObservedTextChunks: [],
+    sessionVisitedUrls: new Set(),
+    keyFormWriteReceipts: [],
+    keyFormSaveReceipts: [],
+    keySilentSaveHoldUsed: false,
+    lastKeyBlockReason: "",
+    recentCapturedApiKeyHandles: [],
+    sessionStepRepairCount: 0,
+    pendingCloudTeacherRemapEscalation: false,
+  };
+}
+
 export function makeTaskMemory(agent: DockedBrowserAgent): TaskMemoryMethods {
   return {
     recordSessionObservedText(text) {
       const chunk = firstCharacters(text.trim(), longestChunk);
-      if (!chunk || chunk === agent.sessionObservedTextChunks.at(-1)) return;
-      agent.sessionObservedTextChunks = [...agent.sessionObservedTextChunks, chunk].slice(-mostChunks);
+      if (!chunk || chunk === agent.taskMemory.sessionObservedTextChunks.at(-1)) return;
+      agent.taskMemory.sessionObservedTextChunks = [...agent.taskMemory.sessionObservedTextChunks, chunk].slice(-mostChunks);
     },
 
     recordSessionVisitedUrl(url) {
-      if (url && url !== "about:blank") agent.sessionVisitedUrls.add(url);
+      if (url && url !== "about:blank") agent.taskMemory.sessionVisitedUrls.add(url);
     },
 
     resetTaskLoopGuards() {
-      agent.sessionVisitedUrls.clear();
-      agent.sessionObservedTextChunks = [];
-      agent.keyFormWriteReceipts = [];
-      agent.keyFormSaveReceipts = [];
-      agent.recentCapturedApiKeyHandles = [];
-      agent.keySilentSaveHoldUsed = false;
-      agent.lastKeyBlockReason = "";
-      agent.sessionStepRepairCount = 0;
-      agent.pendingCloudTeacherRemapEscalation = false;
+      agent.taskMemory = newTaskMemory();
     },
 
     validateFinishTaskClaim(finishSummary, goal) {
@@ -44,18 +50,18 @@ export function makeTaskMemory(agent: DockedBrowserAgent): TaskMemoryMethods {
         userGoal,
         pinnedGoalContext,
         currentUrl: agent.currentUrl,
-        visitedUrls: [...agent.sessionVisitedUrls],
+        visitedUrls: [...agent.taskMemory.sessionVisitedUrls],
         visibleAlerts: agent.currentVisibleAlerts,
         visiblePageText: agent.currentVisibleFullPageText || agent.currentVisibleSectionHint,
-        observedTextCorpus: agent.sessionObservedTextChunks.join("\n"),
+        observedTextCorpus: agent.taskMemory.sessionObservedTextChunks.join("\n"),
         finishSummary,
-        writes: agent.keyFormWriteReceipts,
-        saves: agent.keyFormSaveReceipts,
-        ...(agent.lastKeyBlockReason && { unresolvedBlockReason: agent.lastKeyBlockReason }),
-        silentSaveHoldAlreadyIssued: agent.keySilentSaveHoldUsed,
+        writes: agent.taskMemory.keyFormWriteReceipts,
+        saves: agent.taskMemory.keyFormSaveReceipts,
+        ...(agent.taskMemory.lastKeyBlockReason && { unresolvedBlockReason: agent.taskMemory.lastKeyBlockReason }),
+        silentSaveHoldAlreadyIssued: agent.taskMemory.keySilentSaveHoldUsed,
         isReadOnlyTask: isReadOnlyTask(userGoal, pinnedGoalContext),
       });
-      if (verdict.silentSaveHoldIssued) agent.keySilentSaveHoldUsed = true;
+      if (verdict.silentSaveHoldIssued) agent.taskMemory.keySilentSaveHoldUsed = true;
       return verdict;
     },
   };

@@ -1,6 +1,11 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { isAgentAtWork } from "./front-tab.ts";
+import type { TaskInTabs } from "./tabs-contract.ts";
+
+export function newTaskInTabs(): TaskInTabs {
+  return { tabNews: [], taskCompanyId: "", taskTabIds: [], hasTaskShownScreen: false };
+}
 
 /**
  * Once the agent has no more to do, or the owner takes control, the tab that he looks at is the one in front for both.
@@ -19,11 +24,7 @@ export function followTask(agent: DockedBrowserAgent): () => void {
     chatStore.subscribe((chats) => {
       if (chats.busySessionId === busySessionId) return;
       busySessionId = chats.busySessionId;
-      // What happened before a task is no news in it.
-      agent.tabNews = [];
-      agent.taskCompanyId = "";
-      agent.taskTabIds = [];
-      agent.hasTaskShownScreen = false;
+      agent.task = newTaskInTabs();
       joinOwner();
     }),
   ];

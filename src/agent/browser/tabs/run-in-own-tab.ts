@@ -14,14 +14,14 @@ const toolsOnThePage = new Set(["click", "type", "select", "press_key", "scroll"
  */
 export async function runInOwnTab(step: ToolStep, run: ToolHandler): Promise<StepResult> {
   const { agent, action } = step;
-  const earlier = agent.tabNews;
-  agent.tabNews = [];
+  const earlier = agent.task.tabNews;
+  agent.task.tabNews = [];
   const isElsewhere = earlier.some(({ isPageChanged }) => isPageChanged) && toolsOnThePage.has(action.tool);
   const reason = noteCompany(agent)
     || (isElsewhere ? "because this is not the page that you saw last. Switch to the right tab, or go on here." : "");
   const result = resultOf(reason ? await withPage(step, `⚠️ ${action.tool} was not run, ${reason}`) : await run(step));
-  const news = [...earlier, ...agent.tabNews].map(({ text }) => escapeOutsideText(text));
-  agent.tabNews = [];
+  const news = [...earlier, ...agent.task.tabNews].map(({ text }) => escapeOutsideText(text));
+  agent.task.tabNews = [];
   return { ...result, text: [...news, result.text].join("\n") };
 }
 
@@ -29,8 +29,8 @@ export async function runInOwnTab(step: ToolStep, run: ToolHandler): Promise<Ste
 function noteCompany(agent: DockedBrowserAgent): string {
   if (chatStore.getState().busySessionId === null) return "";
   const { companyEntityId, companyName } = agent.getWorkspacePartitionForActiveCompany();
-  const isOther = agent.taskCompanyId !== "" && agent.taskCompanyId !== companyEntityId;
-  agent.taskCompanyId = companyEntityId;
+  const isOther = agent.task.taskCompanyId !== "" && agent.task.taskCompanyId !== companyEntityId;
+  agent.task.taskCompanyId = companyEntityId;
   if (!isOther) return "";
   const name = escapeOutsideText(companyName);
   return `because the studio works for "${name}" now, and pages open with its accounts. Go on if that is what the task wants; else ask the owner.`;

@@ -8,17 +8,22 @@ interface TabNews {
   isPageChanged?: boolean;
 }
 
+/** How the task at work stands with the tabs. Each task begins with a new record. */
+export interface TaskInTabs {
+  /** Since the agent's last step. */
+  tabNews: readonly TabNews[];
+  /** The company that was active at the agent's last step; "" before its first one. */
+  taskCompanyId: string;
+  /** The tabs that the agent has opened, unless the owner has looked at them; the one used last is the last. */
+  taskTabIds: readonly string[];
+  /** The dock has been turned to the browser. */
+  hasTaskShownScreen: boolean;
+}
+
 export interface TabFields {
+  task: TaskInTabs;
   /** What the owner looks at while the agent works in the active tab; "" when he sees that one. */
   ownersTabId: string;
-  /** Since the agent's last step in this task. */
-  tabNews: readonly TabNews[];
-  /** The company that was active at the agent's last step in this task; "" before its first one. */
-  taskCompanyId: string;
-  /** The tabs that the agent has opened in this task, unless the owner has looked at them; the one used last is the last. */
-  taskTabIds: readonly string[];
-  /** The dock has been turned to the browser in this task. */
-  hasTaskShownScreen: boolean;
   /** Plays the video that goes with a task; "" for none. */
   companionVideoTabId: string;
 }

@@ -48,8 +48,8 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
   );
   if (!typed) return { problem: "Secrets can be typed only through the studio's host." };
   if (!typed.ok) return { problem: typed.error };
-  agent.lastKeyBlockReason = "";
-  agent.keyFormWriteReceipts = [...agent.keyFormWriteReceipts, { url, label: field.label, at: Date.now() }];
+  agent.taskMemory.lastKeyBlockReason = "";
+  agent.taskMemory.keyFormWriteReceipts = [...agent.taskMemory.keyFormWriteReceipts, { url, label: field.label, at: Date.now() }];
   return true;
 }
 
@@ -72,7 +72,7 @@ async function prepareField(
     visibleSectionContext: prepared.value.heading,
   });
   if (match.matched) return prepared.value;
-  agent.lastKeyBlockReason = match.reason;
+  agent.taskMemory.lastKeyBlockReason = match.reason;
   const isLogin = (entry.entryType ?? "login") === "login";
   return { problem: match.reason + (isLogin ? ` To sign in, use {"tool":"login","siteName":"${entry.siteName}"}.` : "") };
 }

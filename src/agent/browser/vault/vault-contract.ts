@@ -2,7 +2,7 @@ import type { CredentialRequest, VaultEntry } from "#common/operations/vault-ope
 import type { BlindTyping, FieldOfPage } from "./type-vault-value.ts";
 
 /** A key that was read from a provider's portal during the task. */
-interface CapturedApiKeyHandle {
+export interface CapturedApiKeyHandle {
   label: string;
   /** Where it lies, once it is in the vault. */
   vaultRecordId?: string;
@@ -18,7 +18,6 @@ export interface SessionKeyProof {
 export interface VaultFields {
   /** Without secrets, newest first, of all companies. */
   vaultEntries: readonly VaultEntry[];
-  recentCapturedApiKeyHandles: readonly CapturedApiKeyHandle[];
 }
 
 /** Secrets leave these methods only to be used at once: never for a message to the model or a log. */

@@ -11,7 +11,7 @@ import type { VaultFields, VaultMethods } from "./vault-contract.ts";
 const telnyxPortal = "https://portal.telnyx.com";
 
 export function createVaultFields(): VaultFields {
-  return { vaultEntries: [], recentCapturedApiKeyHandles: [] };
+  return { vaultEntries: [] };
 }
 
 export function makeVaultMethods(agent: DockedBrowserAgent): VaultMethods {
@@ -70,13 +70,13 @@ export function makeVaultMethods(agent: DockedBrowserAgent): VaultMethods {
     },
 
     recordCapturedApiKeyHandle(handle) {
-      agent.recentCapturedApiKeyHandles = [...agent.recentCapturedApiKeyHandles, handle];
+      agent.taskMemory.recentCapturedApiKeyHandles = [...agent.taskMemory.recentCapturedApiKeyHandles, handle];
     },
 
     getSessionKeyProofSummary: () => ({
-      recentCapturedCount: agent.recentCapturedApiKeyHandles.length,
-      verifiedWriteCount: agent.keyFormWriteReceipts.length,
-      saveCount: agent.keyFormSaveReceipts.length,
+      recentCapturedCount: agent.taskMemory.recentCapturedApiKeyHandles.length,
+      verifiedWriteCount: agent.taskMemory.keyFormWriteReceipts.length,
+      saveCount: agent.taskMemory.keyFormSaveReceipts.length,
     }),
   };
 
