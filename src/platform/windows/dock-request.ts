@@ -1,3 +1,4 @@
+/** A new tab is a name here and a row in `dock-panels.ts`. */
 export type RightDockTab =
   | "screen"
   | "vyra_ide"

@@ -1,25 +1,50 @@
+import { ChevronDown, Ellipsis } from "lucide-react";
 import { Tabs } from "radix-ui";
+import type { ComponentProps } from "react";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { focusWithoutRing } from "../../kit/layout/focus-without-ring.ts";
+import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { dockPanels } from "./dock-panels.ts";
-import { dockState } from "./dock-state.ts";
+import { dockState, type DockTab } from "./dock-state.ts";
+import { useTabsBehindMore } from "./use-tabs-behind-more.ts";
 
-/** By their names, or by their signs where the dock is narrow. Each keeps its place, whichever is chosen. */
+const tabLook =
+  "flex h-control shrink-0 items-center justify-center rounded-control px-2 pointer-coarse:min-w-control font-medium " +
+  "whitespace-nowrap text-soft transition-colors -outline-offset-2 select-none hover:bg-hover hover:text-strong " +
+  "aria-expanded:bg-hover aria-expanded:text-strong aria-selected:bg-hover aria-selected:text-strong";
+
+/** Takes no room, but can still be measured. */
+const outOfBar = "invisible absolute";
+
+const tabs = [...dockPanels.keys()];
+const openTab = (tab: DockTab) => sendWindowEvent("daravor-open-right-dock", tab);
+
+/** By their names, or by their signs where the dock is narrow. Those without room stand in a menu. */
 export function DockTabs() {
   const tab = useServiceState(dockState, (dock) => dock.tab);
+  const { bar, behindMore } = useTabsBehindMore(tabs, tab);
+
   return (
-    <Tabs.Root value={tab} onValueChange={(id) => sendWindowEvent("daravor-open-right-dock", id as typeof tab)} className="@container min-w-0 flex-1">
-      <Tabs.List aria-label="Dock" className="flex scrollbar-none gap-0.5 overflow-x-auto">
+    <Tabs.Root
+      ref={bar}
+      value={tab}
+      onValueChange={(id) => openTab(id as DockTab)}
+      className="@container relative flex min-w-0 flex-1 gap-0.5"
+    >
+      <Tabs.List aria-label="Dock" className="flex gap-0.5">
         {[...dockPanels].map(([id, { label, icon: Icon }]) => (
           <Tooltip key={id} text={label}>
             <Tabs.Trigger
               value={id}
+              // Else Shift+Tab would return to the tab that had the focus last, and so open it.
+              tabIndex={id === tab ? 0 : -1}
               aria-label={label}
               aria-controls="dock-content"
               onPointerDown={focusWithoutRing}
-              className="flex h-control shrink-0 items-center justify-center rounded-control px-2 pointer-coarse:min-w-control font-medium text-soft transition-colors -outline-offset-2 select-none hover:bg-hover hover:text-strong aria-selected:bg-hover aria-selected:text-strong"
+              className={classes(tabLook, behindMore.includes(id) && outOfBar)}
             >
               <Icon aria-hidden className="@min-[21rem]:hidden" />
               <span className="@max-[21rem]:hidden">{label}</span>
@@ -27,6 +52,24 @@ export function DockTabs() {
           </Tooltip>
         ))}
       </Tabs.List>
+      <Menu
+        trigger={<MoreButton className={classes(tabLook, behindMore.length === 0 && outOfBar)} />}
+        entries={[...dockPanels]
+          .filter(([id]) => behindMore.includes(id))
+          .map(([id, { label, icon }]) => ({ label, icon, onSelect: () => openTab(id) }))}
+      />
     </Tabs.Root>
+  );
+}
+
+function MoreButton(props: ComponentProps<"button">) {
+  return (
+    <Tooltip text="More tabs">
+      <button type="button" aria-label="More tabs" {...props}>
+        <Ellipsis aria-hidden className="@min-[21rem]:hidden" />
+        <span className="@max-[21rem]:hidden">More</span>
+        <ChevronDown aria-hidden className="-mr-1 ml-1 size-3.5! @max-[21rem]:hidden" />
+      </button>
+    </Tooltip>
   );
 }

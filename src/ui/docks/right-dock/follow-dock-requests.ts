@@ -3,8 +3,9 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import type { RightDockOpenRequest } from "#platform/windows/dock-request.ts";
 import { onWindowEvent, sendWindowEvent } from "#platform/windows/window-events.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
+import { answerDockRequest } from "./answer-dock-request.ts";
 import { dockPanels } from "./dock-panels.ts";
-import { answerDockRequest, dockState } from "./dock-state.ts";
+import { dockState } from "./dock-state.ts";
 
 /** Opens and turns the dock as the whole studio asks for it, and keeps it as the agent has it. Gives back what ends that. */
 export function followDockRequests(): () => void {
@@ -35,9 +36,10 @@ function isOwnerWritingInPanel(): boolean {
 function open(request: RightDockOpenRequest): void {
   if (typeof request === "object" && request?.preferSplitIfPlatformActive && isOwnerWritingInPanel()) return;
   const before = dockState.getState();
-  const answer = answerDockRequest(before, request);
-  if (!answer || !dockPanels.has(answer.dock.tab)) return;
-  dockState.update(answer.dock);
-  if (answer.dock.tab !== before.tab) sendWindowEvent("daravor-right-dock-tab-changed", answer.dock.tab);
-  if (frameLayout.getState().dockMode === "closed") frameLayout.setDockMode(answer.opensAs);
+  const dock = answerDockRequest(before, request);
+  const panel = dock && dockPanels.get(dock.tab);
+  if (!panel) return;
+  dockState.update(dock);
+  if (dock.tab !== before.tab) sendWindowEvent("daravor-right-dock-tab-changed", dock.tab);
+  if (frameLayout.getState().dockMode === "closed") frameLayout.setDockMode(panel.opensAs);
 }
