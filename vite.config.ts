@@ -1,9 +1,10 @@
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
+import { noteFirstLoad } from "./scripts/note-first-load.ts";
 
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), noteFirstLoad()],
   build: {
     outDir: "dist/page",
     target: "es2023",

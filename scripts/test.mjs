@@ -1,4 +1,4 @@
-import { build, ensureChromium, ensurePackages, runTool } from "./prepare.mjs";
+import { build, ensureChromium, ensurePackages, run, runTool } from "./prepare.mjs";
 
 ensurePackages();
 ensureChromium();
@@ -8,6 +8,7 @@ const steps = [
   ["Lint", () => runTool("oxlint", ["-c", "oxlint.config.mjs", "--deny-warnings"])],
   ["Unit tests", () => runTool("vitest", ["run"])],
   ["Build", build],
+  ["First load", () => run(process.execPath, ["scripts/check-first-load.mjs"])],
   ["Flows in the browser", () => runTool("@playwright/test", ["test"])],
 ];
 

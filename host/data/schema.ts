@@ -1,72 +1,13 @@
-/** What brings the database from each version to the next. A step that has been released never changes. */
-export const schemaSteps: readonly string[] = [
-  `
-  CREATE TABLE chats (id TEXT PRIMARY KEY, updated_at REAL NOT NULL, chat TEXT NOT NULL);
+import { projectSteps } from "../projects/project-steps.ts";
+import { chatSteps } from "./chat-steps.ts";
+import { recallSteps } from "./recall-steps.ts";
+import { vaultSteps } from "./vault-steps.ts";
 
-  CREATE TABLE recall_documents (
-    number INTEGER PRIMARY KEY, doc_id TEXT NOT NULL UNIQUE, scope TEXT NOT NULL,
-    title TEXT NOT NULL, body TEXT NOT NULL, metadata_json TEXT NOT NULL, timestamp_ms REAL NOT NULL
-  );
-  CREATE VIRTUAL TABLE recall_index USING fts5 (
-    title, body, content = 'recall_documents', content_rowid = 'number',
-    tokenize = 'unicode61 remove_diacritics 2', prefix = '2 3'
-  );
-  CREATE TRIGGER recall_added AFTER INSERT ON recall_documents BEGIN
-    INSERT INTO recall_index (rowid, title, body) VALUES (new.number, new.title, new.body);
-  END;
-  CREATE TRIGGER recall_removed AFTER DELETE ON recall_documents BEGIN
-    INSERT INTO recall_index (recall_index, rowid, title, body) VALUES ('delete', old.number, old.title, old.body);
-  END;
-  CREATE TRIGGER recall_changed AFTER UPDATE ON recall_documents BEGIN
-    INSERT INTO recall_index (recall_index, rowid, title, body) VALUES ('delete', old.number, old.title, old.body);
-    INSERT INTO recall_index (rowid, title, body) VALUES (new.number, new.title, new.body);
-  END;
+/** SQL by name, such as "plans/1". Each step runs once in every data folder; one that has been released never changes. */
+export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
 
-  CREATE TABLE vault_entries (id TEXT PRIMARY KEY, entry TEXT NOT NULL, other_ids TEXT NOT NULL, sealed_secret TEXT);
-  CREATE TABLE settings_secrets (name TEXT PRIMARY KEY, sealed_secret TEXT NOT NULL);
-
-  CREATE TABLE projects (
-    number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, path TEXT NOT NULL UNIQUE, record TEXT NOT NULL,
-    is_active INTEGER NOT NULL
-  )
-  `,
-  `
-  CREATE TABLE chat_messages (
-    number INTEGER PRIMARY KEY, chat_id TEXT NOT NULL, message_id TEXT NOT NULL, position INTEGER NOT NULL,
-    is_cold INTEGER NOT NULL, message TEXT NOT NULL, UNIQUE (chat_id, message_id)
-  );
-  CREATE INDEX messages_in_order ON chat_messages (chat_id, is_cold, position);
-  INSERT OR IGNORE INTO chat_messages (chat_id, message_id, position, is_cold, message)
-    SELECT chats.id, json_extract(item.value, '$.id'), item.key, 0, item.value
-    FROM chats, json_each(chats.chat, '$.messages') AS item;
-  UPDATE chats SET chat = json_remove(chat, '$.messages');
-
-  CREATE TABLE cold_capsules (
-    chat_id TEXT NOT NULL, mission_id TEXT NOT NULL, archived_at REAL NOT NULL, capsule TEXT NOT NULL,
-    PRIMARY KEY (chat_id, archived_at, mission_id)
-  );
-
-  CREATE VIEW cold_texts AS SELECT number, hex(chat_id) AS chat,
-    coalesce(json_extract(message, '$.missionDomainScope'), '') || ' ' || json_extract(message, '$.content') || ' '
-      || coalesce(json_extract(message, '$.executedActions'), '') AS text
-    FROM chat_messages WHERE is_cold;
-  CREATE VIRTUAL TABLE cold_index USING fts5 (
-    chat, text, content = 'cold_texts', content_rowid = 'number', tokenize = 'porter unicode61 remove_diacritics 2'
-  );
-  INSERT INTO cold_index (cold_index, rank) VALUES ('rank', 'bm25(0, 1)');
-  CREATE TRIGGER cold_message_added AFTER INSERT ON chat_messages WHEN new.is_cold BEGIN
-    INSERT INTO cold_index (rowid, chat, text) SELECT number, chat, text FROM cold_texts WHERE number = new.number;
-  END;
-  CREATE TRIGGER cold_message_leaves BEFORE UPDATE ON chat_messages WHEN old.is_cold BEGIN
-    INSERT INTO cold_index (cold_index, rowid, chat, text) SELECT 'delete', number, chat, text FROM cold_texts
-      WHERE number = old.number;
-  END;
-  CREATE TRIGGER cold_message_changed AFTER UPDATE ON chat_messages WHEN new.is_cold BEGIN
-    INSERT INTO cold_index (rowid, chat, text) SELECT number, chat, text FROM cold_texts WHERE number = new.number;
-  END;
-  CREATE TRIGGER cold_message_removed BEFORE DELETE ON chat_messages WHEN old.is_cold BEGIN
-    INSERT INTO cold_index (cold_index, rowid, chat, text) SELECT 'delete', number, chat, text FROM cold_texts
-      WHERE number = old.number;
-  END
-  `,
-];
+/**
+ * The steps of each family, which stand beside its code. They run by number and touch no other family's tables:
+ * a data folder may have seen the families in any order.
+ */
+export const schemaFamilies: readonly SchemaSteps[] = [chatSteps, projectSteps, recallSteps, vaultSteps];

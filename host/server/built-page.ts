@@ -1,8 +1,6 @@
-import { createReadStream } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
-import type { ServerResponse } from "node:http";
 import { extname, join, sep } from "node:path";
-import { pipeline } from "node:stream/promises";
+import { chooseCoding, compress, type Coding } from "./compression.ts";
 import { withHostSocket, type PageSource } from "./page-source.ts";
 
 const contentTypes: Record<string, string> = {
@@ -26,20 +24,28 @@ const contentTypes: Record<string, string> = {
   ".wav": "audio/wav",
 };
 
+/** Pictures, sound and fonts that are compressed in themselves. */
+const compactTypes = /^(?:image\/(?!svg)|audio\/|font\/woff)/;
+
 /** Serves the files that the build put into one folder. */
 export function builtPage(folder: string): PageSource {
+  const compressedFiles = new CompressedFiles();
+
   return {
     scriptPolicy: "'self' 'wasm-unsafe-eval'",
-    async serve(path, _request, response) {
+    async serve(path, request, response) {
       const file = await findFile(folder, path === "/" ? "/index.html" : path);
       if (!file) return void response.writeHead(404).end("Not found");
-      const type = extname(file.path);
-      response.setHeader("content-type", contentTypes[type] ?? "application/octet-stream");
+      const type = contentTypes[extname(file.path)] ?? "application/octet-stream";
+      const isCompact = compactTypes.test(type);
+      const coding = isCompact ? null : chooseCoding(request.headers["accept-encoding"]);
+      const content = coding ? await compressedFiles.read(file, coding) : await readContent(file.path);
+      response.setHeader("content-type", type).setHeader("content-length", content.length);
+      if (!isCompact) response.setHeader("vary", "accept-encoding");
+      if (coding) response.setHeader("content-encoding", coding);
       // The build names these files by their content.
       const isLasting = path.startsWith("/assets/");
-      response.setHeader("cache-control", isLasting ? "max-age=31536000, immutable" : "no-cache");
-      if (type === ".html") response.end(withHostSocket(await readFile(file.path, "utf8")));
-      else await sendFile(file, response);
+      response.setHeader("cache-control", isLasting ? "max-age=31536000, immutable" : "no-cache").end(content);
     },
     upgrade: (_request, socket) => void socket.destroy(),
     close: async () => {},
@@ -48,7 +54,26 @@ export function builtPage(folder: string): PageSource {
 
 interface FoundFile {
   path: string;
-  size: number;
+  changedAt: number;
+}
+
+/** Keeps what it has compressed until a new build replaces the file. */
+class CompressedFiles {
+  readonly #kept = new Map<string, { changedAt: number; content: Buffer }>();
+
+  async read({ path, changedAt }: FoundFile, coding: Coding): Promise<Buffer> {
+    const key = `${coding} ${path}`;
+    const kept = this.#kept.get(key);
+    if (kept?.changedAt === changedAt) return kept.content;
+    const content = await compress(await readContent(path), coding);
+    this.#kept.set(key, { changedAt, content });
+    return content;
+  }
+}
+
+async function readContent(path: string): Promise<Buffer> {
+  const content = await readFile(path);
+  return extname(path) === ".html" ? Buffer.from(withHostSocket(String(content))) : content;
 }
 
 async function findFile(folder: string, path: string): Promise<FoundFile | null> {
@@ -56,13 +81,8 @@ async function findFile(folder: string, path: string): Promise<FoundFile | null>
     const filePath = join(folder, decodeURIComponent(path));
     if (!filePath.startsWith(folder + sep)) return null;
     const stats = await stat(filePath);
-    return stats.isFile() ? { path: filePath, size: stats.size } : null;
+    return stats.isFile() ? { path: filePath, changedAt: stats.mtimeMs } : null;
   } catch {
     return null;
   }
-}
-
-async function sendFile(file: FoundFile, response: ServerResponse): Promise<void> {
-  response.setHeader("content-length", file.size);
-  await pipeline(createReadStream(file.path), response);
 }

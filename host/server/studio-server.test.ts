@@ -3,6 +3,8 @@ import { request, type IncomingHttpHeaders } from "node:http";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { buffer } from "node:stream/consumers";
+import { brotliDecompressSync, gunzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import type { PageWindow } from "../operations/operation-family.ts";
@@ -88,6 +90,33 @@ test("files of the page are served, and nothing beside them", async () => {
   }
 });
 
+test("files come compressed in a way that the browser understands, and anew after a build", async () => {
+  const cookie = await signIn();
+  const script = "run(1);".repeat(1000);
+  writeFileSync(join(folder, "page/assets/index-1a2b.js"), script);
+  writeFileSync(join(folder, "page/assets/inter-3c4d.woff2"), "font");
+  const open = async (path: string, acceptEncoding?: string) => {
+    const headers = { cookie, range: "bytes=0-9", ...(acceptEncoding && { "accept-encoding": acceptEncoding }) };
+    const { status, headers: answer, bytes } = await ask(origin + path, { headers });
+    const coding = answer["content-encoding"];
+    const unpacked = coding === "br" ? brotliDecompressSync(bytes) : coding === "gzip" ? gunzipSync(bytes) : bytes;
+    return { status, coding, vary: answer["vary"], length: Number(answer["content-length"]), text: String(unpacked), sent: bytes.length };
+  };
+  const path = "/assets/index-1a2b.js";
+  const packed = await open(path, "gzip, deflate, br, zstd");
+  expect(packed).toMatchObject({ status: 200, coding: "br", vary: "accept-encoding", length: packed.sent, text: script });
+  expect(packed.sent).toBeLessThan(100);
+  const head = await ask(origin + path, { method: "HEAD", headers: { cookie, "accept-encoding": "br" } });
+  expect(head).toMatchObject({ body: "", headers: { "content-encoding": "br", "content-length": String(packed.sent) } });
+  expect(await open(path, "GZIP;q=0.5, br;q=0")).toMatchObject({ coding: "gzip", text: script });
+  expect(await open(path)).toMatchObject({ coding: undefined, vary: "accept-encoding", length: script.length, text: script });
+  expect(await open("/assets/inter-3c4d.woff2", "br")).toMatchObject({ coding: undefined, vary: undefined, text: "font" });
+
+  expect(await open("/", "br")).toMatchObject({ coding: "br", text: expect.stringContaining("The studio itself") });
+  writeFileSync(join(folder, "page/index.html"), "<html><head></head><body>A new build</body></html>");
+  expect(await open("/", "br")).toMatchObject({ text: expect.stringMatching(/daravor-host-socket.*A new build/) });
+});
+
 test("requests from anywhere but the studio's own page are refused", async () => {
   const cookie = await signIn();
   const { port } = new URL(origin);
@@ -168,15 +197,15 @@ interface Answer {
   status: number | undefined;
   headers: IncomingHttpHeaders;
   body: string;
+  bytes: Buffer;
 }
 
 /** Unlike `fetch` it sends any header, such as a false host. */
 function ask(url: string, options: { method?: string; headers?: IncomingHttpHeaders } = {}): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const sent = request(url, options, async (response) => {
-      let body = "";
-      for await (const chunk of response) body += chunk;
-      resolve({ status: response.statusCode, headers: response.headers, body });
+      const bytes = await buffer(response);
+      resolve({ status: response.statusCode, headers: response.headers, body: String(bytes), bytes });
     });
     sent.on("error", reject).end();
   });

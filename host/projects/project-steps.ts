@@ -1,0 +1,10 @@
+import type { SchemaSteps } from "../data/schema.ts";
+
+export const projectSteps: SchemaSteps = {
+  "projects/1": `
+    CREATE TABLE projects (
+      number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, path TEXT NOT NULL UNIQUE, record TEXT NOT NULL,
+      is_active INTEGER NOT NULL
+    )
+  `,
+};
