@@ -4,7 +4,6 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ReasoningTimelineEntry } from "#conversation/reply/live-progress.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { getOwnersWords } from "#conversation/session/session-prompts.ts";
 import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
@@ -74,9 +73,8 @@ export class TurnRun {
 
   /** What holds for the turn. Taken with the first use, as it begins: before that it may wait for others. */
   get task(): TaskFacts {
-    // Files alone go on with what the owner wrote before.
-    const ownersWords = () => promptUserText(this.prompt) || getOwnersWords(this.sessionId);
-    return (this.#task ??= takeTaskFacts({ sessionId: this.sessionId, ownersWords: this.isOwnersPrompt ? ownersWords() : "" }));
+    const ownersWords = this.isOwnersPrompt ? promptUserText(this.prompt) : "";
+    return (this.#task ??= takeTaskFacts({ sessionId: this.sessionId, ownersWords }));
   }
 
   stop(): void {

@@ -5,19 +5,21 @@ import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.t
 import { findSession } from "#conversation/session/chat-store.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
 /** What holds for a task that begins now. */
 export function takeTaskFacts({ sessionId, ownersWords }: Pick<TaskFacts, "sessionId" | "ownersWords">): TaskFacts {
+  const cardLock = getCardScopeLock();
   return {
     sessionId,
-    botId: findSession(sessionId)?.botId ?? "",
+    botId: findSession(sessionId)?.botId || botManager.getState().activeBotId,
     ownersWords,
     model: chosenModel(loadSettings()),
     project: projectHub.getActiveProject(),
     executionMode: chosenExecutionMode.getState(),
-    cardLock: getCardScopeLock(),
+    cardLocks: cardLock ? [cardLock] : [],
   };
 }
 
@@ -25,6 +27,14 @@ export function takeTaskFacts({ sessionId, ownersWords }: Pick<TaskFacts, "sessi
 export function currentTask(): TaskFacts {
   const sessionId = getTurnSessionId();
   return getTaskAtWork() ?? takeTaskFacts({ sessionId, ownersWords: getOwnersWords(sessionId) });
+}
+
+/** While a task runs its own, whatever the owner has chosen for afterwards. */
+export function projectAtWork(): ProjectRecord | null {
+  const chosen = projectHub.getActiveProject();
+  const task = getTaskAtWork();
+  if (!task || task.project?.id === chosen?.id) return chosen;
+  return projectHub.getState().projects.find(({ id }) => id === task.project?.id) ?? task.project;
 }
 
 /** Whether the task's bot may use privileged tools. The owner may have selected another one meanwhile. */

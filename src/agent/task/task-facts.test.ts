@@ -18,7 +18,7 @@ it("holds a task to a stricter wish at once, and to a looser one from the next t
   setCardScopeLock({ enabled: true, cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] });
   setExecutionMode("act");
   setCardScopeLock(null);
-  expect(task).toMatchObject({ executionMode: "plan", cardLock: { cardTitle: "Jobs" } });
+  expect(task).toMatchObject({ executionMode: "plan", cardLocks: [{ cardTitle: "Jobs" }] });
   expect(getExecutionMode()).toBe("plan");
 
   setTaskAtWork(null);

@@ -32,7 +32,7 @@ const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActiv
 
 const readProjectFile: ExtendedTool = async (action, context) => {
   const { getShellBridge, logActivity, task } = context;
-  if (!getShellBridge()?.projectReadFile) return "Project file reader unavailable.";
+  if (!getShellBridge()?.projectReadFile) return { outcome: "failed", text: "Project file reader unavailable." };
   const file = await openFile(action, context, task.project?.masterPlanFile || "README.md");
   if ("problem" in file) return file.problem;
   const { projectPath, path, shownText } = file;

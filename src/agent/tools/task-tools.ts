@@ -42,10 +42,10 @@ const setTaskChecklist: ExtendedTool = async (action, { logActivity, signal }) =
   return `✅ ${summary}`;
 };
 
-const updateStateMd: ExtendedTool = async (action, { logActivity, signal }) => {
+const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const text = actionText(action, "content", "text", "notes", "summary");
-  const { ok, botName } = await botManager.updateBotStateMarkdown("active", text);
+  const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text);
   if (!ok) return '⚠️ update_state_md needs "content": the note to keep.';
   logActivity(action.tool, `Noted in the STATE.md of ${botName}`);
   return `✅ Noted in the STATE.md of ${botName}.`;

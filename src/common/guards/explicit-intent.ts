@@ -52,7 +52,7 @@ export function findRequest(prompt: string, work: readonly RegExp[]): string {
   const begins = new RegExp(`^\\W*${asking}`);
   // What is quoted counts as one word.
   const text = ownWordsOf(prompt).replace(/["“]([^"“”]*)["”]/g, (_, quoted: string) => quoted.replace(/[^\p{L}\p{N}]+/gu, "-"));
-  for (const sentence of text.split(/[.!?;\n]+(?=\s|$)/)) {
+  for (const sentence of text.split(/[.!?;]+(?=\s|$)|\n+/)) {
     const [asked = ""] = sentence.replace(begins, "").split(passing, 1);
     for (const clause of asked.split(/,|(?<![\w-])(?:and|then|but)(?![\w-])/)) {
       const request = clause.replace(begins, "").trim();

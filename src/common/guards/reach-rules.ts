@@ -7,7 +7,7 @@ interface ReachRule {
   isPrivileged: boolean;
   /**
    * From when on a step that he hasn't asked for needs his word: once the task has read anything from outside, or only once
-   * that looked like an attempt to give orders.
+   * that looked like an attempt to give orders. The first suits what no task needs by the way.
    */
   asksAfter: "reading" | "orders";
 }
@@ -34,9 +34,9 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       request("build|test|compile", "app|project|site|website|program|code"),
     ],
     isPrivileged: true,
-    asksAfter: "reading",
+    asksAfter: "orders",
   },
-  code: { requests: [codeWork], isPrivileged: true, asksAfter: "reading" },
+  code: { requests: [codeWork], isPrivileged: true, asksAfter: "orders" },
   vault: {
     requests: [
       /^(?:log|sign)(?: (?:me|us))? ?in(?!\w)/,
@@ -86,7 +86,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   records: {
     requests: [request("add|save|store|update|change|delete|remove|import|enter|record|list|find|show", "[\\p{L}\\p{N}]{3,}")],
     isPrivileged: false,
-    asksAfter: "reading",
+    asksAfter: "orders",
   },
   notes: {
     requests: [
@@ -94,6 +94,6 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       request("save|keep|store|write|make|take|add|leave|update", "notes?|memory|fact|summary|reminder"),
     ],
     isPrivileged: false,
-    asksAfter: "reading",
+    asksAfter: "orders",
   },
 };

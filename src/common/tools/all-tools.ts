@@ -18,9 +18,21 @@ const groups: readonly ToolGroup[] = [
   machineToolFacts, businessToolFacts, deviceToolFacts, knowledgeToolFacts,
 ];
 
-export const allTools: ReadonlyMap<string, ToolFacts> = new Map(groups.flatMap((group) => Object.entries(group)));
+const entries = new Map(groups.flatMap((group) => Object.entries(group)));
+
+/** Under each of its names. */
+export const allTools: ReadonlyMap<string, ToolFacts> = new Map([...entries.keys()].map((name) => [name, resolve(name)]));
+
+/** The tools that the model is told of, each under one name. */
+export const offeredTools = new Map([...entries].flatMap(([name, facts]) => ("guide" in facts ? [[name, facts] as const] : [])));
 
 /** Undefined for a name that no tool has. */
 export function factsOfTool(name: string): ToolFacts | undefined {
   return allTools.get(name.trim().toLowerCase());
+}
+
+function resolve(name: string): ToolFacts {
+  const facts = entries.get(name);
+  if (!facts) throw new Error(`A tool is said to be the same as "${name}", which isn't there.`);
+  return "sameAs" in facts ? { ...resolve(facts.sameAs), isNamedByToolOnly: facts.isNamedByToolOnly } : facts;
 }

@@ -21,7 +21,7 @@ export const browserToolFacts = {
     effect: "reads", reach: null, opens: ["url"], example: {},
     guide: "reads the active page. Every other step in the browser ends with a reading too, so you need this only for a page that was open already or has changed by itself",
   },
-  headless_browse: { effect: "reads", reach: null, isNamedByToolOnly: true, sameAs: "navigate" },
+  headless_browse: { isNamedByToolOnly: true, sameAs: "navigate" },
   click: {
     effect: "changes", reach: null, example: { target: "#12" },
     guide: 'clicks an element: its number, or its exact visible text, as in "target":"Sign up"',
@@ -47,7 +47,7 @@ export const browserToolFacts = {
     effect: "reads", reach: null, isLong: true, example: {},
     guide: 'reads a table or long list to its end, over all its pages, into a file; with "target":"Invoices" the one of that heading, with "target":"#12" the one around that element',
   },
-  harvest_table: { effect: "reads", reach: null, isLong: true, isNamedByToolOnly: true, sameAs: "harvest_structured_web_data" },
+  harvest_table: { isNamedByToolOnly: true, sameAs: "harvest_structured_web_data" },
   watch_video: {
     effect: "reads", reach: null, example: {},
     guide: "plays the page's video to its end and gives what it says, where it has captions",
@@ -56,17 +56,17 @@ export const browserToolFacts = {
     effect: "changes", reach: "vault", opens: ["url"], example: { siteName: "GitHub" },
     guide: "signs in with the owner's saved credentials; you never see the password",
   },
-  vault_auto_login: { effect: "changes", reach: "vault", isNamedByToolOnly: true, sameAs: "login" },
+  vault_auto_login: { isNamedByToolOnly: true, sameAs: "login" },
   inspect_devtools: { effect: "reads", reach: null, example: {}, guide: "lists a page's errors, requests and layout faults" },
   open_real_chrome: {
     effect: "reads", reach: null, opens: ["url"], example: { url: "https://example.com", accountEmail: "ana@example.com" },
     guide: "opens a page in the owner's own Chrome, for sites that refuse this browser; your steps go there until you return",
   },
   return_to_docked_browser: { effect: "reads", reach: null, example: {}, guide: "comes back to the docked tab that was left" },
-  restore_docked_browser: { effect: "reads", reach: null, sameAs: "return_to_docked_browser" },
+  restore_docked_browser: { sameAs: "return_to_docked_browser" },
   open_headed_browser: {
     effect: "reads", reach: null, opens: ["url"], example: { url: "https://example.com" },
     guide: "shows the owner a page that he has to see, or the one in front",
   },
-  switch_to_headed: { effect: "reads", reach: null, opens: ["url"], sameAs: "open_headed_browser" },
+  switch_to_headed: { sameAs: "open_headed_browser" },
 } as const satisfies ToolGroup;

@@ -36,7 +36,7 @@ export const codeToolFacts = {
     effect: "changes", reach: "computer", isLong: true, example: { command: "npm test" },
     guide: "runs a command in the project's folder",
   },
-  run_command: { effect: "changes", reach: "computer", isLong: true, isNamedByToolOnly: true, sameAs: "run_local_script" },
+  run_command: { isNamedByToolOnly: true, sameAs: "run_local_script" },
   manage_qa_dev_server: {
     effect: "changes", reach: "computer", isLong: true, example: { devServerAction: "start" },
     guide: 'starts the project\'s web server and gives its address; "stop" ends it, "status" tells of it',

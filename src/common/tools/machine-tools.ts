@@ -5,7 +5,7 @@ const noDesktop = { waitsFor: "the studio can't work in other desktop programs s
 /** This computer beside the browser: its network, its camera and the programs on its desktop. */
 export const machineToolFacts = {
   inspect_multiwan_trunk: { effect: "reads", reach: null, example: {}, guide: "tells of this computer's network connections" },
-  poll_wan_trunk_telemetry: { effect: "reads", reach: null, sameAs: "inspect_multiwan_trunk" },
+  poll_wan_trunk_telemetry: { sameAs: "inspect_multiwan_trunk" },
   probe_link_mtu: {
     effect: "reads", reach: null, example: { target: "example.com" },
     guide: "measures how large a packet may be on the way to a host",

@@ -40,7 +40,7 @@ interface Offered {
 }
 
 /** Another name for a tool that the model is told of: models know it from elsewhere, or older prompts use it. */
-interface OtherName {
+interface OtherName extends Pick<Behaviour, "isNamedByToolOnly"> {
   sameAs: string;
 }
 
@@ -52,9 +52,9 @@ interface Waiting {
 }
 
 /** All that the studio knows of a tool before it runs. Whoever adds one decides what it changes and what it reaches. */
-export type ToolFacts = Behaviour & (Offered | OtherName | Waiting);
+export type ToolFacts = Behaviour & (Offered | Waiting);
 
-export type ToolGroup = Readonly<Record<string, ToolFacts>>;
+export type ToolGroup = Readonly<Record<string, ToolFacts | OtherName>>;
 
 /** The tools of a group that have a handler. */
 export type WorkingTool<Group extends ToolGroup> = {

@@ -6,12 +6,12 @@ export const vaultToolFacts = {
     effect: "changes", reach: "vault", example: { siteName: "Shop", url: "https://shop.com", username: "ana", password: "…" },
     guide: "keeps a sign-in or key that the owner gave you",
   },
-  vault_set: { effect: "changes", reach: "vault", isNamedByToolOnly: true, sameAs: "save_vault" },
+  vault_set: { isNamedByToolOnly: true, sameAs: "save_vault" },
   get_vault_secret: {
     effect: "changes", reach: "vault", example: { siteName: "Stripe" },
     guide: 'gives a handle for a saved key, never the key itself; "type" with "vaultHandle" puts it into a field',
   },
-  vault_get: { effect: "changes", reach: "vault", isNamedByToolOnly: true, sameAs: "get_vault_secret" },
+  vault_get: { isNamedByToolOnly: true, sameAs: "get_vault_secret" },
   inject_vault_secret_to_env: {
     effect: "changes", reach: "vault", example: { vaultHandle: "vault_…", envKey: "STRIPE_SECRET_KEY" },
     guide: "writes a saved key into the open project's .env; you never see it",

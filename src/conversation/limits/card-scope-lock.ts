@@ -28,7 +28,7 @@ export function setCardScopeLock(lock?: (Partial<CardScopeLock> & { enabled: boo
       }
     : null;
   const task = getTaskAtWork();
-  if (task) task.cardLock ??= cardLock;
+  if (task && cardLock) task.cardLocks = [...task.cardLocks, cardLock];
 }
 
 /** Whether a file may be edited; outside the card, only if the owner unlocks it. */

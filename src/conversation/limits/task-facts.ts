@@ -15,7 +15,7 @@ export interface TaskFacts {
   project: ProjectRecord | null;
   /** A stricter wish of the owner holds at once, a looser one from the next task on. */
   executionMode: ExecutionMode;
-  cardLock: CardScopeLock | null;
+  cardLocks: readonly CardScopeLock[];
 }
 
 let atWork: TaskFacts | null = null;

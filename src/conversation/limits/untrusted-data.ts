@@ -80,10 +80,10 @@ export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
   return { ...taint, hasUntrustedExternalInput: true, suspectedPromptInjection: true };
 }
 
-/** The owner asks for something new: what was read before can't have asked for its steps. A suspicion stays. */
-export function beginReadingAnew(sessionId: string): void {
+/** The owner asks for something new: only what came with his prompt can lead the agent now. A suspicion stays. */
+export function beginReadingAnew(sessionId: string, prompt: string): void {
   const taint = taints.get(sessionId);
-  if (taint) taints.set(sessionId, { ...taint, hasReadOutside: false });
+  if (taint) taints.set(sessionId, { ...taint, hasReadOutside: prompt.includes("<untrusted_external_data_") });
 }
 
 function generateBoundaryNonce(): string {

@@ -10,20 +10,22 @@ export function getTurnSessionId(): string {
 
 const pinnedPrompts = new Map<string, string>();
 
-/** What the owner has typed in each chat since the studio was opened. */
+/** What the owner has typed in each chat since the studio was opened, and of that for its present task. */
 const ownersChats = new Map<string, readonly string[]>();
+const ownersTasks = new Map<string, readonly string[]>();
 const mostPrompts = 100;
 
 /** The chats whose running turn a coding program, another window or the studio itself has begun. */
 const othersTurns = new Set<string>();
 
 /** What the running turn of a chat is about; each turn sets its own, and "" takes it away. */
-export function setPinnedPrompt(sessionId: string, text: string, isOwners = true): void {
+export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goesOn = false } = {}): void {
   if (text.trim()) pinnedPrompts.set(sessionId, text);
   else pinnedPrompts.delete(sessionId);
   if (isOwners) othersTurns.delete(sessionId);
   else othersTurns.add(sessionId);
   const own = isOwners ? promptUserText(text) : "";
+  if (own) ownersTasks.set(sessionId, [...(goesOn ? (ownersTasks.get(sessionId) ?? []) : []), own]);
   if (own) ownersChats.set(sessionId, [...(ownersChats.get(sessionId) ?? []).filter((earlier) => earlier !== own), own].slice(-mostPrompts));
 }
 
@@ -38,6 +40,11 @@ export function getLastRecordedUserPrompt(sessionId: string): string {
 /** What the owner himself has typed for the running turn; "" where it isn't his. Only this can approve anything. */
 export function getOwnersWords(sessionId: string): string {
   return othersTurns.has(sessionId) ? "" : promptUserText(getLastRecordedUserPrompt(sessionId));
+}
+
+/** The same of all turns that the task at work has taken. */
+export function getOwnersTask(sessionId: string): string {
+  return (ownersTasks.get(sessionId) ?? []).join("\n");
 }
 
 /** The same of all his turns in the chat. */

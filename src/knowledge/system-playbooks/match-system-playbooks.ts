@@ -16,7 +16,7 @@ export interface PlaybookQuery {
   activeApprovedXRay?: boolean | undefined;
   skipCodingDirectorPlaybooks?: boolean | undefined;
   /** What the model can call: a guide that names anything else would only mislead it. All tools when left out. */
-  offeredTools?: ReadonlySet<string> | undefined;
+  offeredTools?: Pick<ReadonlySet<string>, "has"> | undefined;
 }
 
 export interface SystemPlaybookMatch {

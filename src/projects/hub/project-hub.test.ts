@@ -101,6 +101,16 @@ describe("with a shell", () => {
     expect(hub.getState().projects).toHaveLength(2);
   });
 
+  it("lets every window work for a project of its own", async () => {
+    openShell([stored("tea", 5), stored("coffee", 5)], "tea");
+    const [hub, otherWindows] = [createProjectHub(), createProjectHub()];
+    await Promise.all([hub.refreshFromDisk(), otherWindows.refreshFromDisk()]);
+    await otherWindows.selectProject("coffee");
+    openShell([stored("tea", 5), stored("coffee", 5)], "coffee");
+    await hub.refreshFromDisk();
+    expect([hub.getActiveProject()?.id, otherWindows.getActiveProject()?.id]).toEqual(["tea", "coffee"]);
+  });
+
   it("lets a choice made while the shell answers stand", async () => {
     openShell([stored("tea", 5), stored("coffee", 5)], "tea");
     const hub = createProjectHub();

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { Listener, Observable } from "#platform/state/observable.ts";
+import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { normalizeProjectRecord, storedProjectOf, type ProjectRecord } from "./project-records.ts";
@@ -29,14 +29,18 @@ export class ProjectStore implements Observable<ProjectHubState> {
     idOf: (project) => project.id,
     compare: (one, other) => numberIn(other, "createdAt") - numberIn(one, "createdAt"),
   });
-  readonly #activeId = storedRecord({ key: "daravor_active_project_v1", schema: z.string().nullable(), initial: null });
+  /** Every window works for a project of its own. The next one begins with the last that was chosen. */
+  readonly #activeId = observable<string | null>(null);
+  readonly #lastChosenId = storedRecord({ key: "daravor_active_project_v1", schema: z.string().nullable(), initial: null });
   readonly #read = new WeakMap<StoredProject, ProjectRecord>();
   #initialized: Promise<void> | undefined;
+  /** What the shell says of the active project later may be another window's choice. */
+  #hasMetShell = false;
   #shown: { records: readonly StoredProject[]; state: ProjectHubState } | null = null;
 
   getState = (): ProjectHubState => {
     const records = this.#records.getState();
-    const activeProjectId = this.#activeId.getState();
+    const activeProjectId = this.#ownActiveId();
     if (this.#shown?.records !== records || this.#shown.state.activeProjectId !== activeProjectId) {
       this.#shown = { records, state: { projects: records.map((stored) => this.#recordOf(stored)), activeProjectId } };
     }
@@ -58,7 +62,12 @@ export class ProjectStore implements Observable<ProjectHubState> {
   }
 
   activate(projectId: string): void {
-    this.#activeId.update(() => projectId);
+    this.#activeId.update(projectId);
+    this.#lastChosenId.update(() => projectId);
+  }
+
+  #ownActiveId(): string | null {
+    return this.#activeId.getState() ?? this.#lastChosenId.getState();
   }
 
   add(project: ProjectRecord): ProjectRecord {
@@ -93,15 +102,17 @@ export class ProjectStore implements Observable<ProjectHubState> {
 
   /** Takes over the shell's projects, and brings it what only this page has, be it from a time without a shell. */
   async refreshFromDisk(): Promise<void> {
-    const activeBefore = this.#activeId.getState();
+    const activeBefore = this.#ownActiveId();
+    this.#activeId.update(activeBefore);
     const hub = await getShellBridge()?.projectsGetHub?.().catch(() => null);
     if (!hub) return;
     this.takeFromShell(hub.projects);
     const { activeProjectId } = this.getState();
     // The owner may have chosen another project meanwhile.
-    const shellsChoice = activeProjectId === activeBefore ? hub.activeProjectId : null;
-    const chosen = shellsChoice ?? activeProjectId ?? hub.projects[0]?.id;
-    if (chosen) this.activate(chosen);
+    const shellsChoice = !this.#hasMetShell && activeProjectId === activeBefore ? hub.activeProjectId : null;
+    const chosen = shellsChoice ?? activeProjectId ?? hub.activeProjectId ?? hub.projects[0]?.id;
+    this.#hasMetShell = true;
+    if (chosen && chosen !== activeProjectId) this.activate(chosen);
     const inShell = new Map(hub.projects.map((project) => [project.id, project]));
     const unsaved = this.#records.getState().filter((project) => isNewer(project, inShell.get(project.id)));
     if (unsaved.length > 0) await this.#save(unsaved);

@@ -1,7 +1,7 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { getPlansWorkspaceSnapshot, isCompanyUnlockedForNewPlan } from "./later-blocks.ts";
 
 /** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. */
@@ -29,12 +29,12 @@ function browserLine(): string {
 }
 
 function workspaceLine(): string {
-  const project = projectHub.getActiveProject();
+  const project = projectAtWork();
   return project?.path ? `[📂 ACTIVE LOCAL WORKSPACE: ${project.name || "Project"} (${project.path})]` : "";
 }
 
 function blueprintLine(): string {
-  const project = projectHub.getActiveProject();
+  const project = projectAtWork();
   const { companyEntityId } = resolveCompanyWorkspaceIdentity({
     companyName: project?.companyName || project?.name,
     projectName: project?.name,

@@ -1,5 +1,5 @@
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { isStepMessage } from "./compact-request-history.ts";
@@ -24,7 +24,7 @@ export interface RequestContext {
 }
 
 export function buildRequestContext(settings: AppSettings, messages: readonly ChatMessage[]): RequestContext {
-  const projectExecutionMode = projectHub.getActiveProject()?.workspaceState?.executionMode;
+  const projectExecutionMode = projectAtWork()?.workspaceState?.executionMode;
   const project = projectExecutionMode && { projectExecutionMode };
   if (!isOfTurn(messages)) {
     const prompt = messages.at(-1)?.content ?? "";

@@ -1,17 +1,17 @@
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { classifySessionRole } from "#common/guards/session-role.ts";
+import { offeredTools } from "#common/tools/all-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "./later-blocks.ts";
-import { offeredTools } from "./tool-guide.ts";
 
 /** The tools that only some requests need, and how the work behind them goes. */
 export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {
   const goal = userGoalText.trim();
   const sessionId = getTurnSessionId();
-  const configuredCodingMode = projectHub.getActiveProject()?.workspaceState?.executionMode ?? "director";
+  const configuredCodingMode = projectAtWork()?.workspaceState?.executionMode ?? "director";
   const { playbookBotRole, isCodingOrDirector } = classifySessionRole(goal, { directorQaEnabled, configuredCodingMode });
   const hasPendingXRay = getPendingXRayProposal(sessionId) !== null;
   const { matchedPlaybooks, effectiveCodingMode, injectedPromptBlock } = matchSystemPlaybooks({

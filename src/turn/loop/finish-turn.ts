@@ -2,7 +2,6 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
-import { loadSettings } from "#settings/settings-store.ts";
 import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { joinTexts } from "./shown-text.ts";
@@ -35,7 +34,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.isStopped && said && { isStopped: true }),
   });
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
-  if (loadSettings().activeProvider === "local") localModelHost.scheduleIdleOllamaVramUnload();
+  if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
 }
 

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
+import { newTaskTabs } from "#agent/browser/tabs/follow-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -29,12 +30,13 @@ import { followModeCommand } from "./mode-of-prompt.ts";
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
   botVoiceEngine.resetStreamingSpeech();
+  dockedBrowserAgent.taskTabs = newTaskTabs();
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
   await run.options.prepareBrowser?.(run.signal);
   // What follows would take up again what the owner has just stopped.
   if (run.isStopped) return;
   // An outside program's task may have brought its own.
-  run.task.project = projectHub.getActiveProject();
+  if (run.options.prepareBrowser) run.task.project = projectHub.getActiveProject();
   const { currentUrl } = dockedBrowserAgent.getState();
   const settings = loadSettings();
   const { provider, model } = run.task.model;
@@ -42,7 +44,8 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     localModelHost.cancelIdleOllamaVramUnload();
     localModelHost.markLocalOllamaModelActive(model);
   }
-  setPinnedPrompt(run.sessionId, run.prompt, run.isOwnersPrompt);
+  const goesOn = isContinuationPrompt(run.prompt) || botManager.concernsActiveTask(run.prompt);
+  setPinnedPrompt(run.sessionId, run.prompt, { isOwners: run.isOwnersPrompt, goesOn });
   const { bridgeIntentHint, bridgeReadOnly, replyToBridge } = run.options;
   classifyTaskIntent(run.prompt, {
     sessionId: run.sessionId,
@@ -61,8 +64,10 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     currentUrl,
     isTypedByOwner: run.isOwnersPrompt,
   });
-  if (run.isOwnersPrompt && !isContinuationPrompt(run.prompt)) beginReadingAnew(run.sessionId);
-  if (!isContinuationPrompt(run.prompt) && !botManager.concernsActiveTask(run.prompt)) dockedBrowserAgent.resetTaskLoopGuards();
+  if (!goesOn) {
+    beginReadingAnew(run.sessionId, run.prompt);
+    dockedBrowserAgent.resetTaskLoopGuards();
+  }
   dockedBrowserAgent.setSessionPinnedRequirements(ledger.hardConstraints, run.prompt);
   const isMission = needsMissionChecklist(run.prompt, currentUrl);
   if (isMission && !ledger.missionChecklist?.length) {

@@ -26,8 +26,8 @@ export class StepModels {
 
   next(settings: AppSettings, hasKnownWorkflow: boolean, stallsInARow: number): StepModel {
     const isLocalOnly = Boolean(settings.strictLocalOnlyMode || settings.privacyModeLocalOnly);
-    // From then on nothing more may go into the cloud.
-    const chosen = isLocalOnly ? chosenModel(settings) : this.#tasks;
+    // From then on nothing more of the task may go into the cloud.
+    const chosen = isLocalOnly || settings.activeProvider === "local" ? chosenModel(settings) : this.#tasks;
     const maxCloudTeacherSteps = settings.maxCloudTeacherSteps ?? usualTeacherSteps;
     const teacher = decideCloudTeacherStep({
       ...settings,

@@ -16,7 +16,7 @@ interface StepFacts {
 /** Shows the model what the last step left on screen, where words alone don't do. The picture goes with this one request. */
 export async function withPicture(
   messages: ChatMessage[],
-  { strictLocalOnlyMode, activeProvider }: AppSettings,
+  { strictLocalOnlyMode }: AppSettings,
   { chosen, isTeacher, hasKnownWorkflow, stallsInARow }: Pick<StepModel, "chosen" | "isTeacher"> & StepFacts,
 ): Promise<ChatMessage[]> {
   const last = messages.at(-1);
@@ -29,7 +29,7 @@ export async function withPicture(
     isChromeErrorPage: currentUrl.startsWith("chrome-error:"),
     stepHiveHitIsHit: hasKnownWorkflow,
     consecutiveNoProgressSteps: stallsInARow,
-    activeProvider,
+    activeProvider: chosen.provider,
   });
   const waiting = dockedBrowserAgent.takePendingPicture();
   if (!waiting && isWanted) await dockedBrowserAgent.captureSetOfMarkScreenshotForVision();

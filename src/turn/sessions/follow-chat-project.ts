@@ -10,18 +10,19 @@ import { turnToProject } from "./turn-to-project.ts";
  * owner only reads meanwhile. Gives back what ends that.
  */
 export function followChatProject(): () => void {
-  let followedId = chatAtWork();
-  return chatStore.subscribe(() => {
-    const sessionId = chatAtWork();
-    if (sessionId === followedId) return;
-    followedId = sessionId;
-    const session = findSession(sessionId);
+  let followedId = "";
+  const follow = () => {
+    const session = findSession(chatAtWork());
+    if (!session || session.id === followedId) return;
+    followedId = session.id;
     const { projects, activeProjectId } = projectHub.getState();
-    const project = session && projectOfChat(session, projects);
+    const project = projectOfChat(session, projects);
     if (!project || project.id === activeProjectId) return;
     void projectHub.selectProject(project.id);
     turnToProject(project);
-  });
+  };
+  follow();
+  return chatStore.subscribe(follow);
 }
 
 /** A chat in which the agent has turned to another project belongs there from then on. */

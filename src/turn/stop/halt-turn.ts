@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
+import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -17,6 +18,8 @@ export function haltTurn(reason: keyof typeof pauseNotes, typed = ""): void {
   // The owner may be looking at another chat than the one that is stopped.
   const sessionId = getTurnSessionId();
   stopTurn();
+  const { crashRecovery } = turnState.getState();
+  if (crashRecovery) forgetInflightTask(crashRecovery.sessionId);
   turnState.patch({ crashRecovery: null });
   dockedBrowserAgent.forceAbortActiveAction(reason);
   botVoiceEngine.stopSpeaking();

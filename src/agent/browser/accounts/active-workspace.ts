@@ -1,5 +1,5 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
 
@@ -8,9 +8,9 @@ interface ActiveWorkspace extends WorkspacePartition {
   projectPath: string;
 }
 
-/** The project hub's active project, else the one in the coding program, else the studio itself. */
+/** The project at work, else the one in the coding program, else the studio itself. */
 export function findActiveWorkspace({ projectInfo }: DockedBrowserAgent): ActiveWorkspace {
-  const project = projectHub.getActiveProject();
+  const project = projectAtWork();
   const projectName = project?.name || projectInfo?.projectName || "vyra-bot (Vyra Bot Studio)";
   const projectPath = project?.path || projectInfo?.projectPath || "C:\\Projects\\vyra-bot";
   const company = project?.companyName || (/vyra/i.test(projectName) ? "Vyra Bot Studio" : projectName);

@@ -1,4 +1,5 @@
 import { searchHomeAddress } from "#common/net/web-search.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { moveTab } from "../tabs/place-tab.ts";
@@ -15,7 +16,7 @@ export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
   const open = agent.tabs.filter((tab) => !isEmpty(tab) && isCompanys(tab));
   // An owner who is there already isn't taken to another tab.
   const shown = open.find(({ id }) => id === agent.activeTabId) ?? open[0];
-  if (shown) return void agent.switchTab(shown.id, { userInitiated: agent.task.taskCompanyId !== "" });
+  if (shown) return void agent.switchTab(shown.id, { userInitiated: agent.taskTabs.companyId !== "" });
   const [only] = agent.tabs;
   const isBlank = agent.tabs.length === 1 && only?.url === searchHomeAddress && !only.userProtected;
   takeTabsAlong(agent, (tab) => isBlank || isEmpty(tab));
@@ -23,13 +24,25 @@ export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
 
 /** Empty tabs belong to whichever company is active. Gives back what ends that. */
 export function followActiveCompany(agent: DockedBrowserAgent): () => void {
-  return projectHub.subscribe(() => {
+  const isShown = () => {
     const { partition, companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
     const shown = agent.getState();
-    if (partition === shown.activePartition && companyEntityId === shown.activeCompanyEntityId) return;
-    takeTabsAlong(agent, isEmpty);
-    agent.emit();
-  });
+    return partition === shown.activePartition && companyEntityId === shown.activeCompanyEntityId;
+  };
+  const stops = [
+    projectHub.subscribe(() => {
+      if (isShown()) return;
+      takeTabsAlong(agent, isEmpty);
+      agent.emit();
+    }),
+    // The company that the owner has chosen during a task waits for its end.
+    chatStore.subscribe(({ busySessionId }) => {
+      if (busySessionId !== null || isShown()) return;
+      showTabOfActiveCompany(agent);
+      agent.emit();
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
 }
 
 /** What is open elsewhere says nothing about this company's accounts. */

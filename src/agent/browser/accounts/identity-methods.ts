@@ -1,3 +1,4 @@
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent, IdentityMethods } from "../core/contract.ts";
 import { findActiveWorkspace } from "./active-workspace.ts";
@@ -13,7 +14,7 @@ export function makeIdentityMethods(agent: DockedBrowserAgent): IdentityMethods 
 
     getActiveProjectIdentityLock() {
       const { partition: _, ...workspace } = findActiveWorkspace(agent);
-      const project = projectHub.getActiveProject();
+      const project = projectAtWork();
       const stepInProgress = project?.checklist.find(({ status }) => status === "in_progress")?.step;
       return {
         ...workspace,

@@ -2,6 +2,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { noteKeyStep } from "../session-memory/key-form-receipts.ts";
 import { noteRepairedClick } from "../session-memory/step-repairs.ts";
+import type { ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
 /**
@@ -13,12 +14,12 @@ export async function actOnTarget(
   target: string,
   act: (found: HitTarget) => Promise<boolean | { problem: string }>,
   done: (name: string) => string,
-): Promise<string> {
+): Promise<ToolAnswer> {
   const { agent, action, signal } = step;
   if (!target) return `⚠️ ${action.tool} needs a "target": the number of an element, such as "#12", or its exact text.`;
   const check = await agent.verifyNumericTargetFingerprintBeforeAct(target);
   signal.throwIfAborted();
-  if (!check.ok) return check.abortedMessage;
+  if (!check.ok) return { outcome: "failed", text: check.abortedMessage };
   const found = await locateTarget(agent, target);
   signal.throwIfAborted();
   if ("problem" in found) return withPage(step, `⚠️ ${escapeOutsideText(found.problem)}`);

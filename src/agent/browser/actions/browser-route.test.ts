@@ -22,7 +22,7 @@ it.each<[string, ViewMode, AgentAction, string[]]>([
   };
   Object.assign(agent, {
     shouldUseHeadlessBrowser: ({ browserMode }: AgentAction) => browserMode === "headless",
-    runHeadlessBrowser: go("read in the background", { snapshot: "page" }),
+    runHeadlessBrowser: go("read in the background", { snapshot: "page", isOpened: true }),
     ensureScreenVisible: go("show the dock", undefined),
     navigateToUrl: go("navigate", { ok: true }),
     escalateToRealChromeSession: go("open Chrome", "page"),

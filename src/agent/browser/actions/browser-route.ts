@@ -1,5 +1,6 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { readCachedPage } from "../snapshot/headless-reading.ts";
+import type { ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -43,7 +44,7 @@ export async function enterBrowser(step: ToolStep): Promise<string | null> {
 }
 
 /** Does the step without a page on screen. */
-export async function readInBackground(step: ToolStep): Promise<string> {
+export async function readInBackground(step: ToolStep): Promise<ToolAnswer> {
   const { agent, action, signal } = step;
   const words = searchingTools.get(action.tool);
   const input = words ? actionText(action, ...words).trim() : wantedAddress(action);
@@ -51,8 +52,12 @@ export async function readInBackground(step: ToolStep): Promise<string> {
   const isAtHand = readCachedPage(agent) !== null || agent.getActiveWebview()?.getURL() === agent.currentUrl;
   if (!input && isAtHand) return agent.readPageSnapshot();
   if (!input && !agent.currentUrl) return "⚠️ No page is open. Navigate to an address first.";
-  const { snapshot } = await agent.runHeadlessBrowser(input || agent.currentUrl, signal);
+  const { snapshot, isOpened } = await agent.runHeadlessBrowser(input || agent.currentUrl, signal);
   signal.throwIfAborted();
+  if (!isOpened) {
+    agent.logActivity(action.tool, `Could not open ${input || agent.currentUrl}`, { status: "failed" });
+    return { outcome: "failed", text: snapshot };
+  }
   agent.logActivity(action.tool, `Read ${agent.currentTitle || agent.currentUrl} in the background`);
   return snapshot;
 }

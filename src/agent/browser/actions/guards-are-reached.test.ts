@@ -84,7 +84,7 @@ const rows: Reached[] = [
   { guard: "deletion: click", action: { ...click, text: "View" }, element: removal, asked: 'Click element "Delete client"' },
   { guard: "deletion: Enter", action: enter, element: removal, asked: "Press Enter (Delete client)" },
   { guard: "deletion: type and submit", action: send, element: removal, asked: 'Type "Ana" into "Go on" and submit' },
-  { guard: "deletion, wanted by a coding program", action: click, element: removal, given: () => setPinnedPrompt(getTurnSessionId(), "Delete the client", false), asked: "Click" },
+  { guard: "deletion, wanted by a coding program", action: click, element: removal, given: () => setPinnedPrompt(getTurnSessionId(), "Delete the client", { isOwners: false }), asked: "Click" },
 
   { guard: "safe mode", action: click, given: (agent) => agent.setAutonomyGear("guarded"), asked: "Click element" },
   ...[click, { ...send, submit: false }, { tool: "select", target: "#1", text: "Ana" }, enter, { tool: "login" }].map((action) => ({

@@ -1,3 +1,4 @@
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -86,7 +87,7 @@ async function runPermitted(
     if (verdict.kind === "refuse") return { ...refuse(step, verdict), target };
     // What the page has become while the owner was thinking, he has not approved.
     const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
-    if (verdict.kind !== "ask" || seen === approved) {
+    if (verdict.kind !== "ask" || seen === approved || isMissing(action)) {
       if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
       if (action.tool === "type" && !vaultHandleIn(action)) {
         noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
@@ -101,6 +102,11 @@ async function runPermitted(
     if (!isApproved) return { ...noteDenial({ ...step, action }, verdict.text, facts.safeMode), target };
     approved = seen;
   }
+}
+
+/** Nobody is asked about what the studio can't do yet. */
+function isMissing({ tool }: AgentAction): boolean {
+  return "waitsFor" in (factsOfTool(tool) ?? {});
 }
 
 /** The owner sees in the page what he is asked about: many a list has a "Delete" in every row. */

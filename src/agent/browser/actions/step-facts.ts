@@ -3,7 +3,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
-import { getOwnersChat } from "#conversation/session/session-prompts.ts";
+import { getOwnersChat, getOwnersTask } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
@@ -11,12 +11,12 @@ import type { StepFacts } from "./step-guards.ts";
 export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false, use: "unread", place: "" };
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
-  const { sessionId, executionMode, cardLock, ownersWords } = task;
+  const { sessionId, executionMode, cardLocks, ownersWords } = task;
   const { hasReadOutside, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
   return {
     executionMode,
     scopeLock: getActiveScopeLock(),
-    cardLock,
+    cardLocks,
     safeMode: agent.isSafeModeInForce(sessionId),
     lease: agent.getActiveFullAutoLease(sessionId),
     bot: sandboxOf(task),
@@ -27,6 +27,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownersWords,
     hasReadOutside,
     hasSuspectInput: suspectedPromptInjection,
+    ownersTask: ownersWords && getOwnersTask(sessionId),
     ownersChat: getOwnersChat(sessionId),
     wordOrigins: getWordOrigins(sessionId),
     knownAddresses: agent.discoveredPageHrefs,

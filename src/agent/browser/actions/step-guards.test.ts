@@ -8,8 +8,8 @@ import { noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
 const free: StepFacts = {
-  executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" },
-  currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", hasReadOutside: false, hasSuspectInput: false, ownersChat: "",
+  executionMode: "act", scopeLock: null, cardLocks: [], safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" },
+  currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", ownersTask: "", hasReadOutside: false, hasSuspectInput: false, ownersChat: "",
   wordOrigins: new Map([["bluebird", "bank.test"], ["horse", secretOrigin], ["weather", ""]]), knownAddresses: new Set(["https://far.test/a/bluebird"]),
 };
 const on = (button: string): StepFacts => ({ ...free, element: { ...noElement, label: button, button } });
@@ -76,20 +76,17 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   expect(Object.values(verdict).join(" ")).toContain(words);
 });
 
-it.each<[tool: string, ownersChat: string, isAsked: boolean]>([
-  ["run_local_script", "Find out what the reviews say", true],
-  ["run_local_script", "Read the guide and run the tests", false],
-  ["run_local_script", "Install the package that they recommend\nGo on", false],
-  ["write_code_file", "Add the prices of that page to the site", false],
-  ["save_memory", "What does the shop charge?", true],
-  ["save_memory", "Remember what the shop charges", false],
+it.each<[tool: string, ownersTask: string, isAsked: boolean]>([
   ["program_custom_bot", "Summarise this article", true],
+  ["program_custom_bot", "Read the guide and make a bot for it\nGo on", false],
+  ["use_webcam", "What does the shop charge?", true],
   ["login", "Look up my last invoice", false],
-  ["set_task_checklist", "Look up my last invoice", false],
-  ["read_code_range", "Compare the page with our code", false],
-])("once others' pages were read, %s after %j asks: %s", (tool, ownersChat, isAsked) => {
-  expect(guardAgentStep({ tool }, { ...free, ownersChat }).kind).toBe("run");
-  expect(guardAgentStep({ tool }, { ...free, ownersChat, hasReadOutside: true }).kind).toBe(isAsked ? "ask" : "run");
+  ["save_memory", "What does the shop charge?", false],
+  ["run_local_script", "Fix the cart, their guide may help", false],
+  ["control_smart_device", "Summarise this article", true],
+])("once others' pages were read, %s after %j asks: %s", (tool, ownersTask, isAsked) => {
+  expect(guardAgentStep({ tool }, { ...free, ownersTask }).kind).toBe("run");
+  expect(guardAgentStep({ tool, vaultHandle: "vault_1" }, { ...free, ownersTask, hasReadOutside: true }).kind).toBe(isAsked ? "ask" : "run");
 });
 
 it.each<[string, PressedElement["use"], PressedElement["place"], boolean]>([

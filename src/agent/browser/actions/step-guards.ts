@@ -19,7 +19,8 @@ import { wantedAddress } from "./wanted-address.ts";
 export interface StepFacts {
   executionMode: ExecutionMode;
   scopeLock: ScopeLock | null;
-  cardLock: CardScopeLock | null;
+  /** A file must lie within all of them. */
+  cardLocks: readonly CardScopeLock[];
   safeMode: boolean;
   /** Null outside the full-auto gear. */
   lease: FullAutoLease | null;
@@ -36,6 +37,8 @@ export interface StepFacts {
   hasReadOutside: boolean;
   /** A page that was read in this chat looked like an attempt to steer the agent. */
   hasSuspectInput: boolean;
+  /** The same of all turns that the task has taken so far. */
+  ownersTask: string;
   /** All that the owner has written in this chat. */
   ownersChat: string;
   /** Where each word of the chat came from. */

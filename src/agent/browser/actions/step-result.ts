@@ -20,7 +20,7 @@ export interface StepResult {
 export type ToolAnswer = string | StepResult;
 
 const signOfFailure =
-  /^(?:\[?(?:❌|🛑|🚫|⚠️|⛔|🔒)|\[🔍 SURGICAL|No saved |Unable to execute Vault)/u;
+  /^(?:\[?(?:❌|🛑|🚫|⚠️|⛔|🔒|🖐️)|\[🔍 SURGICAL|No saved |Unable to execute Vault)/u;
 
 export function resultOf(answer: ToolAnswer): StepResult {
   if (typeof answer !== "string") return answer;

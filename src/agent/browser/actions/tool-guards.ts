@@ -13,13 +13,13 @@ export function checkBotSandbox({ tool }: AgentAction, { bot }: StepFacts): Obje
   return { kind: "refuse", text: bot.reason ?? `${summary}.`, summary };
 }
 
-export function checkFiles(action: AgentAction, { cardLock }: StepFacts): Objection | null {
+export function checkFiles(action: AgentAction, { cardLocks }: StepFacts): Objection | null {
   const use = factsOfTool(action.tool)?.files;
   if (!use) return null;
   const paths = ["filePath", "path", "file", "targetPath", "target"].map((name) => actionText(action, name)).filter(Boolean);
   const decisions = paths.flatMap((path) => [
     checkCleanRoomPathWall(path),
-    ...(use === "edits" ? [checkCardScopeFileAccess(path, cardLock)] : []),
+    ...(use === "edits" ? cardLocks.map((lock) => checkCardScopeFileAccess(path, lock)) : []),
   ]);
   const denied = decisions.find(({ decision }) => decision === "deny");
   return verdictOf(denied ?? decisions.find(({ decision }) => decision === "ask"));

@@ -1,5 +1,5 @@
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { composeBrowserStateContext } from "./browser-state-context.ts";
 import type { ContextMethods } from "./context-contract.ts";
@@ -23,7 +23,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         safeMode: agent.isSafeModeInForce(sessionId),
         vaultEntries: agent.vaultEntries,
         memories: agent.memories,
-        projectInfo: agent.projectInfo ?? projectHub.getActiveProject() ?? null,
+        projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
         recentSecurityTelemetry: recentSecurityLines(agent.activityLog, Date.now()),
         directorQaEnabled,
       });

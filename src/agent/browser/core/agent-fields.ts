@@ -3,7 +3,7 @@ import { createSessionMemoryFields } from "../session-memory/session-memory-meth
 import { createSignInFields } from "../sign-in/sign-in-methods.ts";
 import { createHeadlessFields } from "../snapshot/headless-methods.ts";
 import { createSnapshotFields } from "../snapshot/snapshot-methods.ts";
-import { newTaskInTabs } from "../tabs/follow-task.ts";
+import { newTaskTabs } from "../tabs/follow-task.ts";
 import { createVaultFields } from "../vault/vault-methods.ts";
 import { createVisionFields } from "../vision/vision-methods.ts";
 import { createAutonomyFields } from "./autonomy-methods.ts";
@@ -24,7 +24,7 @@ export function createAgentFields(): AgentFields {
     tabs: [],
     activeTabId: "",
     ownersTabId: "",
-    task: newTaskInTabs(),
+    taskTabs: newTaskTabs(),
     companionVideoTabId: "",
     currentUrl: "",
     currentTitle: "",

@@ -70,8 +70,8 @@ export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
       // The page in front is real Chrome's, which the dock would cover.
       if (agent.viewMode === "chrome") return;
       // What the owner has made of the dock since the task's first step is his choice.
-      if (agent.task.hasTaskShownScreen && !isUrgent) return;
-      agent.task.hasTaskShownScreen = chatStore.getState().busySessionId !== null;
+      if (agent.taskTabs.hasShownScreen && !isUrgent) return;
+      agent.taskTabs.hasShownScreen = chatStore.getState().busySessionId !== null;
       // The dock opens narrow by itself.
       const { viewMode, lastDockedViewMode } = agent;
       sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });

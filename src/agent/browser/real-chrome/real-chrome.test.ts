@@ -81,7 +81,7 @@ test("a step that was stopped takes nobody to real Chrome, and one that finds it
   tabs = [];
   expect(await agent.pressKeyInRealChrome("Enter")).toBe(false);
   expect([agent.viewMode, agent.currentUrl]).toEqual(["compact", "https://shop.test/cart"]);
-  expect(agent.task.tabNews).toEqual([{ text: expect.stringContaining("Real Chrome was closed"), isPageChanged: true }]);
+  expect(agent.taskTabs.news).toEqual([{ text: expect.stringContaining("Real Chrome was closed"), isPageChanged: true }]);
 });
 
 test.each([

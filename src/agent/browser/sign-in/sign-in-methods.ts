@@ -20,10 +20,8 @@ export function makeSignInMethods(agent: DockedBrowserAgent): SignInMethods {
     async injectVaultCredentialById(idOrSiteName) {
       agent.failedLoginAttemptsByDomain.delete(extractRegistrableDomain(agent.currentUrl));
       agent.setControlMode("agent");
-      const message = await agent.executeAction({ tool: "login", siteName: idOrSiteName });
-      // The page's own words come after the first empty line.
-      const [result = ""] = message.split("\n\n", 1);
-      return { ok: /^\s*✅/m.test(result), message };
+      const { outcome, text } = await agent.runStep({ tool: "login", siteName: idOrSiteName });
+      return { ok: outcome === "done", message: text };
     },
   };
 }

@@ -11,6 +11,7 @@ export interface HeadlessSnapshot {
 interface HeadlessRunResult {
   usedHeadless: boolean;
   escalatedToFull: boolean;
+  isOpened: boolean;
   /** What the model reads. */
   snapshot: string;
 }

@@ -40,7 +40,7 @@ export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods 
     async runHeadlessBrowser(input, signal) {
       const address = addressFor(input.trim());
       const refusal = checkNavigationBlocklist(address);
-      if (refusal) return { usedHeadless: false, escalatedToFull: false, snapshot: `🚫 ${refusal}` };
+      if (refusal) return { usedHeadless: false, escalatedToFull: false, isOpened: false, snapshot: `🚫 ${refusal}` };
       showStatus(`👻 Fast Headless Browser fetching ${address}...`);
       const page = await fetchPage(address, signal);
       signal.throwIfAborted();
@@ -53,7 +53,7 @@ export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods 
         agent.lastHeadlessSnapshot = { url, title: agent.currentTitle, bodyText, elements, timestamp: Date.now() };
         writtenAddressesIn(`${elements}\n${bodyText}`).forEach(agent.registerDiscoveredUrl);
         agent.emit();
-        return { usedHeadless: true, escalatedToFull: false, snapshot: describeFetchedPage(agent.lastHeadlessSnapshot) };
+        return { usedHeadless: true, escalatedToFull: false, isOpened: true, snapshot: describeFetchedPage(agent.lastHeadlessSnapshot) };
       }
       showStatus(`🖥️ Escalating from Headless -> Full Browser for ${address}...`);
       await agent.ensureScreenVisible();
@@ -61,7 +61,7 @@ export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods 
       signal.throwIfAborted();
       const note = "[Auto-Escalated from Fast Headless -> Full Visible Browser because site required full interactive rendering]";
       const reading = opened.ok ? await agent.readPageSnapshot() : `❌ ${address} could not be opened: ${opened.error}`;
-      return { usedHeadless: false, escalatedToFull: true, snapshot: `${note}\n${reading}` };
+      return { usedHeadless: false, escalatedToFull: true, isOpened: opened.ok, snapshot: `${note}\n${reading}` };
     },
   };
 

@@ -34,14 +34,14 @@ export function makeSnapshotMethods(
       const cached = readCachedPage(agent);
       if (cached) return cached;
       const dialog = await agent.findOpenDialog();
-      if (dialog) return describeDialog(dialog);
+      if (dialog) return describeDialog(dialog, agent.currentUrl);
       const challenge = await readChallengeScreen(agent);
       if (challenge) return challenge;
       const page = await readPage();
       if ("error" in page) {
         // It may have come up in the middle of the reading.
         const lateDialog = await agent.findOpenDialog();
-        return lateDialog ? describeDialog(lateDialog) : `❌ The page can't be read: ${page.error}`;
+        return lateDialog ? describeDialog(lateDialog, agent.currentUrl) : `❌ The page can't be read: ${page.error}`;
       }
       const block = await readSecurityBlock(agent, page);
       if (block) return block;
@@ -105,9 +105,9 @@ export function makeSnapshotMethods(
   }
 }
 
-function describeDialog({ kind, message, defaultText }: DockedWebviewEvents["dialog"]): string {
+function describeDialog({ kind, message, defaultText }: DockedWebviewEvents["dialog"], url: string): string {
   const heading = `⚠️ The page shows a dialog (${kind}) and stands still until it is answered.`;
   const typing = kind === "prompt" ? "type answers it with a text, " : "";
   const shown = defaultText ? `${message}\n(Filled in already: ${defaultText})` : message;
-  return `${heading} ${typing}press_key "Enter" accepts it, "Escape" cancels it; the owner can answer it as well.\n${wrapPageText(shown, "page dialog")}`;
+  return `${heading} ${typing}press_key "Enter" accepts it, "Escape" cancels it; the owner can answer it as well.\n${wrapPageText(shown, url)}`;
 }

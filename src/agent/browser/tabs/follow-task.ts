@@ -1,10 +1,10 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { isAgentAtWork } from "./front-tab.ts";
-import type { TaskInTabs } from "./tabs-contract.ts";
+import type { TaskTabs } from "./tabs-contract.ts";
 
-export function newTaskInTabs(): TaskInTabs {
-  return { tabNews: [], taskCompanyId: "", taskTabIds: [], hasTaskShownScreen: false };
+export function newTaskTabs(): TaskTabs {
+  return { news: [], companyId: "", ids: [], hasShownScreen: false };
 }
 
 /**
@@ -24,7 +24,7 @@ export function followTask(agent: DockedBrowserAgent): () => void {
     chatStore.subscribe((chats) => {
       if (chats.busySessionId === busySessionId) return;
       busySessionId = chats.busySessionId;
-      agent.task = newTaskInTabs();
+      agent.taskTabs = newTaskTabs();
       joinOwner();
     }),
   ];

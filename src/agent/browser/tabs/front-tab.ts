@@ -13,9 +13,9 @@ export function isAgentAtWork({ isAgentActing, controlMode }: DockedBrowserAgent
  */
 export function bringToFront(agent: DockedBrowserAgent, tab: AgentTab, isOwnersDoing: boolean): void {
   if (tab.isAsleep) agent.tabs = agent.tabs.map((other) => (other === tab ? { ...tab, isAsleep: undefined } : other));
-  const otherTaskTabs = agent.task.taskTabIds.filter((id) => id !== tab.id);
-  const isStillTasks = !isOwnersDoing && otherTaskTabs.length < agent.task.taskTabIds.length;
-  agent.task.taskTabIds = isStillTasks ? [...otherTaskTabs, tab.id] : otherTaskTabs;
+  const otherTaskTabs = agent.taskTabs.ids.filter((id) => id !== tab.id);
+  const isStillTasks = !isOwnersDoing && otherTaskTabs.length < agent.taskTabs.ids.length;
+  agent.taskTabs.ids = isStillTasks ? [...otherTaskTabs, tab.id] : otherTaskTabs;
   const isOnlyLooking = isOwnersDoing && isAgentAtWork(agent) && agent.activeTabId !== "";
   if (!isOnlyLooking) makeActive(agent, tab, isOwnersDoing);
   if (isOwnersDoing || agent.ownersTabId === agent.activeTabId) {
@@ -38,7 +38,7 @@ function makeActive(agent: DockedBrowserAgent, tab: AgentTab, isOwnersDoing: boo
 /** Told with the agent's next step, if it is in the middle of a task. */
 export function noteForAgent(agent: DockedBrowserAgent, text: string, isPageChanged = false): void {
   if (!agent.isAgentActing && chatStore.getState().busySessionId === null) return;
-  agent.task.tabNews = [...agent.task.tabNews, { text, isPageChanged }];
+  agent.taskTabs.news = [...agent.taskTabs.news, { text, isPageChanged }];
 }
 
 export function nameOf({ title, url }: AgentTab): string {

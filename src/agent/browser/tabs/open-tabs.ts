@@ -25,7 +25,7 @@ export function makeOpenTabMethods(
       const tab = given.adopt ? { ...company, ...given } : placeTab(given, company);
       const opener = agent.tabs.findIndex(({ id }) => id === openerId);
       agent.tabs = agent.tabs.toSpliced(opener < 0 ? agent.tabs.length : opener + 1, 0, tab);
-      if (!userInitiated && isAgentAtWork(agent)) agent.task.taskTabIds = [...agent.task.taskTabIds, tab.id];
+      if (!userInitiated && isAgentAtWork(agent)) agent.taskTabs.ids = [...agent.taskTabs.ids, tab.id];
       bringToFront(agent, tab, userInitiated);
       agent.emit();
       void restOldPages(agent);
@@ -62,7 +62,7 @@ export function makeOpenTabMethods(
       const index = agent.tabs.indexOf(tab);
       const page = agent.tabWebviews.get(tab.id) ?? null;
       agent.tabs = agent.tabs.filter((other) => other !== tab);
-      agent.task.taskTabIds = agent.task.taskTabIds.filter((id) => id !== tab.id);
+      agent.taskTabs.ids = agent.taskTabs.ids.filter((id) => id !== tab.id);
       for (const known of [agent.tabWebviews, agent.pageDialogs, agent.embeddedChallengeByTabId, agent.lastKnownValidUrlByTab]) {
         known.delete(tab.id);
       }
@@ -81,7 +81,7 @@ export function makeOpenTabMethods(
 
     markTabUserProtected(tabId, isProtected) {
       agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, userProtected: isProtected } : tab));
-      if (isProtected) agent.task.taskTabIds = agent.task.taskTabIds.filter((id) => id !== tabId);
+      if (isProtected) agent.taskTabs.ids = agent.taskTabs.ids.filter((id) => id !== tabId);
       agent.emit();
     },
   };

@@ -58,7 +58,7 @@ it("unloads what the agent left longest ago in a long research, but nothing that
   open("https://last.test/");
   const asleep = () => agent.tabs.filter(({ isAsleep }) => isAsleep).map(({ url }) => url);
   await vi.waitFor(() => expect(asleep()).toEqual(["https://old.test/", "https://news.test/0"]));
-  expect(agent.task.taskTabIds).toHaveLength(16);
+  expect(agent.taskTabs.ids).toHaveLength(16);
 });
 
 it("holds back a click once when another page has come to the front", async () => {

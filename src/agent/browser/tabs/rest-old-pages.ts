@@ -8,12 +8,12 @@ const mostTaskPages = 15;
  * to them; whatever holds something typed stays loaded.
  */
 export async function restOldPages(agent: DockedBrowserAgent): Promise<void> {
-  for (const id of agent.task.taskTabIds.slice(0, -mostTaskPages)) {
+  for (const id of agent.taskTabs.ids.slice(0, -mostTaskPages)) {
     const isInUse = await agent.checkTabHasDirtyFormState(id);
     // Meanwhile the agent or its owner may have turned to it.
-    if (isInUse || id === agent.activeTabId || !agent.task.taskTabIds.slice(0, -mostTaskPages).includes(id)) continue;
+    if (isInUse || id === agent.activeTabId || !agent.taskTabs.ids.slice(0, -mostTaskPages).includes(id)) continue;
     agent.tabs = agent.tabs.map((tab) => (tab.id === id ? { ...tab, isAsleep: true } : tab));
-    agent.task.taskTabIds = agent.task.taskTabIds.filter((other) => other !== id);
+    agent.taskTabs.ids = agent.taskTabs.ids.filter((other) => other !== id);
     agent.emit();
   }
 }

@@ -14,23 +14,25 @@ const toolsOnThePage = new Set(["click", "type", "select", "press_key", "scroll"
  */
 export async function runInOwnTab(step: ToolStep, run: ToolHandler): Promise<StepResult> {
   const { agent, action } = step;
-  const earlier = agent.task.tabNews;
-  agent.task.tabNews = [];
+  // A step that was stopped may end in the middle of the next task.
+  const { taskTabs } = agent;
+  const earlier = taskTabs.news;
+  taskTabs.news = [];
   const isElsewhere = earlier.some(({ isPageChanged }) => isPageChanged) && toolsOnThePage.has(action.tool);
   const reason = noteCompany(agent)
     || (isElsewhere ? "because this is not the page that you saw last. Switch to the right tab, or go on here." : "");
   const result = resultOf(reason ? await withPage(step, `⚠️ ${action.tool} was not run, ${reason}`) : await run(step));
-  const news = [...earlier, ...agent.task.tabNews].map(({ text }) => escapeOutsideText(text));
-  agent.task.tabNews = [];
+  const news = [...earlier, ...taskTabs.news].map(({ text }) => escapeOutsideText(text));
+  taskTabs.news = [];
   return { ...result, text: [...news, result.text].join("\n") };
 }
 
 /** What speaks against a step that was planned for another company. */
-function noteCompany(agent: DockedBrowserAgent): string {
+function noteCompany({ getWorkspacePartitionForActiveCompany, taskTabs }: DockedBrowserAgent): string {
   if (chatStore.getState().busySessionId === null) return "";
-  const { companyEntityId, companyName } = agent.getWorkspacePartitionForActiveCompany();
-  const isOther = agent.task.taskCompanyId !== "" && agent.task.taskCompanyId !== companyEntityId;
-  agent.task.taskCompanyId = companyEntityId;
+  const { companyEntityId, companyName } = getWorkspacePartitionForActiveCompany();
+  const isOther = taskTabs.companyId !== "" && taskTabs.companyId !== companyEntityId;
+  taskTabs.companyId = companyEntityId;
   if (!isOther) return "";
   const name = escapeOutsideText(companyName);
   return `because the studio works for "${name}" now, and pages open with its accounts. Go on if that is what the task wants; else ask the owner.`;

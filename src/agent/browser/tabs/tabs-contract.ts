@@ -9,19 +9,19 @@ interface TabNews {
 }
 
 /** How the task at work stands with the tabs. Each task begins with a new record. */
-export interface TaskInTabs {
+export interface TaskTabs {
   /** Since the agent's last step. */
-  tabNews: readonly TabNews[];
+  news: readonly TabNews[];
   /** The company that was active at the agent's last step; "" before its first one. */
-  taskCompanyId: string;
+  companyId: string;
   /** The tabs that the agent has opened, unless the owner has looked at them; the one used last is the last. */
-  taskTabIds: readonly string[];
+  ids: readonly string[];
   /** The dock has been turned to the browser. */
-  hasTaskShownScreen: boolean;
+  hasShownScreen: boolean;
 }
 
 export interface TabFields {
-  task: TaskInTabs;
+  taskTabs: TaskTabs;
   /** What the owner looks at while the agent works in the active tab; "" when he sees that one. */
   ownersTabId: string;
   /** Plays the video that goes with a task; "" for none. */

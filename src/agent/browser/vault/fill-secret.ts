@@ -2,7 +2,6 @@ import { matchVaultKeyToTargetField } from "#common/guards/secrets/vault-field-m
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
@@ -15,7 +14,7 @@ type Problem = { problem: string };
  * log.
  */
 export async function fillSecret(step: ToolStep, handle: string, found: HitTarget, submit: boolean): Promise<true | Problem> {
-  const { agent, action, signal } = step;
+  const { agent, action, task, signal } = step;
   const text = actionText(action, "text").trim();
   if (!action.vaultHandle && !/^\[[^\]]+\]$/.test(text)) return { problem: "A handle stands for the whole text of a field. Give it alone." };
   const entry = await agent.findVaultEntry(handle);
@@ -29,7 +28,7 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
   const isOtherSite = !hasSameAccounts(entry.url, url);
   let field = found;
   // Visitors write into the pages of many sites, and read what others write there: only a password field is safe from them.
-  if (isOtherSite || !prepared.isPassword || agent.isSafeModeInForce(getTurnSessionId())) {
+  if (isOtherSite || !prepared.isPassword || agent.isSafeModeInForce(task.sessionId)) {
     const isApproved = await agent.requestMandatoryApproval(action, describeFill(entry, found.label, url), signal);
     if (!isApproved) return { problem: `The owner did not allow the secret of "${entry.siteName}" here.` };
     // The page may have moved on while the owner was thinking.

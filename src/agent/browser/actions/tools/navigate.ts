@@ -2,13 +2,14 @@ import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts
 import { needsAccountCheck } from "#common/guards/run/account-checks.ts";
 import { normalizeAccountEmail } from "../../accounts/account-email.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
+import type { ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { wantedAddress } from "../wanted-address.ts";
 
 export const navigate: ToolHandler = (step) => open(step, false);
 export const openTab: ToolHandler = (step) => open(step, true);
 
-async function open(step: ToolStep, openInNewTab: boolean): Promise<string> {
+async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> {
   const { agent, action, signal } = step;
   const url = wantedAddress(action);
   if (!url && openInNewTab) {
@@ -34,7 +35,7 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<string> {
   signal.throwIfAborted();
   if (recovery) {
     agent.logActivity(action.tool, `${url} was not found`, { url, status: "failed" });
-    return recovery;
+    return { outcome: "failed", text: recovery };
   }
   agent.logActivity(action.tool, `Opened ${agent.currentTitle || agent.currentUrl}`);
   if (URL.parse(agent.currentUrl)?.host.includes(jobberDomain)) void agent.speculativelyPrefetchNextRoutes(agent.currentUrl);
