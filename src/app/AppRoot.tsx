@@ -1,4 +1,5 @@
 import { lazy, Suspense } from "react";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
@@ -19,15 +20,16 @@ const FirstStart = lazy(() => import("./screens/FirstStart.tsx").then((module) =
 
 export function AppRoot() {
   const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding);
+  // Only the chats tell an owner who comes with another browser from a new one.
+  const isLoading = useServiceState(chatStore, (chats) => chats.isLoading);
   return (
     <div className="flex h-dvh flex-col">
       <HostLostBanner />
-      {isFirstStart ? (
+      {!isFirstStart && <Studio />}
+      {isFirstStart && !isLoading && (
         <Suspense>
           <FirstStart />
         </Suspense>
-      ) : (
-        <Studio />
       )}
     </div>
   );

@@ -2,13 +2,15 @@ import { Unplug } from "lucide-react";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { connectShell } from "#platform/shell/shell-bridge.ts";
+import { isPopout } from "#platform/windows/main-window.ts";
 import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
 import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
 import { PopoutPanelHost } from "./screens/PopoutPanelHost.tsx";
 import { RootErrorBoundary } from "./screens/RootErrorBoundary.tsx";
-import { startServices } from "./start-services.ts";
+import { runServices } from "./run-services.ts";
+import { services } from "./start-services.ts";
 import { wirePorts } from "./wire-ports.ts";
 
 const element = document.getElementById("root");
@@ -25,14 +27,13 @@ const patience = setTimeout(() => {
 await connectShell();
 clearTimeout(patience);
 wirePorts();
-const popout = new URLSearchParams(location.search).get("popout");
-if (!popout) await startServices();
+runServices(services);
 
 root.render(
   <StrictMode>
     <KitRoot>
       <RootErrorBoundary>
-        {popout ? <PopoutPanelHost panel={popout} /> : <AppRoot />}
+        {isPopout() ? <PopoutPanelHost panel={new URLSearchParams(location.search).get("popout") ?? ""} /> : <AppRoot />}
       </RootErrorBoundary>
     </KitRoot>
   </StrictMode>,

@@ -1,5 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
@@ -7,6 +7,12 @@ import { frameLayout } from "#ui/frame/frame-layout.ts";
 
 /** Opens the chat that was begun last and never written in, where there is one: else they pile up in the list. */
 export function openNewChat(): void {
+  whenChatsAreThere(openUnusedChat);
+  frameLayout.uncoverChat();
+  focusComposer();
+}
+
+function openUnusedChat(): void {
   const botId = botManager.getActiveBot()?.id;
   const projectId = projectOnScreen()?.id;
   const unused = chatStore.getState().sessions.find(
@@ -14,6 +20,4 @@ export function openNewChat(): void {
   );
   if (unused) chatStore.setActiveSession(unused.id);
   else startNewChatSession();
-  frameLayout.uncoverChat();
-  focusComposer();
 }

@@ -1,6 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -11,8 +11,8 @@ const mostEntries = 24;
 
 /** Keeps mission control, and with it the owner's phone, informed of this window. Gives back what ends that. */
 export function publishRemoteClientContext(): () => void {
-  publish();
   const stops = [
+    whenChatsAreThere(publish),
     ...[projectHub, botManager].map((service) => service.subscribe(publish)),
     // While a reply streams in, the meter changes with every piece; what it cost is known at the end.
     tokenUsageMeter.subscribe(({ liveStream }) => void (liveStream.active || publish())),

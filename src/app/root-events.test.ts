@@ -13,12 +13,12 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "#turn/run-chat-turn.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import type { XRayProposal, XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
-import { startRootEvents } from "./root-events.ts";
+import { startRootEvents, takeWorkspacePrompts } from "./root-events.ts";
 
 vi.mock("#turn/run-chat-turn.ts", () => ({ runChatTurn: vi.fn(async () => "Done.") }));
 
 const dockRequests = vi.fn();
-const stops = [onWindowEvent("daravor-open-right-dock", dockRequests), startRootEvents()];
+const stops = [onWindowEvent("daravor-open-right-dock", dockRequests), startRootEvents(), takeWorkspacePrompts()];
 afterAll(() => stops.forEach((stop) => stop()));
 beforeEach(() => void vi.clearAllMocks());
 

@@ -1,18 +1,15 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { onZerudoravozFixReady } from "#agent/ide-bridge/bridge-methods.ts";
+import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
-import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/approve-xray-scope.ts";
 import { runBridgeBrowserTask } from "#turn/relay/bridge-browser-task.ts";
 import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
-import { followChatProject } from "#turn/sessions/follow-chat-project.ts";
-import { endTurnsOfDeletedChats } from "#turn/sessions/manage-chats.ts";
 import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";
-import { publishRemoteClientContext } from "./publish-client-context.ts";
 import { rootLayout } from "./root-layout.ts";
 
 /** Answers what screens, services, other windows and coding programs ask of the whole window. Gives back what ends that. */
@@ -27,13 +24,9 @@ export function startRootEvents(): () => void {
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
     onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
-    onWindowEvent("daravor-compact-session-context", compactChat),
+    onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),
     onWindowEvent("daravor-remote-fleet-prompt", (prompt) => void runRemotePrompt(prompt)),
     onZerudoravozFixReady(dockedBrowserAgent, runBridgeBrowserTask),
-    endTurnsOfDeletedChats(),
-    followChatProject(),
-    runInMainWindow(takeWorkspacePrompts),
-    publishRemoteClientContext(),
   ];
   return () => stops.forEach((stop) => stop());
 }
@@ -52,8 +45,8 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
   if (workspace === "studio") sendWindowEvent("daravor-open-right-dock", { tab: subTab ?? "plans" });
 }
 
-/** A pop-out has no chat of its own. */
-function takeWorkspacePrompts(): () => void {
+/** A pop-out has no chat of its own. Gives back what ends that. */
+export function takeWorkspacePrompts(): () => void {
   return onBroadcast("daravor_workspace_bridge", ({ prompt }) => {
     if (prompt.trim()) void sendChatMessage(prompt.trim(), undefined, { isWorkspacePrompt: true });
   });

@@ -1,52 +1,29 @@
 import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
-import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
-import { startXrayMode } from "#conversation/limits/xray-mode.ts";
-import { startChatSaving } from "#conversation/saving/chat-saving.ts";
-import { loadChats } from "#conversation/saving/load-chats.ts";
-import { chatsLoaded } from "#conversation/saving/saved-chats.ts";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { inflightTask } from "#conversation/session/inflight-task.ts";
-import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
-import { localModelHost } from "#models/local/local-model-host.ts";
-import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
-import { runInMainWindow } from "#platform/windows/main-window.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
-import { loadSettings, startSettings, updateSettings } from "#settings/settings-store.ts";
-import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
-import { getRunningTurn } from "#turn/turn-slot.ts";
-import { turnState } from "#turn/turn-state.ts";
-import { startRootEvents } from "./root-events.ts";
+import { startBots } from "#bots/start-bots.ts";
+import { startConversation } from "#conversation/start-conversation.ts";
+import { startModels } from "#models/start-models.ts";
+import { startProjects } from "#projects/start-projects.ts";
+import { startSettings } from "#settings/settings-store.ts";
+import { startTurns } from "#turn/start-turns.ts";
+import { startWorkbench } from "#workbench/start-workbench.ts";
+import { publishRemoteClientContext } from "./publish-client-context.ts";
+import { startRootEvents, takeWorkspacePrompts } from "./root-events.ts";
+import type { Service } from "./run-services.ts";
 
-/** The studio opens without an archive that doesn't answer; its chats appear when it does. */
-const chatPatienceMs = 10_000;
-
-/** Wakes every service, in the order in which they lean on each other. They run as long as the window. */
-export async function startServices(): Promise<void> {
-  startSettings();
-  tokenUsageMeter.start();
-  deviceSpecMonitor.startFrameStallWatchdog();
-  localModelHost.start();
-  botManager.start();
-  projectHub.start();
-  startBrowserAgent();
-  startCardLockBinding();
-  startXrayMode();
-  startChatSaving();
-  void chatsLoaded.then(skipOnboarding);
-  await runStepWithTimeout(loadChats, { timeoutMs: chatPatienceMs });
-  startRootEvents();
-  runInMainWindow(offerCrashedTask);
-}
-
-/** Whoever has chats has been here before. */
-function skipOnboarding(chats: readonly ChatSession[]): void {
-  if (chats.length === 0 || loadSettings().hasCompletedOnboarding) return;
-  void updateSettings((settings) => ({ ...settings, hasCompletedOnboarding: true }));
-}
-
-function offerCrashedTask(): () => void {
-  // This window becomes the main one when that closes, perhaps in the middle of a task of its own.
-  if (!getRunningTurn()) turnState.patch({ crashRecovery: inflightTask.getState() });
-  return () => {};
-}
+/**
+ * Every service, in the order in which they lean on each other. A pop-out has no chats, no turns and no browser tabs:
+ * what needs those is for the "studio".
+ */
+export const services: readonly Service[] = [
+  { name: "settings", start: startSettings, windows: "all" },
+  { name: "models", start: startModels, windows: "all" },
+  { name: "bots", start: startBots, windows: "all" },
+  { name: "projects", start: startProjects, windows: "all" },
+  { name: "browser agent", start: startBrowserAgent, windows: "studio" },
+  { name: "workbench", start: startWorkbench, windows: "studio" },
+  { name: "conversation", start: startConversation, windows: "studio" },
+  { name: "turns", start: startTurns, windows: "studio" },
+  { name: "root events", start: startRootEvents, windows: "studio" },
+  { name: "client context", start: publishRemoteClientContext, windows: "studio" },
+  { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },
+];

@@ -30,6 +30,7 @@ const secrets = new SettingsSecrets();
 const shown = observable<AppSettings>(defaultSettings);
 const saved = observable<SettingsSave>({});
 let isLoaded = false;
+let firstFetch: Promise<void> = Promise.resolve();
 
 export const lastSettingsSave: Observable<SettingsSave> = saved;
 
@@ -91,8 +92,14 @@ export function saveSettings(settings: AppSettings): Promise<Outcome> {
 /** Fetches the secrets from the vault, and goes on following it. */
 export function startSettings(): () => void {
   loadSettings();
-  void fetchSecrets().then(moveStoredSecrets);
+  firstFetch = fetchSecrets();
+  void firstFetch.then(moveStoredSecrets);
   return secrets.onVaultChange(fetchSecrets);
+}
+
+/** Ends when the vault has answered, with the secrets or without. */
+export function secretsAreFetched(): Promise<void> {
+  return firstFetch;
 }
 
 async function fetchSecrets(): Promise<void> {

@@ -1,6 +1,7 @@
 import { isStopCommand } from "#common/guards/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { chatsAreThere } from "#conversation/session/chat-store.ts";
 import { answerApproval } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
@@ -21,6 +22,8 @@ export async function runChatTurn(
   attachments: readonly ChatAttachment[] = [],
   options: SendChatOptions = {},
 ): Promise<string> {
+  // One of the first moments belongs to a stored chat as well.
+  await chatsAreThere();
   const session = chooseSession(options);
   if (isOwnersPrompt(options) && isStopCommand(text)) return stopByWord(session.id, text);
   if (isOwnersPrompt(options) && answerApproval(text)) return "";

@@ -17,8 +17,8 @@ export function TaskNotices() {
   const crashRecovery = useServiceState(turnState, (state) => state.crashRecovery);
   const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
   // Another company's task is none of this chat's business.
-  const isElsewhere = useServiceState(chatStore, ({ activeSessionId }) =>
-    task?.sessionId !== activeSessionId && findSession(task?.sessionId ?? "") !== undefined);
+  const isElsewhere = useServiceState(chatStore, ({ activeSessionId, isLoading }) =>
+    task?.sessionId !== activeSessionId && (isLoading || findSession(task?.sessionId ?? "") !== undefined));
   return (
     <>
       <CrashRecoveryBanner task={crashRecovery} onResume={resumeCrashedTask} onDismiss={dismissCrashedTask} />

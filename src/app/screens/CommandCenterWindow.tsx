@@ -2,8 +2,9 @@ import { useEffect, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { currentSettings } from "#settings/settings-store.ts";
 import { UnifiedCommandCenter, type CommandCenterPlan } from "#ui/docks/command-center/UnifiedCommandCenter.tsx";
+import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 
@@ -18,7 +19,7 @@ export function CommandCenterWindow() {
   useEffect(() => missionControlService.subscribe(setMission), []);
   useEffect(() => systemGuardService.subscribeDetail(setGuard), []);
 
-  const settings = loadSettings();
+  const settings = useServiceState(currentSettings);
   const cwd = mission.workspacePath || settings.activeProjectPath || "";
   return (
     <UnifiedCommandCenter

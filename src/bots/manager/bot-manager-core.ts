@@ -1,6 +1,7 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { isPopout } from "#platform/windows/main-window.ts";
 import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
@@ -29,6 +30,9 @@ export class BotManagerCore implements Observable<BotManagerState> {
   readonly #told = observable(this.#state);
   #waitingWrite: ReturnType<typeof setTimeout> | undefined;
 
+  /** The studio opens with the bot that was chosen there, not with a pop-out's. */
+  #isPopout = false;
+
   /** In the window of one bot, that bot is the active one, whatever the others do. */
   isBotWindow = false;
 
@@ -45,6 +49,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
         bots: bots.filter(({ id }) => !stored.deletedBotIds.includes(id)),
       }));
     }
+    this.#isPopout = isPopout();
     const windowBotId = new URLSearchParams(location.search).get("popout");
     this.isBotWindow = this.find(windowBotId) !== undefined;
     if (windowBotId && this.isBotWindow) this.change(() => ({ activeBotId: windowBotId }));
@@ -113,7 +118,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
   #storeOver(current: PersistedBotStore | null): PersistedBotStore {
     const store = persistedForm(this.#state);
     if (!current) return store;
-    const activeBotId = this.isBotWindow ? current.activeBotId : store.activeBotId;
+    const activeBotId = this.#isPopout ? current.activeBotId : store.activeBotId;
     return { ...store, activeBotId, bots: mergeBots(store.bots, current.bots) };
   }
 

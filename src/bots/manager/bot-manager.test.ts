@@ -87,6 +87,16 @@ describe("windows", () => {
     history.replaceState(null, "", "/");
     expect(openWindow().getActiveBot()?.id).toBe(cofounder);
   });
+
+  it("of a panel leave it to the studio which bot it opens with", async () => {
+    await manager.selectBot(cofounder);
+    history.replaceState(null, "", "/?popout=command-center");
+    const popout = openWindow();
+    await manager.programOrUpgradeBot({ name: "Baker" });
+    await popout.updateBotStateMarkdown(cofounder, "Busy");
+    history.replaceState(null, "", "/");
+    expect(openWindow().getActiveBot()?.name).toBe("Baker");
+  });
 });
 
 describe("storage", () => {

@@ -17,9 +17,11 @@ export async function loadChats(): Promise<void> {
     console.error("[DaraVor Chat] the chats could not be loaded; the studio tries again", error);
     setTimeout(() => void loadChats(), retryMs);
   }
+  chatStore.endLoading();
 }
 
 function showChats(archived: readonly ChatSession[]): void {
+  const current = getCurrentChatSessionId();
   setLoadedChats(archived);
   chatStore.updateSessions((begun) => {
     const written = begun.filter(({ messages }) => messages.length > 0);
@@ -27,7 +29,6 @@ function showChats(archived: readonly ChatSession[]): void {
     return applyChatChanges(archived, hasMessages ? written : begun);
   });
   const { sessions } = chatStore.getState();
-  const current = getCurrentChatSessionId();
   const shown =
     sessions.find(({ id }) => id === current) ?? sessions.find(({ messages }) => messages.length > 0) ?? sessions[0];
   if (shown) chatStore.setActiveSession(shown.id);

@@ -6,6 +6,7 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { forgetMissionLedger } from "../ledger/mission-ledger.ts";
 import { forgetColdChat } from "../memory/page-archive.ts";
+import { getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 import { applyChatChanges, type ChatChange } from "./chat-changes.ts";
 import { shrinkAttachments } from "./shrink-attachments.ts";
@@ -58,6 +59,13 @@ export async function archiveChatChanges(changes: readonly ChatChange[]): Promis
 /** What the page's own store has of the chats, the last used first: shells without messages where the shell's archive has those. */
 export function loadChatSessions(): readonly ChatSession[] {
   return storedChats.getState();
+}
+
+/** Whether the chat that was on screen last has been written in, as far as the page's own store tells. */
+export function wasLastChatWrittenIn(): boolean {
+  const chats = loadChatSessions();
+  const last = chats.find(({ id }) => id === getCurrentChatSessionId()) ?? chats[0];
+  return last !== undefined && last.updatedAt > last.createdAt;
 }
 
 /** Gives back the changes that found room in the page's own store. */

@@ -9,11 +9,13 @@ interface ChatState {
   activeSessionId: string;
   /** The chat in which a turn runs, null while none does. */
   busySessionId: string | null;
+  /** The stored chats are on their way. Until they are there, none may be begun in their place. */
+  isLoading: boolean;
 }
 
 const activeSessionKey = "vyra_bot_active_session_id";
 
-const state = observable<ChatState>({ sessions: [], activeSessionId: "", busySessionId: null });
+const state = observable<ChatState>({ sessions: [], activeSessionId: "", busySessionId: null, isLoading: false });
 
 /** The chats of this window. They are changed as they stand at that moment, never from a copy taken before an `await`. */
 export const chatStore = {
@@ -65,7 +67,39 @@ export const chatStore = {
   setBusy(busySessionId: string | null): void {
     state.update((current) => (current.busySessionId === busySessionId ? current : { ...current, busySessionId }));
   },
+
+  /** The chat that comes on screen with the stored ones is the active one from the beginning. */
+  beginLoading(): void {
+    state.update((current) => ({ ...current, activeSessionId: getCurrentChatSessionId(), isLoading: true }));
+  },
+
+  endLoading(): void {
+    state.update((current) => {
+      if (!current.isLoading) return current;
+      const isThere = current.sessions.some(({ id }) => id === current.activeSessionId);
+      return { ...current, activeSessionId: isThere ? current.activeSessionId : "", isLoading: false };
+    });
+  },
 };
+
+/**
+ * For what counts with the stored chats. Calls `start` when they are there or won't come soon, at once where that is so;
+ * `start` may give back what ends its work. Gives back what ends or cancels it.
+ */
+export function whenChatsAreThere(start: () => void | (() => void)): () => void {
+  if (!state.getState().isLoading) return start() ?? (() => {});
+  let end = state.subscribe(({ isLoading }) => {
+    if (isLoading) return;
+    end();
+    end = start() ?? (() => {});
+  });
+  return () => end();
+}
+
+/** The same for what awaits them. */
+export function chatsAreThere(): Promise<void> {
+  return new Promise((resolve) => void whenChatsAreThere(resolve));
+}
 
 export function findSession(sessionId: string): ChatSession | undefined {
   return chatStore.getState().sessions.find(({ id }) => id === sessionId);

@@ -1,5 +1,11 @@
 const popoutParameters = ["popout", "popoutCompanion", "popoutAgent"];
 
+/** A window of its own for one panel or bot, beside the studio. */
+export function isPopout(): boolean {
+  const parameters = new URLSearchParams(location.search);
+  return popoutParameters.some((name) => parameters.has(name));
+}
+
 let mainWindowTurn: Promise<void> | undefined;
 
 /**
@@ -23,8 +29,7 @@ export function runInMainWindow(start: () => () => void): () => void {
 
 function takeMainWindowTurn(): Promise<void> {
   return new Promise((resolve) => {
-    const parameters = new URLSearchParams(location.search);
-    if (popoutParameters.some((name) => parameters.has(name))) return;
+    if (isPopout()) return;
     // Missing on addresses that the browser doesn't hold for secure.
     if (!navigator.locks) return resolve();
     const holdUntilClosed = () => {

@@ -1,7 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { getDefaultVoiceProfileForBot } from "#bots/voices/voice-profile.ts";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -9,10 +9,12 @@ import { newSession } from "./new-session.ts";
 
 /** Opens a bot's own chat, made where there is none yet. */
 export function openBotConversation(bot: BotRecord): void {
-  const existing = findSession(bot.conversationId ?? "") ?? chatStore.getState().sessions.find(({ botId }) => botId === bot.id);
-  const session = existing ?? addBotSession(bot);
-  chatStore.setActiveSession(session.id);
-  if (bot.conversationId !== session.id) botManager.setBotConversationId(bot.id, session.id);
+  whenChatsAreThere(() => {
+    const existing = findSession(bot.conversationId ?? "") ?? chatStore.getState().sessions.find(({ botId }) => botId === bot.id);
+    const session = existing ?? addBotSession(bot);
+    chatStore.setActiveSession(session.id);
+    if (bot.conversationId !== session.id) botManager.setBotConversationId(bot.id, session.id);
+  });
 }
 
 /** The owner chose a bot: it takes the floor, and says what it has been waiting to say. */

@@ -1,4 +1,4 @@
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -39,6 +39,7 @@ async function findProject(signal: WorkspaceSignal): Promise<ProjectRecord | nul
 
 /** A project's chat alone: the studio follows when no task keeps it elsewhere. */
 export async function openProjectChat(project: ProjectRecord, sessionId = ""): Promise<void> {
+  await chatsAreThere();
   const session = findSession(sessionId) ?? ensureProjectChatSession(project, chatStore.getState().sessions).session;
   await projectHub.linkSessionToProject(project.id, session.id);
   if (!findSession(session.id)) chatStore.updateSessions((sessions) => [session, ...sessions]);

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState, type ReactNode } from "react";
+import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -37,10 +38,14 @@ interface ChatPanelProps {
 
 /** The chat on screen: its messages and the composer. */
 export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
-  const { sessionId, isTurnRunning, isEmpty } = useServiceState(chatStore, ({ sessions, activeSessionId, busySessionId }) => ({
-    sessionId: activeSessionId,
-    isTurnRunning: busySessionId !== null,
-    isEmpty: !sessions.find(({ id }) => id === activeSessionId)?.messages.length,
+  const { sessionId, isTurnRunning, isLoading, isEmpty } = useServiceState(chatStore, (chats) => ({
+    sessionId: chats.activeSessionId,
+    isTurnRunning: chats.busySessionId !== null,
+    isLoading: chats.isLoading,
+    // The text field doesn't move when the messages come.
+    isEmpty: chats.isLoading
+      ? !wasLastChatWrittenIn()
+      : !chats.sessions.find(({ id }) => id === chats.activeSessionId)?.messages.length,
   }));
   const isMessageOnItsWay = useServiceState(outgoingMessages, (messages) => messages.length > 0);
   const isBusy = isTurnRunning || isMessageOnItsWay;
@@ -86,9 +91,11 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
             className="flex min-h-0 flex-4 flex-col justify-end-safe overflow-y-auto [container-type:size] max-tablet:justify-center-safe"
           >
             <div className="pb-8 [@container_(height<96px)]:hidden">
-              <EmptyChat needsKey={needsKey} onAddKey={chooseModel} />
+              {!isLoading && <EmptyChat needsKey={needsKey} onAddKey={chooseModel} />}
             </div>
           </div>
+        ) : isLoading ? (
+          <div key="loading" className="flex-1" />
         ) : (
           <MessageList key={sessionId} ref={list} sessionId={sessionId} />
         )}

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent, type SyntheticEvent } from "react";
+import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { renameChatSession } from "#turn/sessions/manage-chats.ts";
 import { windowChanges } from "../../frame/window-changes.ts";
@@ -22,14 +23,16 @@ const onReturn = windowChanges("focus");
 
 /** The chats, walked with the arrow keys. */
 export function ConversationList({ query, onOpen }: ConversationListProps) {
-  const { sessions, activeSessionId, busySessionId } = useServiceState(chatStore);
+  const { sessions, activeSessionId, busySessionId, isLoading } = useServiceState(chatStore);
   const today = useSyncExternalStore(onReturn, startOfToday);
   const [renamingId, setRenamingId] = useState<string | null>(null);
   const [focusedId, setFocusedId] = useState("");
   const [menuId, setMenuId] = useState("");
   const list = useRef<HTMLDivElement>(null);
   const isSearching = query.trim() !== "";
-  const groups = isSearching ? [{ heading: "Found", chats: findChats(sessions, query) }] : groupByAge(sessions, today);
+  // The page itself knows the titles before the chats are there.
+  const listed = isLoading ? loadChatSessions() : sessions;
+  const groups = isSearching ? [{ heading: "Found", chats: findChats(sessions, query) }] : groupByAge(listed, today);
   const ids = groups.flatMap(({ chats }) => chats.map(({ id }) => id));
   const tabStop = [focusedId, activeSessionId].find((id) => ids.includes(id)) ?? ids[0];
 
@@ -76,7 +79,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   }
 
   if (ids.length === 0) {
-    return (
+    return !isLoading && (
       <p className="m-auto max-w-full p-4 text-center text-balance wrap-anywhere text-soft">
         {isSearching ? `No conversation has “${query.trim()}”.` : "Your conversations will appear here."}
       </p>
@@ -91,6 +94,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     >
       <ScrollArea
         ref={list}
+        inert={isLoading}
         onKeyDown={onKeyDown}
         onFocus={({ target }) => setFocusedId(chatAt(target))}
         onPointerDownCapture={noteMenuTarget}

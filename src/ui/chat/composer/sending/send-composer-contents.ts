@@ -1,8 +1,9 @@
 import { createId } from "#common/ids.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
+import { secretsAreFetched } from "#settings/settings-store.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
 import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
 import { holdsBackSecret } from "../../secure/secure-block.ts";
@@ -32,9 +33,11 @@ export function sendComposerContents(sessionId: string, onSend: SendMessage, not
     return true;
   }
   dismissNotice();
-  const message = { ...takeDraft(), id: createId("out"), sessionId, label };
+  const { isLoading } = chatStore.getState();
+  // Then it goes to whichever chat comes on screen.
+  const message = { ...takeDraft(), id: createId("out"), sessionId: isLoading ? "" : sessionId, label };
   const deliver = prepareDelivery(message, onSend, note);
-  if (message.pills.length === 0 && outgoingMessages.getState().length === 0) deliver("");
+  if (message.pills.length === 0 && outgoingMessages.getState().length === 0 && !isLoading) deliver("");
   else deliverWithContext(message, deliver);
   return true;
 }
@@ -78,7 +81,8 @@ function prepareDelivery({ text, pills, attachments, sessionId, label }: Outgoin
 /** What is sent later doesn't overtake it. */
 function deliverWithContext(message: OutgoingMessage, deliver: (context: string) => void): void {
   outgoingMessages.update((messages) => [...messages, message]);
-  const context = expandContextPills(message.pills, message.sessionId);
+  const context = studioIsReady().then(() =>
+    expandContextPills(message.pills, message.sessionId || chatStore.getState().activeSessionId));
   lastDelivery = lastDelivery.then(async () => {
     const block = await context;
     if (!outgoingMessages.getState().includes(message)) return;
@@ -87,4 +91,9 @@ function deliverWithContext(message: OutgoingMessage, deliver: (context: string)
     if (message.sessionId && !findSession(message.sessionId)) returnToComposer([message]);
     else deliver(block);
   });
+}
+
+/** In the first moments neither the chat of a message nor the key of its model may be there. */
+async function studioIsReady(): Promise<void> {
+  if (chatStore.getState().isLoading) await Promise.all([chatsAreThere(), secretsAreFetched()]);
 }

@@ -1,0 +1,49 @@
+import { isPopout, runInMainWindow } from "#platform/windows/main-window.ts";
+
+export interface Service {
+  /** For the console, when something is wrong with it. */
+  name: string;
+  /** Gives back what ends the service, if there is anything to end. */
+  start: () => void | (() => void);
+  /** Pop-outs too, every window with a chat, or only the one main window. */
+  windows: "all" | "studio" | "main";
+}
+
+/**
+ * Starts the services that this window needs, in their order. One that fails keeps neither the others nor the screen from
+ * coming. They end in reverse order, when the window closes or with what this gives back.
+ */
+export function runServices(services: readonly Service[]): () => void {
+  const ends: (() => void)[] = [];
+  const endAll = () => {
+    removeEventListener("pagehide", onPageHide);
+    for (const end of ends.splice(0).toReversed()) end();
+  };
+  // A page that the browser only lays aside goes on when the owner comes back.
+  const onPageHide = ({ persisted }: PageTransitionEvent) => {
+    if (!persisted) endAll();
+  };
+  // Before the services' own listeners, which their ends take away: else they would do their last work twice.
+  addEventListener("pagehide", onPageHide);
+
+  for (const service of services) {
+    if (isPopout() && service.windows !== "all") continue;
+    const start = () => startService(service);
+    ends.push(service.windows === "main" ? runInMainWindow(start) : start());
+  }
+  return endAll;
+}
+
+function startService({ name, start }: Service): () => void {
+  const end = attempt(`The service "${name}" could not start.`, start);
+  return () => void (end && attempt(`The service "${name}" could not end.`, end));
+}
+
+function attempt<Result>(failure: string, act: () => Result): Result | undefined {
+  try {
+    return act();
+  } catch (error) {
+    console.error(`[DaraVor Start] ${failure}`, error);
+    return undefined;
+  }
+}

@@ -1,0 +1,6 @@
+import { botManager } from "./manager/bot-manager.ts";
+
+/** Brings the owner's bots, and follows what other windows make of them. Gives back what ends that. */
+export function startBots(): () => void {
+  return botManager.start();
+}
