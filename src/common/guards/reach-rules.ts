@@ -79,7 +79,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
     asksAfter: "reading",
   },
   bots: {
-    requests: [request("create|make|program|build|teach|train|update|upgrade|improve", "bot|assistant")],
+    requests: [request("create|make|set up|program|build|teach|train|tell|update|upgrade|improve", "bot|assistant")],
     isPrivileged: false,
     asksAfter: "reading",
   },

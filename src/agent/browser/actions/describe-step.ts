@@ -41,7 +41,7 @@ export function describeStep(action: AgentAction, { currentTitle, currentUrl, el
 function detailsOf(tool: string): string[] {
   const names = ["siteName", "url", "query"];
   // The rest of these holds the secret itself.
-  return tool.includes("vault") ? names : ["command", "filePath", "path", "mcpTool", ...names, "target", "content", "text"];
+  return tool.includes("vault") ? names : ["command", "filePath", "path", "mcpTool", "name", ...names, "target", "searchBlock", "replaceBlock", "systemPrompt", "content", "text"];
 }
 
 /** For what is stored in the clear: the typed text may be a password. */
