@@ -59,3 +59,8 @@ function schemaOf(database: Database) {
   const entries = database.all("SELECT type, name, sql FROM sqlite_schema ORDER BY type, name");
   return entries.map((entry) => ({ ...entry, sql: String(entry["sql"]).replace(/\s+/g, " ") }));
 }
+
+test("no family's steps are forgotten", () => {
+  const files = import.meta.glob<Record<string, object>>("../**/*-steps.ts", { eager: true });
+  expect(new Set(Object.values(files).flatMap((file) => Object.values(file)))).toEqual(new Set(schemaFamilies));
+});

@@ -6,10 +6,10 @@ interface ReachRule {
   /** Closed to bots that the owner hasn't let out of their sandbox. */
   isPrivileged: boolean;
   /**
-   * From when on a step that he hasn't asked for needs his word: once the task has read anything from outside, or only once
-   * that looked like an attempt to give orders. The first suits what no task needs by the way.
+   * From when on a step that he hasn't asked for needs his word: always, once the task has read anything from outside, or only
+   * once that looked like an attempt to give orders. The last suits what many an honest task does by the way.
    */
-  asksAfter: "reading" | "orders";
+  asks: "always" | "after reading" | "after orders";
 }
 
 /** "Write to Ana about the code" asks for no code. */
@@ -34,9 +34,9 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       request("build|test|compile", "app|project|site|website|program|code"),
     ],
     isPrivileged: true,
-    asksAfter: "orders",
+    asks: "after orders",
   },
-  code: { requests: [codeWork], isPrivileged: true, asksAfter: "orders" },
+  code: { requests: [codeWork], isPrivileged: true, asks: "after orders" },
   vault: {
     requests: [
       /^(?:log|sign)(?: (?:me|us))? ?in(?!\w)/,
@@ -44,7 +44,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
     ],
     isPrivileged: true,
     // A saved sign-in goes to its own site alone, and no page gets to see a key.
-    asksAfter: "orders",
+    asks: "after orders",
   },
   money: {
     requests: [
@@ -53,7 +53,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       request("buy|order|get|provision|create|place", "(?:phone )?number|phone|cards?|order|trade-?in"),
     ],
     isPrivileged: true,
-    asksAfter: "reading",
+    asks: "always",
   },
   services: {
     requests: [
@@ -63,7 +63,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       request("inspect|analy[sz]e|decompile", "app|binary|program|executable|apk"),
     ],
     isPrivileged: false,
-    asksAfter: "reading",
+    asks: "after reading",
   },
   devices: {
     requests: [
@@ -71,22 +71,22 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       request("send|throw|cast|show|play", "tv|watch|phone|tablet|device|speaker|installer|alert"),
     ],
     isPrivileged: true,
-    asksAfter: "reading",
+    asks: "after reading",
   },
   camera: {
     requests: [request("use|open|start|turn on|switch on|look through|take|snap|check", "(?:web)?cam|camera|photo|picture|selfie|snapshot")],
     isPrivileged: false,
-    asksAfter: "reading",
+    asks: "after reading",
   },
   bots: {
     requests: [request("create|make|set up|program|build|teach|train|tell|update|upgrade|improve", "bot|assistant")],
     isPrivileged: false,
-    asksAfter: "reading",
+    asks: "after reading",
   },
   records: {
     requests: [request("add|save|store|update|change|delete|remove|import|enter|record|list|find|show", "[\\p{L}\\p{N}]{3,}")],
     isPrivileged: false,
-    asksAfter: "orders",
+    asks: "after orders",
   },
   notes: {
     requests: [
@@ -94,6 +94,6 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       request("save|keep|store|write|make|take|add|leave|update", "notes?|memory|fact|summary|reminder"),
     ],
     isPrivileged: false,
-    asksAfter: "orders",
+    asks: "after orders",
   },
 };

@@ -19,6 +19,7 @@ const groups: readonly ToolGroup[] = [
 ];
 
 const entries = new Map(groups.flatMap((group) => Object.entries(group)));
+if (entries.size < groups.reduce((sum, group) => sum + Object.keys(group).length, 0)) throw new Error("Two groups have a tool of the same name.");
 
 /** Under each of its names. */
 export const allTools: ReadonlyMap<string, ToolFacts> = new Map([...entries.keys()].map((name) => [name, resolve(name)]));

@@ -32,16 +32,17 @@ export function describeStep(action: AgentAction, { currentTitle, currentUrl, el
       return `Run on this computer${folder && ` in ${folder}`}: ${actionText(action, "command", "filePath", "target")}`;
     }
     default: {
-      const details = detailsOf(action.tool).map((name) => actionText(action, name)).filter(Boolean);
-      return `Use the tool "${action.tool}": ${middleCut([...new Set(details)].join("\n"), { head: 1500, tail: 500 })}`;
+      return `Use the tool "${action.tool}": ${middleCut(detailsOf(action).join("\n"), { head: 1500, tail: 500 })}`;
     }
   }
 }
 
-function detailsOf(tool: string): string[] {
-  const names = ["siteName", "url", "query"];
+/** All that the model wrote, each value once. */
+function detailsOf({ tool, ...parameters }: AgentAction): string[] {
   // The rest of these holds the secret itself.
-  return tool.includes("vault") ? names : ["command", "filePath", "path", "mcpTool", "name", ...names, "target", "searchBlock", "replaceBlock", "systemPrompt", "content", "text"];
+  const shown = tool.includes("vault") ? [parameters.siteName, parameters.url, parameters.query] : Object.values(parameters);
+  const texts = shown.map((value) => (typeof value === "string" ? value : (JSON.stringify(value) ?? "")));
+  return [...new Set(texts)].filter((text) => text.trim());
 }
 
 /** For what is stored in the clear: the typed text may be a password. */

@@ -11,13 +11,14 @@ import { isForSecret } from "./element-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
-/** Words from outside may have led the model here: what reaches further than a page must then be the owner's own wish. */
+/** What reaches further than a page must be the owner's own wish, above all once words from outside may have led the model here. */
 export function checkReach(action: AgentAction, { hasReadOutside, hasSuspectInput, ownersTask, ownersWords }: StepFacts): Objection | null {
   const reach = factsOfTool(action.tool)?.reach ?? (vaultHandleIn(action) ? "vault" : null);
   if (!reach) return null;
   if (hasSuspectInput) return isAskedFor(reach, ownersWords) ? null : { kind: "ask", reason: `${ordersRead} you have not asked for this step yourself.` };
-  const isFree = !hasReadOutside || reachRules[reach].asksAfter === "orders" || isAskedFor(reach, ownersTask);
-  return isFree ? null : { kind: "ask", reason: "You have not asked for this step yourself, and the agent has read pages of others since you wrote." };
+  const { asks } = reachRules[reach];
+  const isQuestion = asks === "always" || (asks === "after reading" && hasReadOutside);
+  return isQuestion && !isAskedFor(reach, ownersTask) ? { kind: "ask", reason: "You have not asked for this step yourself." } : null;
 }
 
 const ordersRead = "A page in this chat tries to give the agent orders, and";
