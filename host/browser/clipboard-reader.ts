@@ -42,6 +42,7 @@ export class ClipboardReader {
       page.send("Fetch.fulfillRequest", { requestId, responseCode: 200, body: "" }).catch(() => {});
     });
     const isLoaded = new Promise((resolve) => page.on("Page.domContentEventFired", resolve));
+    // All of it before the page sets out: it may arrive sooner than the browser begins to tell of it.
     await Promise.all([
       page.send("Fetch.enable", {}),
       page.send("Page.enable"),
@@ -49,8 +50,8 @@ export class ClipboardReader {
       browser.send("Browser.setPermission", {
         permission: { name: "clipboard-read" }, setting: "granted", origin: ownOrigin,
       }),
-      page.send("Page.navigate", { url: ownOrigin }),
     ]);
+    await page.send("Page.navigate", { url: ownOrigin });
     await isLoaded;
     return page;
   }

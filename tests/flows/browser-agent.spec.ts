@@ -116,7 +116,7 @@ test("tabs and their sign-in are there again after a reload and a restart, in th
   for (const comeBack of [() => page.reload(), () => studio.restart().then(() => page.reload())]) {
     await comeBack();
     const sameAgent = await findAgent(page);
-    await expect.poll(() => act(sameAgent, { tool: "read_page" }), { timeout: 30_000 }).toContain("Hello, ana@tea.test");
+    await expect.poll(() => act(sameAgent, { tool: "read_page" })).toContain("Hello, ana@tea.test");
     await expect(page.getByRole("list", { name: "Tabs" }).getByRole("listitem")).toHaveText(["Lamps · Shop", "Booking"]);
     // Else it would only say that this page is known.
     await sameAgent.evaluate((browserAgent) => browserAgent.forgetVisibleText());

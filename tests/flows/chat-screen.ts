@@ -10,6 +10,16 @@ export async function send(page: Page, prompt: string): Promise<void> {
   await composer(page).press("Enter");
 }
 
+/** Waits for a reply as the owner does: for as long as the steps before it go on. */
+export async function waitForReply(page: Page, text: string): Promise<void> {
+  const chat = messages(page);
+  for (;;) {
+    const shown = await chat.innerText();
+    if (await chat.getByText(text).isVisible()) return;
+    await expect(chat, `"${text}" is not there, and nothing goes on.`).not.toHaveText(shown, { useInnerText: true });
+  }
+}
+
 export async function scrollUpTo(page: Page, message: string): Promise<void> {
   await expect(async () => {
     await page.mouse.wheel(0, -100_000);

@@ -18,7 +18,7 @@ test("the owner signs in to a site by hand and is known there after a restart, b
   await expect.poll(() => textOf(docked)).toContain("Hello, ana@lindbrook.example");
 
   await studio.restart();
-  await expect.poll(() => textOf(docked), { timeout: 30_000 }).toContain("Hello, ana@lindbrook.example");
+  await expect.poll(() => textOf(docked)).toContain("Hello, ana@lindbrook.example");
 
   const stranger = await addDockedPage(page, "http://shop.test/", "persist:someone_else");
   await expect.poll(() => textOf(stranger)).toContain("E-mail");

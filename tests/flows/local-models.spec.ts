@@ -2,7 +2,8 @@ import { messages, send } from "./chat-screen.ts";
 import { expect, test } from "./studio.ts";
 
 test("an owner without a key sets up a local model by keyboard, goes on working, and gets its first answer", async ({ page, studio, models }) => {
-  models.ollama.pullPauseMs = 200;
+  let bringRest = () => {};
+  models.ollama.isRestThere = new Promise<void>((resolve) => (bringRest = resolve));
   models.script.say("Hello from your own computer.");
   const settings = { hasCompletedOnboarding: true, providers: { local: { baseUrl: `${models.addresses.ollama}/v1`, defaultModel: "" } } };
   await page.addInitScript((stored) => {
@@ -20,6 +21,7 @@ test("an owner without a key sets up a local model by keyboard, goes on working,
   await page.getByRole("button", { name: "Swap and keep" }).press("Enter");
   await expect(dock.getByText("Setting up")).toBeVisible();
   await dock.getByRole("button", { name: "Close the dock" }).press("Enter");
+  bringRest();
   await expect(page.getByText("Active Local Brain set to")).toBeVisible();
 
   await send(page, "Are you there?");
@@ -27,7 +29,7 @@ test("an owner without a key sets up a local model by keyboard, goes on working,
 });
 
 test("a first start brings the chosen model, and the installed one answers at one click", async ({ page, studio, models }) => {
-  models.ollama.pullPauseMs = 2000;
+  models.ollama.isRestThere = new Promise(() => {});
   models.script.say("Hello from your own computer.");
   await page.addInitScript((ollamaEndpoint) => {
     localStorage["daravor_local_host_v1"] ??= JSON.stringify({ ollamaEndpoint });

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { approvalCard, messages, send } from "./chat-screen.ts";
+import { approvalCard, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
@@ -46,7 +46,7 @@ test("a project's development server is written, started, looked at and stopped"
   model.say(replyWith(...steps)).say(replyWith(stop)).say("The page is there.");
   await studio.open(page);
   await send(page, "Build a little tea shop page, start it and look at it");
-  await expect(messages(page).getByText("The page is there.")).toBeVisible({ timeout: 60_000 });
+  await waitForReply(page, "The page is there.");
 
   const read = JSON.stringify(model.requests.map(({ body }) => body));
   expect(read).toContain(`QA Dev Server READY at http://localhost:${port}/ (spawned PID`);

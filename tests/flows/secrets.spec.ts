@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { composer, messages, send } from "./chat-screen.ts";
+import { composer, messages, send, waitForReply } from "./chat-screen.ts";
 import { expect, lastRequest, test } from "./studio-with-model.ts";
 
 const key = "sk-proj-aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
@@ -43,13 +43,13 @@ test("the owner signs in with a password and a code, and the model goes on witho
   await page.getByLabel("User name").fill("ana@portal.test");
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.getByRole("button", { name: "Save and sign in" }).click();
-  await page.getByRole("button", { name: "Enter a code" }).click({ timeout: 30_000 });
+  await page.getByRole("button", { name: "Enter a code" }).click();
   await page.getByRole("textbox", { name: "One-time code" }).fill(code);
   await page.keyboard.press("Enter");
-  await expect(page.getByText("✅ Injected 1-Time 2FA code")).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByText("✅ Injected 1-Time 2FA code")).toBeVisible();
 
   await send(page, "open settings for my shop");
-  await expect(messages(page).getByText("You have no orders.")).toBeVisible({ timeout: 20_000 });
+  await waitForReply(page, "You have no orders.");
   expect(lastRequest(model)).toContain("Hello, ana@portal.test");
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   for (const secret of [password, code]) expect(JSON.stringify(model.requests) + stored).not.toContain(secret);

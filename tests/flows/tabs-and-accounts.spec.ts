@@ -1,7 +1,7 @@
 import { mergeTests, type Page } from "@playwright/test";
 import { act, findAgent, test as testWithDoor, type Agent } from "./agent-door.ts";
 import { messages, send } from "./chat-screen.ts";
-import { expect, lastRequest, test as testWithModel } from "./studio-with-model.ts";
+import { expect, test as testWithModel } from "./studio-with-model.ts";
 
 const test = mergeTests(testWithDoor, testWithModel);
 
@@ -32,27 +32,31 @@ test("two companies are signed in to one site at once, and nothing is saved unde
 test("the agent stays in its tab while the owner looks at another", async ({ page, studio, model }) => {
   const write = (text: string) => `<vyra_action>{"tool":"type","target":"Notes","text":"${text}"}</vyra_action>`;
   const long = "This takes a person some seconds to type, which is enough to look elsewhere.";
-  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say(write(long)).say(write("Again")).say("Done.", { pauseMs: 6000 });
+  let endThinking = () => {};
+  const thinksUntil = new Promise<void>((resolve) => (endThinking = resolve));
+  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say(write(long)).say(write("Again")).say("Done.", { thinksUntil });
   await studio.open(page);
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
 
   await send(page, "Write notes");
   const tabs = page.getByRole("list", { name: "Tabs" });
-  await expect(page.getByText('Filling in "Notes"')).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByText('Filling in "Notes"')).toBeVisible();
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
   await expect(tabs.getByLabel("The agent works here")).toBeVisible();
-  await expect.poll(() => lastRequest(model), { timeout: 20_000 }).toContain(`\\"Notes\\" = \\"${long}`);
+  await expect.poll(() => model.requests.length).toBeGreaterThan(2);
+  expect(JSON.stringify(model.requests[2]?.body)).toContain(`\\"Notes\\" = \\"${long}`);
 
   // While the model thinks, nothing else makes the dock draw what the owner opens.
-  await expect.poll(() => model.requests.length, { timeout: 20_000 }).toBe(4);
+  await expect.poll(() => model.requests.length).toBe(4);
   await page.getByRole("button", { name: "New tab" }).click();
   await page.keyboard.type("http://shop.test/");
   await page.keyboard.press("Enter");
-  await expect(page.locator('docked-webview[src="http://shop.test/"]')).toBeAttached({ timeout: 2000 });
+  await expect(page.locator('docked-webview[src="http://shop.test/"]')).toBeAttached();
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
+  endThinking();
 
-  await expect(messages(page).getByText("Done.", { exact: true })).toBeVisible({ timeout: 20_000 });
+  await expect(messages(page).getByText("Done.", { exact: true })).toBeVisible();
   await expect(tabs.locator("[aria-current]")).toHaveText("Strict form");
   await expect.poll(() => agent.evaluate((browserAgent) => browserAgent.currentUrl)).toBe("http://strict.test/");
 });

@@ -1,4 +1,4 @@
-import { messages, send } from "./chat-screen.ts";
+import { send, waitForReply } from "./chat-screen.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const openBooking = replyWith({ tool: "navigate", url: "http://booking.test/" });
@@ -11,7 +11,7 @@ test("twenty useful steps on one page go through, and idle ones end the turn", a
     .say(replyWith(look, look, look, look)).say(replyWith(look, look, look, look, look)).say("This is never asked for.");
   await studio.open(page);
   await send(page, "Write my notes");
-  await expect(messages(page).getByText("my last steps brought nothing new")).toBeVisible({ timeout: 60_000 });
+  await waitForReply(page, "my last steps brought nothing new");
   expect(model.requests).toHaveLength(5);
   const [afterNotes, afterLooks] = model.requests.slice(3).map(({ body }) => JSON.stringify(body));
   expect(afterNotes).not.toContain("consecutive steps stuck");
@@ -25,13 +25,13 @@ test("/plan keeps the agent from changing anything until the owner lets it proce
   model.say(openBooking).say(write).say(book).say(look).say("First the notes.").say(write).say("All is written.");
   await studio.open(page);
   await send(page, "/plan write that I come late");
-  await expect(messages(page).getByText("First the notes.")).toBeVisible({ timeout: 20_000 });
+  await waitForReply(page, "First the notes.");
   const [afterWrite, afterBook, afterLook] = model.requests.slice(-3).map(({ body }) => JSON.stringify(body));
   expect(afterWrite).toContain("Plan mode is on");
   expect(afterBook).toContain('\\"click\\" on \\"Book\\" was not run');
   expect(afterLook).toContain("Take the Tower room");
   await page.getByRole("button", { name: "Proceed & Execute" }).click();
-  await expect(messages(page).getByText("All is written.")).toBeVisible({ timeout: 20_000 });
+  await waitForReply(page, "All is written.");
   expect(lastRequest(model)).toContain("Proceed and execute the approved plan.");
   expect(lastRequest(model)).toContain("✅ Typed into");
 });

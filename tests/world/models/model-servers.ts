@@ -55,6 +55,7 @@ async function answer(
   if (!chatPaths[provider].test(path)) return void response.writeHead(404).end("{}");
 
   const reply = script.next({ provider, path, headers: request.headers, body });
+  await reply.thinksUntil;
   const whole = reply.status === undefined && wholeReply(provider, path, body, reply);
   if (whole) {
     if (reply.pauseMs) await pause(reply.pauseMs);

@@ -13,6 +13,8 @@ export class OllamaModels {
   readonly loaded = new Set<string>();
   /** Between two lines that tell how far a download is. */
   pullPauseMs = 0;
+  /** Downloads stay halfway until then. */
+  isRestThere: Promise<unknown> = Promise.resolve();
 
   /** Answers false for a path that isn't about models. */
   answer(route: string, body: ModelRequest, response: ServerResponse): boolean {
@@ -64,6 +66,7 @@ export class OllamaModels {
     const layer = { status: "pulling 60e05f210007", digest: "sha256:60e05f210007", total: 1024 ** 3 };
     await write(layer);
     await write({ ...layer, completed: 1024 ** 3 / 2 });
+    await this.isRestThere;
     if (model.startsWith("broken")) return void response.end();
     await write({ ...layer, completed: 1024 ** 3 });
     if (response.destroyed) return;

@@ -8,6 +8,8 @@ export interface ScriptedReply {
   status?: number;
   headers?: Record<string, string>;
   pauseMs?: number;
+  /** The model says nothing before then. */
+  thinksUntil?: Promise<unknown>;
   /** The connection breaks after the last piece, before the end that the protocol asks for. */
   isCutOff?: boolean;
   /** The model has reached the longest reply that it may write. */

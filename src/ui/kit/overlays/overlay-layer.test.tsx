@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { KitRoot } from "../KitRoot.tsx";
@@ -25,7 +26,8 @@ let root: Root;
 
 beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(<Screen />);
+  // With its effects: before them, the menu doesn't know that it is opened by a key.
+  flushSync(() => root.render(<Screen />));
 });
 
 afterEach(() => root.unmount());
@@ -39,10 +41,10 @@ const expectFocusOn = (selector: string) =>
   vi.waitFor(() => expect(document.activeElement?.matches(selector)).toBe(true), 5000);
 
 it("knows of menus and dialogs, and a dialog opened from a menu returns the focus to the menu's button", async () => {
-  const more = await vi.waitUntil(() => document.querySelector("button"));
+  const more = document.querySelector("button");
   expect(isOverlayOpen()).toBe(false);
 
-  more.focus();
+  more?.focus();
   press("Enter");
   await expectFocusOn("[role=menuitem]");
   expect(isOverlayOpen()).toBe(true);
