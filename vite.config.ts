@@ -17,9 +17,22 @@ export default defineConfig({
   test: {
     // Files that need a page say so themselves: // @vitest-environment happy-dom
     environment: "node",
-    include: ["src/**/*.test.{ts,tsx}", "host/**/*.test.ts"],
     testTimeout: 30_000,
-    // Several test files drive browsers of their own, each with a handful of processes.
-    maxWorkers: "50%",
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: "quick",
+          include: ["src/**/*.test.{ts,tsx}", "host/**/*.test.ts"],
+          exclude: ["host/**/*.browser.test.ts"],
+          sequence: { groupOrder: 0 },
+        },
+      },
+      {
+        // Each drives browsers of its own, with a handful of processes, which need the machine to themselves.
+        extends: true,
+        test: { name: "browser", include: ["host/**/*.browser.test.ts"], maxWorkers: 3, sequence: { groupOrder: 1 } },
+      },
+    ],
   },
 });
