@@ -95,7 +95,8 @@ export class OllamaDaemon {
   }
 
   async #answers(): Promise<boolean> {
-    const response = await this.#ask("/api/version", undefined, AbortSignal.timeout(1000)).catch(() => null);
+    // Where nothing listens, the machine says so at once: a slow server is at work.
+    const response = await this.#ask("/api/version", undefined, AbortSignal.timeout(10_000)).catch(() => null);
     return response?.ok ?? false;
   }
 

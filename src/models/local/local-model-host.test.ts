@@ -191,7 +191,7 @@ describe("a local step", () => {
   });
 
   it("tells why it has no answer", async () => {
-    world.script.fail(404, "not found").say("late", { pauseMs: 400 });
+    world.script.fail(404, "not found").say("late", { pauseMs: 3000 });
     expect(await host.runLocalOllamaStep(prompt)).toMatchObject({ ok: false, reason: "http_404" });
     expect(await host.runLocalOllamaStep({ ...prompt, timeoutMs: 100 })).toMatchObject({ ok: false, reason: "timeout" });
     expect(await host.runLocalOllamaStep({ ...prompt, signal: AbortSignal.abort() })).toMatchObject({

@@ -90,13 +90,13 @@ export class LocalHost implements Observable<LocalHostProfile> {
   }
 
   /** Looks at the machine, then asks the server at this address, else at the known one, for its models. */
-  async probeOllamaAndHardware(address?: string): Promise<LocalHostProfile> {
+  async probeOllamaAndHardware(address?: string, longestMs = probeMs): Promise<LocalHostProfile> {
     await this.#measureTier();
     const { tierNumber, ollamaEndpoint: known } = this.getState();
     if (tierNumber === 0) return this.getState();
 
     const ollamaEndpoint = ollamaAddressOf(address || known);
-    const listed = await readOllamaModels(ollamaEndpoint, "/api/tags", { signal: AbortSignal.timeout(probeMs) });
+    const listed = await readOllamaModels(ollamaEndpoint, "/api/tags", { signal: AbortSignal.timeout(longestMs) });
     const lastProbedAt = Date.now();
     if (!listed) return this.change({ ollamaOnline: false, ollamaEndpoint, setupProgressPct: 25, lastProbedAt });
 

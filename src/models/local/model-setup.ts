@@ -32,10 +32,15 @@ export interface ModelSwitchRequest {
 
 type ProgressListener = (progress: ModelSetupProgress) => void;
 
+/** A server that is slow is at work: what isn't there refuses at once. */
+const patienceMs = 10_000;
+
 const refusalSchema = z.object({ error: z.string() });
 
 /** Brings a model onto the owner's local model server and into use. */
 export function makeModelSetup(host: LocalHost) {
+  const probe = () => host.probeOllamaAndHardware(undefined, patienceMs);
+
   async function migrateToModel(request: ModelSwitchRequest): Promise<ModelSetupResult> {
     const { previousAction, onProgress = () => {} } = request;
     const target = request.targetModelId.trim();
@@ -54,7 +59,7 @@ export function makeModelSetup(host: LocalHost) {
     }
 
     // The list outlasts the server, so it alone doesn't tell that the model is there.
-    const { ollamaOnline, installedOllamaModels } = await host.probeOllamaAndHardware();
+    const { ollamaOnline, installedOllamaModels } = await probe();
     const installed = ollamaOnline && findInstalled(installedOllamaModels, target);
     if (!installed) return autoSetupAndPullModel(target, request.onProgress, request.signal);
     activate(installed);
@@ -91,7 +96,7 @@ export function makeModelSetup(host: LocalHost) {
   async function setUp(model: string, onProgress: ProgressListener, signal: AbortSignal): Promise<ModelSetupResult> {
     const report = reporter(model, onProgress);
     report("checking", 8, "Checking local Ollama daemon on 127.0.0.1:11434...");
-    await host.probeOllamaAndHardware();
+    await probe();
     let hint = "";
     if (!host.getProfile().ollamaOnline && isOnThisMachine(host.getProfile().ollamaEndpoint)) {
       const setup = await shellOutcome(getShellBridge()?.ollamaAutoSetup?.({ modelId: model }));
@@ -103,7 +108,7 @@ export function makeModelSetup(host: LocalHost) {
       if (setMode && !signal.aborted) {
         report("installing_runtime", 16, "Starting local Ollama daemon on port 11434...");
         await shellOutcome(setMode("silent_background"));
-        await host.probeOllamaAndHardware();
+        await probe();
       }
     }
 
@@ -133,7 +138,7 @@ export function makeModelSetup(host: LocalHost) {
 
   /** False when the server doesn't have the model. */
   async function activateListed(model: string): Promise<boolean> {
-    const { ollamaOnline, installedOllamaModels } = await host.probeOllamaAndHardware();
+    const { ollamaOnline, installedOllamaModels } = await probe();
     const installed = ollamaOnline && findExactly(installedOllamaModels, model);
     if (installed) activate(installed);
     return Boolean(installed);

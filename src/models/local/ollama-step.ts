@@ -35,7 +35,9 @@ export function makeOllamaStep(
     const signal = AbortSignal.any([limit, ...(request.signal ? [request.signal] : [])]);
     const slot = { workflowRole, priority, callerLabel, botId, signal, leaseMaxHoldMs: timeoutMs };
     try {
-      return await withGpuSlot(slot, () => ask(model, request, signal));
+      const result = await withGpuSlot(slot, () => ask(model, request, signal));
+      // An answer that broke off looks empty.
+      return !result.ok && limit.aborted ? { ...result, reason: "timeout" } : result;
     } catch (error) {
       const reason = error instanceof GpuSlotError ? error.reason : String(error);
       return { ok: false, text: "", model, reason: limit.aborted ? "timeout" : reason };
