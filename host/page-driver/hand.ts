@@ -47,21 +47,14 @@ export class Hand {
   }
 
   async click(x: number, y: number): Promise<void> {
-    const send = (type: "mouseMoved" | "mousePressed" | "mouseReleased", place = { x, y }) => {
+    const send = (type: "mouseMoved" | "mousePressed" | "mouseReleased") => {
       const button = type === "mouseMoved" ? {} : ({ button: "left", clickCount: 1 } as const);
-      return this.#session.send("Input.dispatchMouseEvent", { type, ...place, ...button });
+      return this.#session.send("Input.dispatchMouseEvent", { type, x, y, ...button });
     };
     await this.#deliver(() => send("mouseMoved"));
     await this.pause(25);
-    await this.#deliver(() => send("mousePressed"));
-    try {
-      await this.pause(35);
-    } catch (stopped) {
-      // Let go beside the page, so that it is no click.
-      send("mouseReleased", { x: -10, y: -10 }).catch(() => {});
-      throw stopped;
-    }
-    await this.#deliver(() => send("mouseReleased"));
+    // At once: a page that draws the button anew while it is down would get no click.
+    await this.#deliver(() => Promise.all([send("mousePressed"), send("mouseReleased")]));
   }
 
   async pressKey(key: Key, held: { shift?: boolean; control?: boolean; meta?: boolean } = {}): Promise<void> {

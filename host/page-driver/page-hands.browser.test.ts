@@ -211,15 +211,20 @@ describe("the agent's input", () => {
     expect(page.hands.cancelInput()).toBe(false);
   });
 
-  test("a click that is cancelled while the button is down does nothing", async () => {
-    const released = page.run("new Promise((resolve) => addEventListener('mouseup', resolve, { once: true })).then(() => log)");
-    const pressed = page.run("new Promise((resolve) => addEventListener('mousedown', resolve, { once: true })).then(() => 1)");
+  test("a click that is cancelled on its way does nothing", async () => {
     const clicking = page.hands.perform({ kind: "click", x: 50, y: 220 });
-    await pressed;
     page.hands.cancelInput();
     expect(await clicking).toEqual({ ok: false, cancelled: true });
-    expect(await released).toEqual([]);
+    expect(await page.run("log")).toEqual([]);
   });
+});
+
+test("a click reaches a button that the page draws anew while it is down", async () => {
+  const { hands, run } = await openPage(`
+    <button style="position:absolute;top:0;width:90px;height:40px" onclick="document.title = 'Clicked'"
+      onmousedown="setTimeout(() => this.replaceWith(this.cloneNode(true)), 25)">Save</button>`);
+  expect(await hands.perform({ kind: "click", x: 20, y: 20 })).toMatchObject({ ok: true });
+  expect(await run("document.title")).toBe("Clicked");
 });
 
 test.each(["127.0.0.1", "plain.test"])("what was copied on %s, but never a password or what a page made up", async (host) => {
