@@ -1,7 +1,7 @@
 import { projectSteps } from "../projects/project-steps.ts";
 import { chatSteps } from "./chat-steps.ts";
 import { recallSteps } from "./recall-steps.ts";
-import { vaultSteps } from "./vault-steps.ts";
+import { vaultSteps } from "../vault/vault-steps.ts";
 
 /** SQL by name, such as "plans/1". Each step runs once in every data folder; one that has been released never changes. */
 export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;

@@ -1,4 +1,4 @@
-import type { SchemaSteps } from "./schema.ts";
+import type { SchemaSteps } from "../data/schema.ts";
 
 export const vaultSteps: SchemaSteps = {
   "vault/1": `
