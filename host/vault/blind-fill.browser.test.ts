@@ -10,6 +10,8 @@ import { DockedViews } from "../views/docked-views.ts";
 import { vaultFamily } from "./vault-family.ts";
 
 const password = "correct horse 7";
+/** Still being typed when a slow page turns to something else in the middle. */
+const longPassword = password.repeat(9);
 const window: PageWindow = { id: "main", sendEvent: () => {}, sendPicture: () => true, onClosed: () => () => {} };
 const folder = mkdtempSync(join(tmpdir(), "daravor-fill-"));
 const { database } = openDatabase(":memory:");
@@ -51,12 +53,12 @@ afterAll(async () => {
 });
 
 /** What the fields of a page and of its frames hold in the end. */
-async function fill(url: string, fieldKind: "username" | "password" = "password", savedFor = "http://www.bank.test/") {
+async function fill(url: string, fieldKind: "username" | "password" = "password", savedFor = "http://www.bank.test/", saved = password) {
   const vault = vaultFamily({ path: folder, database }, {
     keyStore: { read: () => Promise.reject(new Error("none")), write: () => Promise.reject(new Error("none")) },
     pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => undefined },
   })();
-  const [entry] = await vault.vaultSave({ siteName: "Bank", url: savedFor, username: "ana", password });
+  const [entry] = await vault.vaultSave({ siteName: "Bank", url: savedFor, username: "ana", password: saved });
   const hands = views.find(webContentsId)?.hands;
   await views.find(webContentsId)?.load(url);
   // Neither a page nor a frame takes clicks before it was drawn.
@@ -91,7 +93,7 @@ test.each<[string, string, string, string?]>([
   ["the site that the page goes to in the middle", "http://bank.test/leaving", ""],
   ["a frame that takes the keys in the middle", "http://bank.test/robbed", "belongs to http://thief.test"],
 ])("a password doesn't get into %s", async (_place, url, reason, savedFor) => {
-  const { reply, focusedLength = 0 } = await fill(url, "password", savedFor);
+  const { reply, focusedLength = 0 } = await fill(url, "password", savedFor, longPassword);
   expect(reply).toEqual({ ok: false, verified: false, error: expect.stringContaining(reason) });
   expect(focusedLength).toBe(0);
 });
