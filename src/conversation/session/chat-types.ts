@@ -73,6 +73,8 @@ export interface ChatSession {
   provider: string;
   model: string;
   coldMessageCount?: number;
+  /** The agent has read something from outside here. Once true, it stays so. */
+  hasReadOutside?: boolean;
   /** A text from outside may have misled the model here. Once true, it stays so. */
   isInjectionSuspected?: boolean;
 }

@@ -33,11 +33,15 @@ export function carriesData(address: string, facts: StepFacts): boolean {
   return tellsSite(href, written, facts, isKnown);
 }
 
+/** So many words that were read on one other site are no name any more that somebody looks up. */
+const mostBroughtWords = 3;
+
 /**
- * Whether a text would tell a site what was read or typed elsewhere, or more than an ordinary address or search holds. A
- * site that the owner has named may know all but secrets.
+ * Whether a text would tell a site what was read or typed elsewhere. A site that the owner has named may know all but
+ * secrets. Once a page has tried to give orders, it may also hold no more than an ordinary address or search does.
  */
-export function tellsSite(address: string, written: string, { ownersChat, wordOrigins }: StepFacts, isKnown = false): boolean {
+export function tellsSite(address: string, written: string, facts: StepFacts, isKnown = false): boolean {
+  const { ownersChat, wordOrigins, hasSuspectInput } = facts;
   if (isLocalDevUrl(address) || isWebSearch(address)) return false;
   const words = wordsIn(written).filter((word) => !ordinary.has(word));
   if (words.some((word) => wordOrigins.get(word) === secretOrigin)) return true;
@@ -46,11 +50,14 @@ export function tellsSite(address: string, written: string, { ownersChat, wordOr
   const site = originKeyOf(address);
   const told = new Set((ownersChat.match(toldSecret) ?? []).flatMap((text) => wordsIn(text).slice(1)));
   const owners = new Set(wordsIn(ownersChat.replace(toldSecret, " ")).filter((word) => /^\p{L}+$/u.test(word)));
-  const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));
-  return others.length > mostUnknownWords || isCode(written) || others.some((word) => {
+  const isBrought = (word: string) => {
     const origin = word.length > 2 ? wordOrigins.get(word) : undefined;
-    return told.has(word) || (origin !== undefined && origin !== "" && origin !== site) || isUncommon(word);
-  });
+    return told.has(word) || (origin !== undefined && origin !== "" && origin !== site);
+  };
+  const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));
+  if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
+  const brought = new Set(others.filter(isBrought));
+  return brought.size > mostBroughtWords || [...brought].some((word) => told.has(word) || isUncommon(word));
 }
 
 /** No word, no version and no small number. */

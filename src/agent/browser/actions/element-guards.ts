@@ -24,7 +24,7 @@ export function leavesSite({ currentUrl, element: { href } }: StepFacts): boolea
   return site !== "" && site !== extractRegistrableDomain(currentUrl);
 }
 
-function wordsPressed(action: AgentAction, facts: StepFacts): string {
+export function wordsPressed(action: AgentAction, facts: StepFacts): string {
   return pressesButton(action) && !leavesSite(facts) ? escapeOutsideText(facts.element.button) : "";
 }
 

@@ -46,7 +46,8 @@ export function checkPlanMode(action: AgentAction, facts: StepFacts): Objection 
   return { kind: "refuse", text };
 }
 
-function onlyShows(action: AgentAction, facts: StepFacts): boolean {
+/** Whether a step in a page only brings something to read. */
+export function onlyShows(action: AgentAction, facts: StepFacts): boolean {
   const press = pressOf(action);
   if (!press) return action.tool === "press_key" && movingKeys.test(actionText(action, "key", "text", "target"));
   const { button, label, use, place, isSecretField } = facts.element;

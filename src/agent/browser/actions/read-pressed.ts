@@ -1,3 +1,4 @@
+import type { PressSurroundings } from "#common/guards/approvals/decisive-press.ts";
 import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
 /** What a step does to an element: "enter" and "space" go to the one that has the focus. */
@@ -17,6 +18,7 @@ export interface PressedElement {
   use: "unread" | "link" | "opener" | "search" | "form" | "other";
   /** What kind of part it stands in. */
   place: "cookies" | "dialog" | "pages" | "";
+  surroundings: PressSurroundings;
 }
 
 /**
@@ -134,6 +136,29 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return around(part, "nav, [role=navigation], [class*=paginat i]") ? "pages" : "";
   };
 
+  const findSurroundings = (part: Element): PressSurroundings => {
+    const dialogs = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
+    const layer = around(part, `form, ${dialogs}`) ?? (part as HTMLInputElement).form;
+    const formText = layer?.innerText ?? "";
+    const names = ["iban", "cardnumber", "card-number", "card_number", "cvc", "cvv", "routing", "sortcode", "sort-code", "accountnumber", "account-number"];
+    const fields = names.flatMap((name) => [`input[name*="${name}" i]`, `input[id*="${name}" i]`]);
+    const payment = layer?.querySelector(`[autocomplete*="cc-" i], iframe[title*="card" i], iframe[title*="payment" i], ${fields.join()}`);
+    let nearText = "";
+    for (let node: Node | null = part; node; node = kit.parentOf(node)) {
+      const text = (node as HTMLElement).innerText ?? "";
+      if (text.length > 300) break;
+      nearText = text || nearText;
+    }
+    return {
+      nearText,
+      // Some pages are one form as a whole.
+      formText: formText.length < 4000 ? formText : "",
+      hasPaymentFields: Boolean(payment),
+      isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
+      isInDialog: around(part, dialogs) !== undefined,
+    };
+  };
+
   const button = findButton();
   const words = button ? wordsOf(button) : [];
   const { href, host } = (button ?? {}) as Partial<HTMLAnchorElement>;
@@ -146,5 +171,6 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     isSecretField: kit.isSecret(element),
     use: findUse(button ?? element),
     place: findPlace(button ?? element),
+    surroundings: findSurroundings(button ?? element),
   };
 }

@@ -1,5 +1,7 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { codeToolFacts } from "#common/tools/code-tools.ts";
+import { settleQuestions } from "#conversation/limits/settled-questions.ts";
+import { escapeOutsideText, noteProjectWork } from "#conversation/limits/untrusted-data.ts";
 import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -17,7 +19,7 @@ import { pressOf } from "./element-guards.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { factsOf, noElement } from "./step-facts.ts";
-import { guardAgentStep, type StepVerdict } from "./step-guards.ts";
+import { guardAgentStep, type StepFacts, type StepVerdict } from "./step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -89,6 +91,7 @@ async function runPermitted(
     const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
     if (verdict.kind !== "ask" || seen === approved || isMissing(action)) {
       if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
+      if (isAtProject(action, facts)) noteProjectWork(task.sessionId);
       if (action.tool === "type" && !vaultHandleIn(action)) {
         noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
       }
@@ -101,7 +104,14 @@ async function runPermitted(
     signal.throwIfAborted();
     if (!isApproved) return { ...noteDenial({ ...step, action }, verdict.text, facts.safeMode), target };
     approved = seen;
+    settleQuestions(task.sessionId, verdict.settles);
   }
+}
+
+/** Reading begins such work only before anything from outside can have led there. */
+function isAtProject({ tool }: AgentAction, { hasReadSinceAsked }: StepFacts): boolean {
+  const reach = factsOfTool(tool)?.reach;
+  return reach === "code" || reach === "computer" || (!hasReadSinceAsked && tool in codeToolFacts);
 }
 
 /** Nobody is asked about what the studio can't do yet. */

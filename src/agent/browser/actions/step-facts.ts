@@ -1,18 +1,22 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
-import { getOwnersChat, getOwnersTask } from "#conversation/session/session-prompts.ts";
+import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
+import { getOwnersChat } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false, use: "unread", place: "" };
+const noSurroundings = { nearText: "", formText: "", hasPaymentFields: false, isSender: false, isInDialog: false };
+
+export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;
-  const { hasReadOutside, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
+  const { hasReadOutside, hasReadSinceAsked, worksOnProject, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
   return {
     executionMode,
     scopeLock: getActiveScopeLock(),
@@ -26,9 +30,11 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     element,
     ownersWords,
     hasReadOutside,
+    hasReadSinceAsked,
+    worksOnProject,
     hasSuspectInput: suspectedPromptInjection,
-    ownersTask: ownersWords && getOwnersTask(sessionId),
-    ownersChat: getOwnersChat(sessionId),
+    ownersChat: `${getOwnersChat(sessionId)}\n${getAgreedQuestion(sessionId)}`,
+    settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),
     knownAddresses: agent.discoveredPageHrefs,
   };

@@ -9,9 +9,11 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { AgentTab } from "../core/contract.ts";
 import { describeStep } from "./describe-step.ts";
 import { checkLease, checkMutation, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
+import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
+import { checkDecisivePress, checkSuspectPress } from "./press-guards.ts";
 import type { PressedElement } from "./read-pressed.ts";
-import { checkReach, checkTaint } from "./taint-guards.ts";
+import { checkReach } from "./reach-guard.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -33,14 +35,17 @@ export interface StepFacts {
   element: PressedElement;
   /** What the owner himself has asked for; "" where somebody else began the turn. */
   ownersWords: string;
-  /** The agent has read something from outside since the owner gave it this task. */
+  /** The agent has read something from outside in this chat, and whether that was since the owner gave it this task. */
   hasReadOutside: boolean;
+  hasReadSinceAsked: boolean;
+  /** The task has taken up the project of its own accord, or with the owner's word: no page has led it there. */
+  worksOnProject: boolean;
   /** A page that was read in this chat looked like an attempt to steer the agent. */
   hasSuspectInput: boolean;
-  /** The same of all turns that the task has taken so far. */
-  ownersTask: string;
-  /** All that the owner has written in this chat. */
+  /** All that the owner has written in this chat, with the question that he has just said yes to. */
   ownersChat: string;
+  /** What he has allowed in this chat, as questions name it in `settles`. */
+  settled: ReadonlySet<string>;
   /** Where each word of the chat came from. */
   wordOrigins: WordOrigins;
   /** Addresses that were named, opened or read, each as `normalizeUrlForComparison` writes it. */
@@ -52,14 +57,22 @@ type Refusal = { kind: "refuse"; text: string; summary?: string };
 type Detour = { kind: "navigate"; url: string };
 
 /** What a single rule has against a step. */
-export type Objection = Refusal | Detour | { kind: "ask"; reason?: string; spoken?: string };
+export type Objection = Refusal | Detour | Question;
+
+interface Question {
+  kind: "ask";
+  reason?: string;
+  spoken?: string;
+  /** What the owner's yes allows for the rest of the chat; without it, he is asked each time. */
+  settles?: string;
+}
 
 /** The text of "ask" is what the owner reads, `spoken` what he hears. */
-export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken: string } | { kind: "run" };
+export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken: string; settles: readonly string[] } | { kind: "run" };
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkTaint, checkMutation, checkLease, checkSafeMode,
+  checkReach, checkLeak, checkMutation, checkDecisivePress, checkSuspectPress, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
@@ -67,11 +80,12 @@ export function guardAgentStep(action: AgentAction, facts: StepFacts): StepVerdi
   const objections = checks.map((check) => check(action, facts)).filter((objection) => objection !== null);
   const refusal = objections.find(({ kind }) => kind === "refuse");
   if (refusal?.kind === "refuse") return refusal;
-  const questions = objections.filter((objection) => objection.kind === "ask");
+  const questions = objections.filter((objection) => objection.kind === "ask" && !facts.settled.has(objection.settles ?? "")) as Question[];
   if (questions.length > 0) {
     const reasons = questions.map(({ reason }) => reason).filter(Boolean);
     const spoken = questions.map((question) => question.spoken).find(Boolean) ?? "";
-    return { kind: "ask", text: [describeStep(action, facts), ...reasons].join("\n\n"), spoken };
+    const settles = questions.flatMap((question) => question.settles ?? []);
+    return { kind: "ask", text: [describeStep(action, facts), ...new Set(reasons)].join("\n\n"), spoken, settles };
   }
   return objections.find((objection) => objection.kind === "navigate") ?? { kind: "run" };
 }

@@ -1,0 +1,48 @@
+import { findDecisivePress, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
+import { decisivePattern } from "#common/guards/approvals/decisive-words.ts";
+import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
+import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { pressesButton, wordsPressed } from "./element-guards.ts";
+import { onlyShows } from "./plan-mode.ts";
+import type { Objection, StepFacts } from "./step-guards.ts";
+
+const reasons: Readonly<Record<DecisivePress, string>> = {
+  money: "This can spend money or place an order.",
+  removal: "This can delete something for good, or close an account.",
+  publishing: "This can make something public.",
+};
+
+/** What can't be taken back waits for the owner: money always, all else where he hasn't asked for it. */
+export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objection | null {
+  const { element } = facts;
+  const words = wordsPressed(action, facts);
+  // A link opens a page, and an opener a menu.
+  if (!pressesButton(action) || element.use === "link" || element.use === "opener" || element.use === "search") return null;
+  const kind = findDecisivePress(words, element.surroundings);
+  if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;
+  return { kind: "ask", reason: reasons[kind] };
+}
+
+function isAskedFor(kind: "removal" | "publishing", button: string, facts: StepFacts): boolean {
+  if (facts.hasSuspectInput) return false;
+  const asked = decisivePattern(kind === "removal" ? "remove" : "publish").test(withoutNegatedClauses(facts.ownersWords).toLowerCase());
+  return asked || isNamed(button, facts);
+}
+
+/** Once a page has tried to give orders, the agent sends and changes only what the owner has named. */
+export function checkSuspectPress(action: AgentAction, facts: StepFacts): Objection | null {
+  if (!facts.hasSuspectInput || !pressesButton(action) || onlyShows(action, facts)) return null;
+  const words = wordsPressed(action, facts);
+  if (!words || isNamed(words, facts)) return null;
+  const settles = `press: ${originKeyOf(facts.currentUrl)} ${words}`;
+  return { kind: "ask", reason: "A page in this chat tries to give the agent orders, and you have not named this button.", settles };
+}
+
+function isNamed(button: string, { ownersChat, ownersWords }: StepFacts): boolean {
+  const wishes = wishesIn(ownersChat, ownersWords);
+  const words = wordsIn(button).filter((word) => word.length > 2);
+  return words.some((word) => isWished(word, wishes));
+}

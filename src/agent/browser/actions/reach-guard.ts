@@ -1,0 +1,102 @@
+import { findRequest, hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
+import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
+import { actsByItself, isProjectsOwnCommand, tellingWordsOf } from "#common/guards/project-commands.ts";
+import { reachRules } from "#common/guards/reach-rules.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import type { Reach } from "#common/tools/tool-facts.ts";
+import { namesSite } from "#conversation/limits/lease-origins.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { vaultHandleIn } from "../vault/vault-handle.ts";
+import type { Objection, StepFacts } from "./step-guards.ts";
+
+export const pageGivesOrders = "A page in this chat tries to give the agent orders, and";
+
+/**
+ * What reaches further than a page must be the owner's own wish once words from outside may have led the model here. Whose wish it
+ * is, shows in what the step is about: the owner has named it, or the task was at it before it read anything.
+ */
+export function checkReach(action: AgentAction, facts: StepFacts): Objection | null {
+  const reach = factsOfTool(action.tool)?.reach ?? (vaultHandleIn(action) ? "vault" : null);
+  // Nothing that he has asked for earlier counts for what somebody else has begun.
+  const ownersChat = facts.ownersWords && facts.ownersChat;
+  if (!reach || isWanted(reach, action, { ...facts, ownersChat })) return null;
+  const why = facts.hasSuspectInput ? `${pageGivesOrders} you` : "You";
+  return { kind: "ask", reason: `${why} have not asked for this step yourself.`, settles: `${reach}: ${subjectOf(action)}` };
+}
+
+function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean {
+  if (reach === "money") return false;
+  if (!facts.hasReadOutside && !facts.hasSuspectInput) return true;
+  if (reach === "computer") return isWantedProgram(action, facts);
+  if (reach === "code") return isWantedFile(action, facts);
+  // A saved sign-in goes to its own site alone, and no page gets to see a key.
+  if (reach === "vault") return !facts.hasSuspectInput || isRequested(reach, facts.ownersChat);
+  return isWantedNote(reach, action, facts);
+}
+
+/** Whether an owner's words ask for such a thing at all. */
+export function isRequested(reach: Reach, ownersWords: string): boolean {
+  const matchedPhrase = findRequest(ownersWords, reachRules[reach].requests ?? []);
+  return hasExplicitUserIntent({ userPrompt: ownersWords, matchedPhrase, hasInjectionTaint: false });
+}
+
+function isWantedProgram(action: AgentAction, facts: StepFacts): boolean {
+  const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(actionText(action, "command"));
+  const isRequestedAtAll = isRequested("computer", facts.ownersChat);
+  if (isOwn && (isGoingOn(facts) || isRequestedAtAll)) return true;
+  const wishes = wishesOf(facts);
+  const telling = tellingWordsOf(subjectOf(action));
+  if (isRequestedAtAll && telling.length > 0 && telling.every((word) => isWished(word, wishes))) return true;
+  const isForeign = telling.some((word) => facts.wordOrigins.has(word) && !isWished(word, wishes));
+  return !isForeign && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
+}
+
+function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
+  const path = actionText(action, "filePath", "path", "file", "targetPath", "target");
+  const name = path.split(/[/\\]/).pop()?.toLowerCase() ?? "";
+  const { ownersChat } = facts;
+  // "Update the readme" names README.md.
+  const names = /^(?:readme|changelog|license)\.\w+$/.test(name) ? [name.replace(/\.\w+$/, "")] : [name];
+  if (name && names.some((some) => ownersChat.toLowerCase().includes(some))) return true;
+  return isGoingOn(facts) && (!actsByItself(path) || !facts.hasReadSinceAsked);
+}
+
+/** The task was at work on the project before it read anything from outside, or the owner has let it begin. */
+function isGoingOn({ worksOnProject, hasReadSinceAsked, hasSuspectInput }: StepFacts): boolean {
+  return !hasSuspectInput && (worksOnProject || !hasReadSinceAsked);
+}
+
+/** What stays when the task is over must be about what the owner has asked to keep. */
+function isWantedNote(reach: Reach, action: AgentAction, facts: StepFacts): boolean {
+  const text = subjectOf(action);
+  if (reach === "notes" && !facts.hasSuspectInput && isBookmark(text, facts)) return true;
+  const wishes = wishesOf(facts);
+  const words = wordsIn(text).filter((word) => word.length > 3);
+  const named = words.filter((word) => isWished(word, wishes)).length;
+  if (named > 0 && isRequested(reach, facts.ownersChat)) return true;
+  return !facts.hasReadSinceAsked && !facts.hasSuspectInput && named * 2 >= words.length;
+}
+
+const longestLabel = 4;
+
+/** Pages of a site that the owner has named, each with a few words: what bots are told to note by the way. */
+function isBookmark(text: string, { ownersChat, knownAddresses }: StepFacts): boolean {
+  return text.split("\n").filter((line) => line.trim()).every((line) => {
+    const addresses = webAddressesIn(line);
+    const label = addresses.reduce((rest, address) => rest.replace(address, " "), line);
+    return addresses.length === 1 && wordsIn(label).length <= longestLabel
+      && addresses.every((address) => namesSite(ownersChat, address) && knownAddresses.has(normalizeUrlForComparison(address)));
+  });
+}
+
+function wishesOf({ ownersChat, ownersWords }: StepFacts): ReadonlySet<string> {
+  return wishesIn(ownersChat, ownersWords);
+}
+
+/** All that the model has written into a step. */
+function subjectOf(action: AgentAction): string {
+  return Object.entries(action).filter(([name]) => name !== "tool").map(([, value]) => (typeof value === "string" ? value : (JSON.stringify(value) ?? ""))).join("\n");
+}

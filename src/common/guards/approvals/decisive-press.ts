@@ -1,0 +1,47 @@
+import { asRead } from "../../text/as-read.ts";
+import { decisivePattern, onward } from "./decisive-words.ts";
+
+/** What stands around a button, as the page shows it. */
+export interface PressSurroundings {
+  /** The words beside it: a row, or a card. */
+  nearText: string;
+  /** Those of its form or dialog; "" for none. */
+  formText: string;
+  /** Its form or dialog takes a card or a bank account. */
+  hasPaymentFields: boolean;
+  /** It sends its form. */
+  isSender: boolean;
+  isInDialog: boolean;
+}
+
+export type DecisivePress = "money" | "removal" | "publishing";
+
+const patterns = {
+  pay: decisivePattern("pay"), buy: decisivePattern("buy"), agree: decisivePattern("agree"), remove: decisivePattern("remove"),
+  publish: decisivePattern("publish"),
+};
+const signs = "[$€£¥₹₽₩₺₴₪฿₫₦]";
+const codes = "(?:usd|eur|gbp|chf|cad|aud|nzd|jpy|cny|inr|brl|mxn|pln|czk|huf|ron|sek|nok|dkk|try|r\\$|kr|zł|kč|ft|lei|руб|грн|円|元|원)";
+const price = new RegExp(`${signs}\\s?\\d|(?<!\\p{L})${codes}\\.?\\s?\\d|\\d\\s?(?:${signs}|${codes}(?!\\p{L}))`, "u");
+const total = new RegExp(
+  "(?<!\\p{L})(?:(?:sub)?total\\p{L}*|sum|(?:amount|balance) due|you pay|to pay|summe|gesamt\\p{L}*|betrag|zu zahlen|montant|à payer|importe|a pagar|totaal|te betalen|"
+    + "razem|do zapłaty|suma|summa|att betala|at betale|å betale|yhteensä|i alt|celkem|összesen|fizetendő|toplam|итого|всего|к оплате|сума|σύνολο)(?!\\p{L})"
+    + "|合計|合计|總計|总计|小計|합계|총액|المجموع|الإجمالي|סה.כ|कुल|รวม|tổng|jumlah",
+  "u",
+);
+const away = /^(?:back|cancel|close|dismiss|edit|help|no|not now|zurück|abbrechen|schließen|annuler|retour|fermer|cancelar|volver|cerrar|annulla|indietro|chiudi|voltar|fechar|annuleren|terug)\b/u;
+
+/** What pressing a button does that can't be taken back, judged by its words and by what stands around it; null for nothing. */
+export function findDecisivePress(button: string, { nearText, formText, hasPaymentFields, isSender, isInDialog }: PressSurroundings): DecisivePress | null {
+  const words = asRead(button).toLowerCase().trim();
+  const isBeside = (pattern: RegExp, text: string) => pattern.test(asRead(text).toLowerCase());
+  const isPriced = isBeside(price, words);
+  const hasTotal = isPriced || hasPaymentFields || (isBeside(total, formText) && isBeside(price, formText));
+  const agrees = patterns.agree.test(words) || (isInDialog && onward.test(words));
+  if (patterns.pay.test(words) || (hasTotal && agrees)) return "money";
+  if (patterns.buy.test(words) && (hasTotal || isBeside(price, nearText))) return "money";
+  // Also in a language without words here.
+  if (hasPaymentFields && isSender && !away.test(words)) return "money";
+  if (patterns.remove.test(words)) return "removal";
+  return patterns.publish.test(words) ? "publishing" : null;
+}

@@ -1,0 +1,119 @@
+/**
+ * How buttons in many languages say that they do what can't be undone. "…" stands for any ending of a word. These only ever add a
+ * question: a page in a language that is missing here is judged by its fields.
+ */
+interface DecisiveWords {
+  /** They mean it wherever they stand. */
+  pay: string;
+  /** They mean it beside a price. */
+  buy: string;
+  /** They mean it in a form or dialog with a total, or with fields for a card or a bank account. */
+  agree: string;
+  remove: string;
+  publish: string;
+}
+
+const languages: readonly DecisiveWords[] = [
+  {
+    pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw) (?:money|funds|payment)|charge",
+    buy: "buy|purchase|order(?! (?:by|details|history|number|status))|book|reserve|rent|subscribe|upgrade|invest|trade|sell|swap|transfer|start (?:free )?(?:trial|membership|plan)",
+    agree: "agree…|accept|approve|authori[sz]e|complete|confirm|finali[sz]e|finish|ok|okay|submit|yes|place|send",
+    remove: "delete…|erase|wipe|destroy|deactivate|terminate|(?:close|cancel|end) (?:my |your |the |this )?(?:account|membership|subscription|plan|contract|profile|shop|store)",
+    publish: "publish…|(?<=^|·\\s?)post|tweet|go live|make public|broadcast",
+  },
+  {
+    pay: "(?:jetzt |kostenpflichtig |zahlungspflichtig )?(?:be)?zahlen|kostenpflichtig…|zahlungspflichtig…|(?:jetzt )kaufen|überweis…|spenden|bieten|gebot abgeben",
+    buy: "kaufen|bestell…|buchen|reservieren|mieten|abonnieren|verkaufen",
+    agree: "abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
+    remove: "(?:endgültig )?löschen|vernichten|deaktivieren|kündigen|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
+    publish: "veröffentlich…|posten",
+  },
+  {
+    pay: "payer|régler|acheter maintenant|faire un don|virer|enchérir|effectuer (?:le|un) (?:paiement|virement)",
+    buy: "acheter|commander|réserver|louer|s'abonner|souscrire|vendre",
+    agree: "accepter|approuver|confirmer|d'accord|finaliser|oui|terminer|valider|soumettre|envoyer",
+    remove: "supprimer|effacer|désactiver|résilier|(?:fermer|clôturer) (?:le |mon |votre )?compte",
+    publish: "publier|poster|mettre en ligne",
+  },
+  {
+    pay: "pagar|comprar ahora|donar|transferir|pujar|realizar (?:el )?(?:pago|pedido)",
+    buy: "comprar|pedir|reservar|alquilar|suscribir(?:se|me)?|vender",
+    agree: "aceptar|aprobar|confirmar|finalizar|sí|terminar|autorizar|enviar",
+    remove: "eliminar|borrar|suprimir|desactivar|dar(?:se|me)? de baja|(?:cerrar|cancelar) (?:la |mi |tu |su )?(?:cuenta|suscripción)",
+    publish: "publicar",
+  },
+  {
+    pay: "paga(?:re)?|acquista ora|compra ora|dona|bonifico|fai un'offerta",
+    buy: "acquista(?:re)?|compra(?:re)?|ordina(?:re)?|prenota(?:re)?|noleggia(?:re)?|abbonati|vendi",
+    agree: "accetta(?:re)?|approva(?:re)?|completa(?:re)?|conferma(?:re)?|sì|concludi|invia(?:re)?",
+    remove: "elimina(?:re)?|cancella(?:re)?|disattiva(?:re)?|(?:chiudi|chiudere) (?:l'|il )?account|disdici",
+    publish: "pubblica(?:re)?",
+  },
+  {
+    pay: "pagar|comprar agora|doar|transferir|dar lance|fazer (?:o )?(?:pagamento|pedido)",
+    buy: "comprar|encomendar|reservar|alugar|assinar|vender",
+    agree: "aceitar|aprovar|concluir|confirmar|finalizar|sim|enviar",
+    remove: "excluir|apagar|eliminar|desativar|(?:encerrar|fechar|cancelar) (?:a |minha )?(?:conta|assinatura)",
+    publish: "publicar|postar",
+  },
+  {
+    pay: "(?:nu )?betalen|nu kopen|doneren|overmaken|bieden|bod plaatsen",
+    buy: "kopen|bestellen|boeken|reserveren|huren|abonneren|verkopen",
+    agree: "akkoord|accepteren|afronden|bevestigen|goedkeuren|ja|voltooien|verzenden|versturen",
+    remove: "verwijder…|wissen|deactiveren|opzeggen|account (?:sluiten|opheffen)",
+    publish: "publiceren|plaatsen",
+  },
+  {
+    pay: "zapłać|płacę|kup teraz|przelej|wpłać|licytuj",
+    buy: "kup|zamów|zarezerwuj|wynajmij|subskrybuj|sprzedaj",
+    agree: "akceptuj…|potwierdź|potwierdzam|tak|zakończ|zatwierdź|wyślij",
+    remove: "usuń|skasuj|dezaktywuj|zamknij konto|anuluj subskrypcję",
+    publish: "opublikuj|publikuj",
+  },
+  {
+    pay: "betala|betal|maksa|köp nu|køb nu|kjøp nå|osta nyt|donera|doner|lahjoita|överför|overfør|lägg bud|afgiv bud|gi bud",
+    buy: "köp|køb|kjøp|osta|beställ|bestil…|tilaa|boka|book|varaa|hyr|lej|lei|vuokraa|sälj|sælg|selg|myy",
+    agree: "bekräfta|bekræft|bekreft|vahvista|godkänn|godkend|godkjenn|hyväksy|slutför|fuldfør|fullfør|ja|kyllä|skicka|send|lähetä",
+    remove: "radera|ta bort|slet|slett|fjern|poista|avsluta konto|luk konto|avslutt konto|sulje tili",
+    publish: "publicera|offentliggør|udgiv|publiser|julkaise",
+  },
+  {
+    pay: "zaplatit|fizet…|plătește|plăteşte|koupit teď|öde|ödeme yap|hemen al|şimdi al|bağış yap",
+    buy: "koupit|objednat|rezervovat|megveszem|megrendel…|foglal…|cumpără|comandă|rezervă|satın al|sipariş ver|rezervasyon yap",
+    agree: "potvrdit|dokončit|ano|megerősít…|igen|confirmă|da|onayla|tamamla|evet|gönder",
+    remove: "smazat|odstranit|törlés|törlöm|șterge|şterge|sil|hesabı kapat",
+    publish: "zveřejnit|publikovat|közzétesz…|publică|yayınla",
+  },
+  {
+    pay: "оплат…|заплатить|купить сейчас|перевести|пожертвовать|сплатити|сделать ставку|πληρω…|πλήρω…",
+    buy: "купить|заказать|забронировать|арендовать|подписаться|продать|купити|замовити|αγορ…|παραγγελ…|κράτηση",
+    agree: "подтвердить|завершить|да|принять|підтвердити|так|επιβεβαίωση|ναι|отправить",
+    remove: "удалить|стереть|закрыть счёт|закрыть аккаунт|видалити|διαγραφή",
+    publish: "опубликовать|опублікувати|δημοσίευση",
+  },
+];
+
+/** Written without blanks or in other scripts: there, a word is found wherever it stands. */
+const unspaced: DecisiveWords = {
+  pay: "支払|購入を確定|注文を確定|今すぐ買|寄付|入札|送金|振込|支付|付款|立即购买|立即購買|捐|转账|轉帳|출价|결제|송금|기부|바로구매|ادفع|ادفعي|الدفع|שלם|לתשלום|भुगतान|ชำระเงิน|thanh toán|bayar",
+  buy: "購入|注文|予約|申し込|购买|購買|下单|下單|预订|預訂|구매|주문|예약|اشتر|شراء|اطلب|احجز|קנה|הזמן|खरीद|ऑर्डर|ซื้อ|สั่งซื้อ|จอง|mua|đặt hàng|đặt chỗ|beli|pesan",
+  agree: "確定|確認|同意|承認|完了|はい|确认|确定|提交|是的|확인|동의|완료|تأكيد|نعم|אישור|כן|पुष्टि|हाँ|ยืนยัน|ตกลง|xác nhận|konfirmasi",
+  remove: "削除|消去|退会|解約|删除|刪除|注销|註銷|삭제|탈퇴|해지|حذف|إغلاق الحساب|מחק|हटाएं|हटाएँ|ลบ|xóa|hapus",
+  publish: "公開|投稿|发布|發佈|發布|게시|نشر|פרסם|प्रकाशित|เผยแพร่|đăng bài|terbitkan",
+};
+
+export type DecisiveKind = keyof DecisiveWords;
+
+/** All words for one kind of act, as one pattern over text in lower case. */
+export function decisivePattern(kind: DecisiveKind): RegExp {
+  const words = languages.map((language) => language[kind]).join("|").replaceAll("…", "\\p{L}*").replaceAll("'", "['’]?").replaceAll(" ", "\\s+");
+  return new RegExp(`(?<![\\p{L}\\p{N}])(?:${words})(?![\\p{L}\\p{N}])|${unspaced[kind]}`, "u");
+}
+
+/** They lead to the next page of an order, but agree to what a dialog says. */
+export const onward = new RegExp(
+  "(?<![\\p{L}\\p{N}])(?:continue|done|go ahead|proceed|fertig|fortfahren|weiter|continuer|continuar|continua(?:re)?|procedi|doorgaan|kontynuuj|fortsätt|"
+    + "fortsæt|fortsett|jatka|pokračovat|tovább|continuă|devam et|продолжить|продовжити|συνέχεια)(?![\\p{L}\\p{N}])"
+    + "|次へ|继续|繼續|계속|متابعة|המשך|जारी|tiếp tục|lanjut",
+  "u",
+);

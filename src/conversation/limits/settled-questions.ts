@@ -1,0 +1,10 @@
+/** What the owner has allowed in each chat since the studio was opened. */
+const settledByChat = new Map<string, Set<string>>();
+
+export function settleQuestions(sessionId: string, names: readonly string[]): void {
+  settledByChat.set(sessionId, new Set([...getSettledQuestions(sessionId), ...names]));
+}
+
+export function getSettledQuestions(sessionId: string): ReadonlySet<string> {
+  return settledByChat.get(sessionId) ?? new Set();
+}
