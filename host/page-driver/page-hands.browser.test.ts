@@ -151,10 +151,13 @@ describe("scripts", () => {
     ["throw null", { ok: false, error: "null" }],
     ["Promise.reject(new RangeError('too far'))", { ok: false, error: "RangeError: too far" }],
     ["}", { ok: false, error: expect.stringContaining("SyntaxError") }],
-    ["new Promise(() => {})", { ok: false, timedOut: true, error: "Page script execution timed out after 300ms" }],
-    ["for (;;);", { ok: false, timedOut: true, error: "Page script execution timed out after 300ms" }],
   ])("%s", async (script, reply) => {
-    expect(await page.hands.runScript({ script, world: "agent", timeoutMs: 300 })).toStrictEqual(reply);
+    expect(await page.hands.runScript({ script, world: "agent" })).toStrictEqual(reply);
+  });
+
+  test.each(["new Promise(() => {})", "for (;;);"])("%s ends with its time", async (script) => {
+    const error = "Page script execution timed out after 300ms";
+    expect(await page.hands.runScript({ script, world: "agent", timeoutMs: 300 })).toStrictEqual({ ok: false, timedOut: true, error });
   });
 });
 
