@@ -8,6 +8,8 @@ export default defineConfig({
   build: {
     outDir: "dist/page",
     target: "es2023",
+    // What opening the studio may load is checked by scripts/check-first-load.mjs; the rest loads with its screen.
+    chunkSizeWarningLimit: 10_000,
     rollupOptions: {
       input: ["index.html", "kit.html"],
       // Inlined, the large lists of some packages would stand in the output several times.

@@ -1,4 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
 import {
   actionTag, focusTag, reasoningTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag,
 } from "../protocol/tagged-blocks.ts";
@@ -28,7 +29,7 @@ export function parseAssistantStream(reply: string | null | undefined, now = Dat
   const openChannel = takeOpenBlock(openThought.rest, thoughtChannelTag);
   const focuses = takeClosedBlocks(openChannel.rest, focusTag);
   const stepLists = takeClosedBlocks(takeOpenBlock(focuses.rest, focusTag).rest, stepsTag);
-  const visibleMarkdown = takeOpenBlock(stepLists.rest, stepsTag).rest.replace(/\n{3,}/g, "\n\n").trim();
+  const visibleMarkdown = foldBlankLines(takeOpenBlock(stepLists.rest, stepsTag).rest).trim();
 
   const thinkingText = [...thoughts.contents, ...channels.contents, openThought.content ?? "", openChannel.content ?? ""]
     .map((thought) => thought.trim()).filter(Boolean).join("\n\n");

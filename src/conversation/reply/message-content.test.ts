@@ -77,6 +77,7 @@ it("takes problems out of a message and keeps the words around them", () => {
 
 it.each([
   'Use {} with "resource" and "message", or {"resource": 1, "message": 2',
+  "```py\na = 1\n\n\nb = 2\n```",
   "For src/a.ts:3 we meet:\nMon 9:00 Q3 review\nTue 10:30 B2B call",
 ])("leaves %j alone", (text) => {
   expect(prepareMessageContent(text).visibleContent).toBe(text);

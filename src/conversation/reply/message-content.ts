@@ -1,3 +1,4 @@
+import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { extractCompilerLines } from "./compiler-lines.ts";
 import { diagnosticIcon, summarizeDiagnostics, type DiagnosticEntry } from "./diagnostics.ts";
@@ -29,7 +30,7 @@ export function prepareMessageContent(
   const diagnosticSteps = diagnostics.map(({ stepLine }) => `${diagnosticIcon} ${stepLine}`);
   const backgroundSteps = [...new Set([...sentSteps, ...contextSteps, ...diagnosticSteps])];
   const hasDiagnostics = content.trim() !== "" && (diagnostics.length > 0 || backgroundSteps.some(isDiagnosticStep));
-  const visibleText = output.cleanedText.replace(/\n{3,}/g, "\n\n").trim();
+  const visibleText = foldBlankLines(output.cleanedText).trim();
   return {
     visibleContent: visibleText || standInText(diagnostics, contextSteps, role),
     backgroundSteps,

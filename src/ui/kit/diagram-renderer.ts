@@ -1,4 +1,5 @@
 import type { InitializeConfig } from "mermaid";
+import { withoutLoads } from "./without-loads.ts";
 
 /** What stands in a diagram comes from a model: no scripts, and no links to anything but web pages. */
 const look: InitializeConfig = {
@@ -38,7 +39,8 @@ export async function renderDiagram(text: string): Promise<string> {
   if (known !== undefined) return known;
   const { render } = await import("mermaid");
   const id = `vyra_mmd_${Math.random().toString(36).slice(2, 9).padEnd(7, "0")}`;
-  const { svg } = await render(id, text, { config: look });
+  const { svg: written } = await render(id, text, { config: look });
+  const svg = withoutLoads(written);
   if (drawn.size >= mostKept) drawn.clear();
   drawn.set(text, svg);
   return svg;

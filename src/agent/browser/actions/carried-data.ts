@@ -21,8 +21,10 @@ const toldSecret = /\b(?:pass(?:word|phrase|code)|pin|secret|token|key)\b[^\n;]{
 /** An ordinary address that the model knows by heart is short. */
 const mostUnknownWords = 6;
 
+type TellingFacts = Pick<StepFacts, "ownersChat" | "wordOrigins" | "knownAddresses" | "hasSuspectInput">;
+
 /** Whether an address could tell its site something. Those that stood somewhere just so tell nothing. */
-export function carriesData(address: string, facts: StepFacts): boolean {
+export function carriesData(address: string, facts: TellingFacts): boolean {
   const url = parseWebAddress(address);
   if (!url) return false;
   const { username, password, hostname, pathname, search, hash, href } = url;
@@ -40,7 +42,7 @@ const mostBroughtWords = 3;
  * Whether a text would tell a site what was read or typed elsewhere. A site that the owner has named may know all but
  * secrets. Once a page has tried to give orders, it may also hold no more than an ordinary address or search does.
  */
-export function tellsSite(address: string, written: string, facts: StepFacts, isKnown = false): boolean {
+export function tellsSite(address: string, written: string, facts: TellingFacts, isKnown = false): boolean {
   const { ownersChat, wordOrigins, hasSuspectInput } = facts;
   if (isLocalDevUrl(address) || isWebSearch(address)) return false;
   const words = wordsIn(written).filter((word) => !ordinary.has(word));

@@ -1,7 +1,7 @@
-import { memo } from "react";
+import { createContext, memo, useContext, useMemo } from "react";
 import { Callout } from "./Callout.tsx";
 import { CodeBlock } from "./CodeBlock.tsx";
-import type { MarkdownBlock } from "./markdown-blocks.ts";
+import { parseMarkdownBlocks, type MarkdownBlock } from "./markdown-blocks.ts";
 import { MarkdownList } from "./MarkdownList.tsx";
 import { MarkdownTable } from "./MarkdownTable.tsx";
 import { MermaidBlock } from "./MermaidBlock.tsx";
@@ -31,15 +31,15 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
     case "table":
       return <MarkdownTable {...block} renderInline={renderInlineMarkdown} />;
     case "callout":
-      return <Callout {...block} />;
+      return (
+        <Callout variant={block.variant}>
+          <QuotedText lines={block.lines} />
+        </Callout>
+      );
     case "blockquote":
       return (
         <blockquote dir="auto" className="max-w-[82ch] border-s-2 border-line-strong py-0.5 ps-3 text-soft">
-          {block.lines.map((line, index) => (
-            <p key={index} className="min-h-lh wrap-anywhere">
-              {renderInlineMarkdown(line)}
-            </p>
-          ))}
+          <QuotedText lines={block.lines} />
         </blockquote>
       );
     case "list":
@@ -52,3 +52,27 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
       );
   }
 });
+
+/** How many quotes stand around a text. */
+const QuoteDepthContext = createContext(0);
+/** Mails that were answered again and again have hundreds. */
+const mostQuoteDepth = 4;
+
+/** What stands in a quote or a callout: lists, code and tables as well as words. */
+function QuotedText({ lines }: { lines: readonly string[] }) {
+  const depth = useContext(QuoteDepthContext);
+  const text = lines.join("\n");
+  const blocks = useMemo(
+    (): MarkdownBlock[] => (depth < mostQuoteDepth ? parseMarkdownBlocks(text) : [{ kind: "paragraph", text }]),
+    [depth, text],
+  );
+  return (
+    <QuoteDepthContext value={depth + 1}>
+      <div className="flex min-w-0 flex-col gap-2">
+        {blocks.map((block, index) => (
+          <BlockView key={index} block={block} />
+        ))}
+      </div>
+    </QuoteDepthContext>
+  );
+}

@@ -1,7 +1,7 @@
 import { Info, Lightbulb, Star, TriangleAlert, type LucideIcon } from "lucide-react";
+import type { ReactNode } from "react";
 import type { Tone } from "../../kit/tone.ts";
 import type { CalloutVariant } from "./markdown-blocks.ts";
-import { renderInlineMarkdown } from "./render-inline-markdown.tsx";
 
 const looks: Record<CalloutVariant, { icon: LucideIcon; tone?: Tone }> = {
   NOTE: { icon: Info, tone: "neutral" },
@@ -11,7 +11,7 @@ const looks: Record<CalloutVariant, { icon: LucideIcon; tone?: Tone }> = {
   CAUTION: { icon: TriangleAlert, tone: "failed" },
 };
 
-export function Callout({ variant, lines }: { variant: CalloutVariant; lines: readonly string[] }) {
+export function Callout({ variant, children }: { variant: CalloutVariant; children: ReactNode }) {
   const { icon: Icon, tone } = looks[variant];
   return (
     <aside
@@ -22,11 +22,7 @@ export function Callout({ variant, lines }: { variant: CalloutVariant; lines: re
         <Icon aria-hidden className="size-3.5" />
         {variant}
       </p>
-      {lines.map((line, index) => (
-        <p key={index} dir="auto" className="mt-1 min-h-lh wrap-anywhere">
-          {renderInlineMarkdown(line)}
-        </p>
-      ))}
+      <div className="mt-1">{children}</div>
     </aside>
   );
 }

@@ -1,17 +1,24 @@
 import { FileCode, FileText } from "lucide-react";
-import { useContext } from "react";
+import { useContext, type ReactNode } from "react";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { readLocalFileLink, type LocalFileLink } from "./local-file-link.ts";
 import { MarkdownHooksContext } from "./markdown-hooks.ts";
 
-/** A link with a label. Its target is one that `readInlineTokens` lets through. */
-export function MarkdownLink({ target, label }: { target: string; label: string }) {
+interface MarkdownLinkProps {
+  /** One that `readInlineTokens` lets through. */
+  target: string;
+  label: string;
+  /** The label as it is drawn. */
+  children: ReactNode;
+}
+
+export function MarkdownLink({ target, label, children }: MarkdownLinkProps) {
   const { renderMarkdownDocCard, renderInlineMediaLink } = useContext(MarkdownHooksContext);
   const file = readLocalFileLink(target);
   if (file) {
     return (
       <>
-        <FileChip file={file} label={label} />
+        <FileChip file={file} label={children} />
         {file.isMarkdown && renderMarkdownDocCard
           ? renderMarkdownDocCard(target, label)
           : renderInlineMediaLink?.(target, label)}
@@ -20,7 +27,7 @@ export function MarkdownLink({ target, label }: { target: string; label: string 
   }
   return (
     <>
-      <WebLink address={target} label={label} />
+      <WebLink address={target} label={children} />
       <a
         href={target}
         target="_blank"
@@ -48,7 +55,7 @@ export function BareAddress({ address }: { address: string }) {
   );
 }
 
-function WebLink({ address, label }: { address: string; label: string }) {
+export function WebLink({ address, label }: { address: string; label: ReactNode }) {
   const { onOpenWebUrl } = useContext(MarkdownHooksContext);
   return (
     <a
@@ -65,7 +72,7 @@ function WebLink({ address, label }: { address: string; label: string }) {
   );
 }
 
-function FileChip({ file: { path, line, isMarkdown }, label }: { file: LocalFileLink; label: string }) {
+function FileChip({ file: { path, line, isMarkdown }, label }: { file: LocalFileLink; label: ReactNode }) {
   const { onOpenLocalFile } = useContext(MarkdownHooksContext);
   const Icon = isMarkdown ? FileText : FileCode;
   const open = onOpenLocalFile ?? ((at: string, on?: number) => sendWindowEvent("daravor-open-studio-file", { path: at, line: on }));

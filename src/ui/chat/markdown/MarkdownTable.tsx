@@ -10,6 +10,8 @@ const rowsAtATime = 500;
 
 /** A date or a price in two lines is hard to read; longer texts may wrap. */
 const shortCell = 12;
+/** The table rather scrolls sideways than that a text stands in it word under word. */
+const narrowestText = 20;
 
 const alignmentLook = { left: "text-start", center: "text-center", right: "text-right" };
 
@@ -65,8 +67,9 @@ const TableRow = memo(
         {cells.map((cell, column) => (
           <td
             key={column}
+            style={cell.length > shortCell ? { minWidth: `${Math.min(cell.length, narrowestText)}ch` } : undefined}
             className={classes(
-              "max-w-[48ch] min-w-16 px-3 py-1.5 align-top wrap-break-word",
+              "max-w-[48ch] px-3 py-1.5 align-top wrap-break-word",
               cell.length <= shortCell && "whitespace-nowrap",
               lookOf(alignments, column),
             )}

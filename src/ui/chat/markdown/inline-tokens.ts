@@ -1,39 +1,50 @@
+import { readCode, readSpan } from "./inline-marks.ts";
+import { readLink } from "./inline-links.ts";
+
 export type InlineToken =
   | { kind: "text" | "code" | "strong" | "struck" | "emphasis" | "address"; text: string }
   | { kind: "link" | "image"; text: string; target: string };
 
-const code = "`[^`]+`";
-const strong = "\\*\\*[^*]+\\*\\*";
-const struck = "~~[^~]+~~";
-const emphasis = "\\*(?![\\s*])[^*\\n]*(?<!\\s)\\*";
-const image = "!\\[[^\\]]*\\]\\([^)]*\\)";
-const link = "\\[[^\\]]+\\]\\((?:https?://|file:///|[a-z]:[\\\\/]|/api/bridge/)[^)]*\\)";
+export interface FoundToken {
+  token: InlineToken;
+  /** The first character after it. */
+  end: number;
+}
+
 /** Punctuation at the end stays outside, but not the bracket that closes one in the address. */
 const address =
-  "(?:https?://|file:///)(?:\\([^\\s<>\"'()]*\\)|[^\\s<>\"'()])*(?:\\([^\\s<>\"'()]*\\)|[^\\s<>\"'`.,;!?()\\]])";
+  /(?:https?:\/\/|file:\/\/\/)(?:\([^\s<>"'()]*\)|[^\s<>"'()])*(?:\([^\s<>"'()]*\)|[^\s<>"'`.,;!?()\]])/iy;
 
-const anyToken = new RegExp([code, strong, struck, emphasis, image, link, address].join("|"), "gi");
-const linkParts = /^!?\[([^\]]*)\]\(([^)]*)\)$/;
-
-/** Cuts the text of one block into what is drawn differently. */
+/**
+ * Cuts the text of one block into what is drawn differently. Each reader looks only as far as the next marks of its own
+ * kind: a log full of them takes no longer than other texts.
+ */
 export function readInlineTokens(text: string): InlineToken[] {
   const tokens: InlineToken[] = [];
+  const beginnings = /`+|!?\[|[*~_]|https?:\/\/|file:\/\/\//gi;
   let end = 0;
-  for (const { 0: piece, index } of text.matchAll(anyToken)) {
+  for (let mark = beginnings.exec(text); mark; mark = beginnings.exec(text)) {
+    const { 0: sign, index } = mark;
+    const found = readToken(text, index, sign);
+    if (!found) {
+      // Backticks stand together; of other marks the next may begin something.
+      if (!sign.startsWith("`")) beginnings.lastIndex = index + 1;
+      continue;
+    }
     if (index > end) tokens.push({ kind: "text", text: text.slice(end, index) });
-    tokens.push(readToken(piece));
-    end = index + piece.length;
+    tokens.push(found.token);
+    end = found.end;
+    beginnings.lastIndex = end;
   }
   if (end < text.length) tokens.push({ kind: "text", text: text.slice(end) });
   return tokens;
 }
 
-function readToken(piece: string): InlineToken {
-  if (piece.startsWith("`")) return { kind: "code", text: piece.slice(1, -1) };
-  if (piece.startsWith("**")) return { kind: "strong", text: piece.slice(2, -2) };
-  if (piece.startsWith("~~")) return { kind: "struck", text: piece.slice(2, -2) };
-  if (piece.startsWith("*")) return { kind: "emphasis", text: piece.slice(1, -1) };
-  const [, label = "", target] = linkParts.exec(piece) ?? [];
-  if (target === undefined) return { kind: "address", text: piece };
-  return { kind: piece.startsWith("!") ? "image" : "link", text: label, target: target.trim() };
+function readToken(text: string, at: number, sign: string): FoundToken | null {
+  if (sign.startsWith("`")) return readCode(text, at, sign);
+  if (sign.endsWith("[")) return readLink(text, at);
+  if (sign.length === 1) return readSpan(text, at);
+  address.lastIndex = at;
+  const [found] = address.exec(text) ?? [];
+  return found ? { token: { kind: "address", text: found }, end: at + found.length } : null;
 }

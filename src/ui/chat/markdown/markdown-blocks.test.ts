@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { isQuick } from "../../../../tests/is-quick.ts";
 import { readInlineTokens } from "./inline-tokens.ts";
 import { readLocalFileLink } from "./local-file-link.ts";
 import { summarizeMarkdownDoc } from "./markdown-doc-summary.ts";
@@ -17,6 +18,7 @@ describe("blocks", () => {
     ["a fence without a language", "```\n  a\n``` end", [code("plaintext", "  a")]],
     ["languages with signs", "```c++\na\n```\n```c#\nb\n```", [code("c++", "a"), code("c#", "b")]],
     ["a fence in a longer one", "````\n```\na\n```\n````", [code("plaintext", "```\na\n```")]],
+    ["code under a list item", "- a\n  ```py\n  if b:\n\n\n      c()\n d\n  ```", [list({ text: "a" }), code("py", "if b:\n\n\n    c()\nd")]],
     ["words after the language", "```ts file\na\n\nb", [paragraph("```ts file\na"), paragraph("b")]],
     ["headings", "### A b \n##### c\n#d", [{ kind: "heading", level: 3, text: "A b" }, paragraph("##### c\n#d")]],
     ["rules", "a\n---\n- - -", [paragraph("a"), { kind: "hr" }, list({ text: "- -" })]],
@@ -68,12 +70,25 @@ it.each<[string, unknown[]]>([
   ["2 * 3 * 4 and *a\nb*", ["2 * 3 * 4 and *a\nb*"]],
   ["![](x.png) [a](b.html) [c](https://d.e/f)", ["image  x.png", " [a](b.html) ", "link c https://d.e/f"]],
   ["[x](javascript:alert(1)) [y](/api/bridge/media?path=z)", ["[x](javascript:alert(1)) ", "link y /api/bridge/media?path=z"]],
+  ["***a*** **b *c*** ``d`e`` 2**3 * 4**5", ["strong *a*", " ", "strong b *c*", " ", "code d`e", " 2**3 * 4**5"]],
+  ["_a b_c d_, __E:__ f_g_h __init__ i/_j_/k", ["emphasis a b_c d", ", ", "strong E:", " f_g_h __init__ i/_j_/k"]],
+  ["[a](https://b.c/d_(e)) (f) [[1]](<https://g.h>) [i [j](https://k.l/(m) n (o)", [
+    "link a https://b.c/d_(e)", " (f) ", "link [1] https://g.h", " [i ", "link j https://k.l/(m", " n (o)",
+  ]],
+  ['[![a](https://b.c/d.svg)](https://e.f "G (h)") [i](C:\\My files (x86)\\j.ts)', [
+    "link ![a](https://b.c/d.svg) https://e.f", " ", "link i C:\\My files (x86)\\j.ts",
+  ]],
   ["(see https://a.b/c_(d), or HTTP://e.f/?g=1.)", ["(see ", "address https://a.b/c_(d)", ", or ", "address HTTP://e.f/?g=1", ".)"]],
 ])("cuts %j into its tokens", (text, tokens) => {
   const told = readInlineTokens(text).map((token) =>
     [token.kind === "text" ? "" : `${token.kind} `, token.text, "target" in token ? ` ${token.target}` : ""].join(""),
   );
   expect(told).toEqual(tokens);
+});
+
+it("reads a long log as quickly as other texts", () => {
+  const marks = ["[", "[1/2] a [b\n", "[a](https://b ", "![a](", "](", "*a ", "**a*b ", "_a ", "__a", "~~a ", "` `` ", "https://a("];
+  for (const mark of marks) expect(isQuick(() => readInlineTokens(mark.repeat(200_000 / mark.length))), mark).toBe(true);
 });
 
 it.each([

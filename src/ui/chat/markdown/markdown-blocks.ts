@@ -112,7 +112,9 @@ function readCode(lines: readonly string[], start: number, marks: string, langua
   const closing = lines.findIndex((line, index) => index > start && line.trimStart().startsWith(marks));
   const isUnclosed = closing === -1;
   const end = isUnclosed ? lines.length : closing;
-  const code = lines.slice(start + 1, end).join("\n");
+  // Under a list item, code stands as far in as its fence.
+  const indent = new RegExp(`^[ \\t]{0,${(lines[start] ?? "").search(/\S/)}}`);
+  const code = lines.slice(start + 1, end).map((line) => line.replace(indent, "")).join("\n");
   return { block: { kind: "code", language, code, isUnclosed }, end: isUnclosed ? end : end + 1 };
 }
 

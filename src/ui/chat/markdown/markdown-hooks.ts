@@ -7,8 +7,8 @@ export interface MarkdownHooks {
   /** Without it, the studio's editor opens the file. */
   onOpenLocalFile?: (path: string, line?: number) => void;
   renderMarkdownDocCard?: (address: string, label: string) => ReactNode;
-  /** Gives nothing for an address that is no media. */
-  renderInlineMediaLink?: (address: string, label: string) => ReactNode;
+  /** Gives nothing for an address that is no media. Before a picture stands no link that names it. */
+  renderInlineMediaLink?: (address: string, label: string, isPicture?: boolean) => ReactNode;
 }
 
 export const MarkdownHooksContext = createContext<MarkdownHooks>({});

@@ -5,10 +5,15 @@ import { MarkdownPicture } from "./MarkdownPicture.tsx";
 
 /** The text of one block. Its links follow the hooks of the `MarkdownView` around it. */
 export function renderInlineMarkdown(text: string): ReactNode {
-  return readInlineTokens(text).map((token, index) => <Fragment key={index}>{renderToken(token)}</Fragment>);
+  return renderTokens(text, false);
 }
 
-function renderToken(token: InlineToken): ReactNode {
+function renderTokens(text: string, isLabel: boolean): ReactNode {
+  return readInlineTokens(text).map((token, index) => <Fragment key={index}>{renderToken(token, isLabel)}</Fragment>);
+}
+
+/** In the label of a link nothing leads elsewhere, and a picture is its name. */
+function renderToken(token: InlineToken, isLabel: boolean): ReactNode {
   switch (token.kind) {
     case "text":
       return token.text;
@@ -17,16 +22,21 @@ function renderToken(token: InlineToken): ReactNode {
         <code className="rounded-inner border border-line bg-raised px-1 py-px font-mono text-[0.88em]">{token.text}</code>
       );
     case "strong":
-      return <strong className="font-semibold">{renderInlineMarkdown(token.text)}</strong>;
+      return <strong className="font-semibold">{renderTokens(token.text, isLabel)}</strong>;
     case "struck":
-      return <s className="text-soft">{renderInlineMarkdown(token.text)}</s>;
+      return <s className="text-soft">{renderTokens(token.text, isLabel)}</s>;
     case "emphasis":
-      return <em>{renderInlineMarkdown(token.text)}</em>;
+      return <em>{renderTokens(token.text, isLabel)}</em>;
     case "image":
-      return <MarkdownPicture address={token.target} label={token.text || "Image"} />;
+      return isLabel ? token.text || "Image" : <MarkdownPicture address={token.target} label={token.text || "Image"} />;
     case "link":
-      return <MarkdownLink target={token.target} label={token.text} />;
+      if (isLabel) return token.text;
+      return (
+        <MarkdownLink target={token.target} label={token.text}>
+          {renderTokens(token.text, true)}
+        </MarkdownLink>
+      );
     case "address":
-      return <BareAddress address={token.text} />;
+      return isLabel ? token.text : <BareAddress address={token.text} />;
   }
 }

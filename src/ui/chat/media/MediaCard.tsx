@@ -67,7 +67,16 @@ export function MediaCard({ icon: Icon, thumbnail, title, note, labelInText, onO
   );
 }
 
+interface HeldMediaProps {
+  title: string;
+  host: string;
+  /** Its link stands right before it, and names it. */
+  isLinked?: boolean;
+  onLoad: () => void;
+}
+
 /** Stands for media that waits for the owner's word. */
-export function HeldMedia({ title, host, onLoad }: { title: string; host: string; onLoad: () => void }) {
-  return <MediaCard icon={ImageDown} title={title || "Media"} note={`Load from ${host}`} onOpen={onLoad} />;
+export function HeldMedia({ title, host, isLinked, onLoad }: HeldMediaProps) {
+  const note = `Load from ${host}`;
+  return <MediaCard icon={ImageDown} title={title || "Media"} note={note} labelInText={isLinked ? note : undefined} onOpen={onLoad} />;
 }

@@ -8,6 +8,8 @@ export interface MediaPlayerProps {
   /** As the reply names it. */
   src: string;
   title?: string;
+  /** Its link stands right before it, and names it. */
+  isLinked?: boolean;
 }
 
 const Player = lazy(() => import("./players/Player.tsx").then((module) => ({ default: module.Player })));

@@ -56,14 +56,14 @@ function renderDocCard(address: string, label: string) {
   );
 }
 
-function renderMediaLink(address: string, label: string) {
+function renderMediaLink(address: string, label: string, isPicture = false) {
   const bridged = readBridgeAddress(address)?.searchParams;
   const type = detectMediaType(bridged?.get("path") ?? bridged?.get("url") ?? address);
   const isDocument = type === "file" && /\.md(?:$|[#?])/i.test(address);
   if (!type || isDocument) return undefined;
   return (
     <InTextContext value>
-      <MediaPlayer mediaType={type} src={address} title={label} />
+      <MediaPlayer mediaType={type} src={address} title={label} isLinked={!isPicture} />
     </InTextContext>
   );
 }

@@ -38,12 +38,12 @@ export function playableAddress(type: MediaType, source: string, title = ""): st
   return isLoadable ? address : null;
 }
 
-/** The host that loading an address would tell something; null when it stays on this machine. */
-export function outsideHostOf(address: string): string | null {
+/** What loading an address would ask for elsewhere; null when it stays on this machine. */
+export function outsideAddressOf(address: string): URL | null {
   const bridged = readBridgeAddress(address);
   // Read as the bridge reads it, which also opens what has no scheme.
-  if (bridged) return parseWebAddress(bridged.searchParams.get("url") ?? "")?.host ?? null;
-  return /^https?:/i.test(address) ? (parseWebAddress(address)?.host ?? null) : null;
+  if (bridged) return parseWebAddress(bridged.searchParams.get("url") ?? "");
+  return /^https?:/i.test(address) ? parseWebAddress(address) : null;
 }
 
 /** What a piece of media is called where nobody gave it a title: its file name, else the host it comes from. */

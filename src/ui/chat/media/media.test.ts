@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { isQuick } from "../../../../tests/is-quick.ts";
 import { parseCsvPreview } from "./csv-preview.ts";
-import { mediaBridgeUrl, outsideHostOf, playableAddress } from "./media-address.ts";
+import { mediaBridgeUrl, outsideAddressOf, playableAddress } from "./media-address.ts";
 import { detectMediaType, type MediaType } from "./media-type.ts";
 import { GrowingMessage } from "./message-segments.ts";
 import { servicePlayer } from "./services.ts";
@@ -51,8 +51,8 @@ it("plays nothing that could run, and knows what leaves this machine", () => {
   ];
   for (const [type, source] of refused) expect(playableAddress(type, source), source).toBeNull();
   expect(playableAddress("audio", "http://a.test/a.mp3")).toContain("?url=http%3A%2F%2Fa.test%2Fa.mp3");
-  expect(["/api/bridge/media?url=https%3A%2F%2Fa.test%2F%3Fsecret", "/api/bridge/media?url=%20a.test/?secret", "https://a.test/x", "/api/bridge/media?path=x", "blob:http://a/1"].map(outsideHostOf))
-    .toEqual(["a.test", "a.test", "a.test", null, null]);
+  expect(["/api/bridge/media?url=https%3A%2F%2Fa.test%2F%3Fsecret", "/api/bridge/media?url=%20a.test/?secret", "https://a.test/x", "/api/bridge/media?path=x", "blob:http://a/1"].map((address) => outsideAddressOf(address)?.host))
+    .toEqual(["a.test", "a.test", "a.test", undefined, undefined]);
 });
 
 it("builds a service's player from nothing but the id", () => {

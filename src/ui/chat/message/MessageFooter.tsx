@@ -24,7 +24,7 @@ export function MessageFooter({ timestamp, text, className, children }: MessageF
       )}
     >
       {text && <CopyButton size="small" label="Copy message" getText={() => text} />}
-      <time dateTime={new Date(timestamp).toISOString()} title={calendar.format(timestamp)}>
+      <time dateTime={new Date(timestamp).toISOString()} title={calendar.format(timestamp)} className="shrink-0">
         {clock.format(timestamp)}
       </time>
       {children}

@@ -27,7 +27,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
                 onClick={() => onChoose(bot.id)}
                 className={classes(
                   "flex flex-col items-center rounded-control transition-colors -outline-offset-2 hover:bg-hover",
-                  isRail ? "p-1.5" : "w-full gap-1 px-1 py-1.5",
+                  isRail ? "p-1.5" : "w-full gap-1 py-1.5",
                 )}
               >
                 <BotIcon bot={bot} isActive={isActive} size="large" />

@@ -17,6 +17,7 @@ import { PhonePage } from "./phone/PhonePage.tsx";
 import { StepsButton } from "./steps/StepsButton.tsx";
 import { useStepReview } from "./steps/use-step-review.ts";
 import { AllTabsMenu } from "./tabs/AllTabsMenu.tsx";
+import { describeMismatch } from "./tabs/tab-texts.ts";
 import { TabRow } from "./tabs/TabRow.tsx";
 import { readTypedAddress } from "./typed-address.ts";
 
@@ -36,6 +37,8 @@ export function Browser({ isShown }: { isShown: boolean }) {
     isDockOpen: state.viewMode !== "closed",
   }));
   const [pages, setPages] = useState<ReadonlyMap<string, DockedViewState>>(new Map());
+  /** The wrong account about which the owner decides later. */
+  const [putAway, setPutAway] = useState("");
   const isPhone = useViewport() === "phone";
   const phone = getPhoneBridge();
   const review = useStepReview();
@@ -83,6 +86,9 @@ export function Browser({ isShown }: { isShown: boolean }) {
     },
   };
   const isPageShown = isShown && review.position === null;
+  const mismatch = describeMismatch(shown);
+  const mismatchId = `${shownId} ${mismatch}`;
+  const isMismatchShown = mismatch !== "" && mismatchId !== putAway;
   return (
     <>
       <BrowserToolbar
@@ -101,7 +107,7 @@ export function Browser({ isShown }: { isShown: boolean }) {
           <PhonePage
             phone={phone}
             url={shown.url}
-            isShown={isDockOpen && isPageShown && !isAsking && shown.accountMatchStatus !== "mismatch"}
+            isShown={isDockOpen && isPageShown && !isAsking && !isMismatchShown}
             onNavigate={(url, title) => agent.updateTabUrlAndTitle(shownId, url, title, false)}
           />
         ) : (
@@ -118,7 +124,7 @@ export function Browser({ isShown }: { isShown: boolean }) {
               ),
           )
         )}
-        <MismatchCard key={shownId} tab={shown} />
+        {isMismatchShown && <MismatchCard tab={shown} problem={mismatch} onPutAway={() => setPutAway(mismatchId)} />}
         {review.isOpen && (
           <Suspense>
             <StepReview {...review} />

@@ -50,7 +50,7 @@ function Activity({ entry: { timestamp, summary, url, status, details } }: { ent
   const hasFailed = status !== "completed";
   return (
     <li data-tone={tones[status]} className="flex gap-3 py-1">
-      <time dateTime={new Date(timestamp).toISOString()} className="w-14 shrink-0 text-soft tabular-nums">
+      <time dateTime={new Date(timestamp).toISOString()} className="w-16 shrink-0 whitespace-nowrap text-soft tabular-nums">
         {clock.format(timestamp)}
       </time>
       <div className="min-w-0 flex-1 wrap-anywhere">

@@ -1,7 +1,8 @@
 import { ExternalLink, FileX } from "lucide-react";
 import { useContext, useState, type ReactNode } from "react";
+import { WebLink } from "../../markdown/MarkdownLink.tsx";
 import { DocumentCard } from "../documents/DocumentCard.tsx";
-import { nameOfSource, outsideHostOf } from "../media-address.ts";
+import { nameOfSource, outsideAddressOf } from "../media-address.ts";
 import { HeldMedia, InTextContext, MediaCard } from "../MediaCard.tsx";
 import type { MediaPlayerProps } from "../MediaPlayer.tsx";
 import type { MediaType } from "../media-type.ts";
@@ -12,25 +13,28 @@ import { EmbedPlayer } from "./EmbedPlayer.tsx";
 import { Picture } from "./Picture.tsx";
 import { VideoPlayer } from "./VideoPlayer.tsx";
 
-export function Player({ mediaType, src, title, room }: MediaPlayerProps & { room: ReactNode }) {
+export function Player({ mediaType, src, title, isLinked, room }: MediaPlayerProps & { room: ReactNode }) {
   if (isService(mediaType)) return <EmbedPlayer service={mediaType} source={src} title={title} />;
   const name = title && title !== src ? title : nameOfSource(src);
-  return <OwnPlayer type={mediaType} source={src} title={name} room={room} />;
+  return <OwnPlayer type={mediaType} source={src} title={name} isLinked={isLinked} room={room} />;
 }
 
 interface OwnPlayerProps {
   type: Exclude<MediaType, ServiceType>;
   source: string;
   title: string;
+  isLinked?: boolean;
   room: ReactNode;
 }
 
-function OwnPlayer({ type, source, title, room }: OwnPlayerProps) {
-  const media = useMediaAddress(type, source, title);
+function OwnPlayer({ type, source, title, isLinked, room }: OwnPlayerProps) {
+  const media = useMediaAddress(type, source, title, type === "pdf" || type === "file");
   const [hasFailed, setHasFailed] = useState(false);
   if (media.state === "waiting") return room;
-  if (media.state === "held") return <HeldMedia title={title} host={media.host} onLoad={media.load} />;
-  if (media.state === "refused" || hasFailed) return <FailedMedia title={title || "Media"} source={source} />;
+  if (media.state === "held") return <HeldMedia title={title} host={media.host} isLinked={isLinked} onLoad={media.load} />;
+  if (media.state === "refused" || hasFailed) {
+    return isLinked ? null : <FailedMedia title={title || "Media"} source={source} />;
+  }
   const player = { address: media.address, title, onFail: () => setHasFailed(true) };
   switch (type) {
     case "audio":
@@ -45,12 +49,12 @@ function OwnPlayer({ type, source, title, room }: OwnPlayerProps) {
   }
 }
 
-/** What a page may not load can often still be opened. In a text its link stands right before. */
+/** What a page may not load can often still be opened. */
 function FailedMedia({ title, source }: { title: string; source: string }) {
   const isInText = useContext(InTextContext);
-  const host = outsideHostOf(source);
-  if (isInText) return null;
-  if (!host) return <MediaCard icon={FileX} title={title} note="Gone, or not open to the studio" />;
-  const open = () => window.open(source, "_blank", "noopener,noreferrer");
-  return <MediaCard icon={ExternalLink} title={title} note={`Can’t be shown here. Open it on ${host}`} onOpen={open} />;
+  const outside = outsideAddressOf(source);
+  if (!outside) return <MediaCard icon={FileX} title={title} note="Gone, or not open to the studio" />;
+  if (isInText) return <WebLink address={outside.href} label={title} />;
+  const open = () => window.open(outside, "_blank", "noopener,noreferrer");
+  return <MediaCard icon={ExternalLink} title={title} note={`Can’t be shown here. Open it on ${outside.host}`} onOpen={open} />;
 }

@@ -6,7 +6,7 @@ import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { TabChip } from "./TabChip.tsx";
-import { chromeProfileOf, describeChromeTab } from "./tab-texts.ts";
+import { chromeBadgeOf, describeChromeTab } from "./tab-texts.ts";
 
 const agent = dockedBrowserAgent;
 const refreshMs = 3000;
@@ -40,7 +40,7 @@ export function ChromeTabs() {
             name={tab.title || tab.url}
             details={describeChromeTab(tab)}
             isShown={isInChrome && tab.isActive}
-            mark={<span className="truncate @max-[9rem]:hidden">{chromeProfileOf(tab)}</span>}
+            account={chromeBadgeOf(tab)}
             closeLabel="Close this Real Chrome tab"
             onSelect={() => void activateChromeTab(tab)}
             onClose={() => void closeChromeTab(tab)}

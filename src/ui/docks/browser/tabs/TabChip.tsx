@@ -2,6 +2,8 @@ import { X } from "lucide-react";
 import { useEffect, useRef, type ReactNode } from "react";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
+import { AccountSign } from "./AccountSign.tsx";
+import type { AccountBadge } from "./tab-texts.ts";
 
 interface TabChipProps {
   name: string;
@@ -10,8 +12,10 @@ interface TabChipProps {
   isShown: boolean;
   /** Before the name. */
   sign?: ReactNode;
-  /** Behind it. */
-  mark?: ReactNode;
+  /** Whose tab it is. */
+  account?: AccountBadge | null;
+  /** Behind the name, where no account is known. */
+  company?: string;
   /** One more button, where there is room. */
   action?: ReactNode;
   closeLabel: string;
@@ -20,7 +24,7 @@ interface TabChipProps {
 }
 
 /** A tab in the row of the docked browser. */
-export function TabChip({ name, details, isShown, sign, mark, action, closeLabel, onSelect, onClose }: TabChipProps) {
+export function TabChip({ name, details, isShown, sign, account, company, action, closeLabel, onSelect, onClose }: TabChipProps) {
   const chip = useRef<HTMLLIElement>(null);
   useEffect(() => {
     if (isShown) chip.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
@@ -42,8 +46,14 @@ export function TabChip({ name, details, isShown, sign, mark, action, closeLabel
           }}
           className="flex h-control min-w-0 flex-1 items-center gap-1.5 rounded-control pl-2.5 text-left -outline-offset-2"
         >
-          <span className="min-w-0 flex-1 truncate">{name}</span>
-          {mark && <span className="flex max-w-[45%] min-w-0 shrink-0 text-label">{mark}</span>}
+          {account && <AccountSign {...account} />}
+          {/* The name comes first: what has no room behind it goes to a second line, which nobody sees. */}
+          <span className="flex h-lh min-w-0 flex-1 flex-wrap gap-x-2 overflow-hidden">
+            <span className="max-w-full truncate">{name}</span>
+            <span data-tone={account?.tone} className="min-w-0 flex-1 basis-14 truncate text-right text-label leading-[inherit] text-tone">
+              {account?.text ?? company}
+            </span>
+          </span>
         </button>
       </Tooltip>
       {action && <span className="flex @max-[11rem]:hidden">{action}</span>}

@@ -5,7 +5,6 @@ import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
-import { AccountBadge } from "./AccountBadge.tsx";
 import { AllTabsMenu } from "./AllTabsMenu.tsx";
 import { ChromeTabs } from "./ChromeTabs.tsx";
 import { TabChip } from "./TabChip.tsx";
@@ -28,8 +27,7 @@ const mostInView = 4;
 export function TabRow(props: TabRowProps) {
   const { tabs, shownId, agentsId, onSelect, onClose, onNewTab } = props;
   const chromeTabCount = useBrowserAgent(({ realChromeTabs }) => realChromeTabs.length);
-  // Only what differs tells the tabs apart.
-  const areAccountsMixed = new Set(tabs.flatMap((tab) => accountBadgeOf(tab)?.text ?? [])).size > 1;
+  // A single company tells no tabs apart.
   const areCompaniesMixed = new Set(tabs.map(({ companyName }) => companyName)).size > 1;
 
   return (
@@ -39,8 +37,6 @@ export function TabRow(props: TabRowProps) {
           {tabs.map((tab) => {
             const name = tab.title || tab.url || "New tab";
             const isMismatch = tab.accountMatchStatus === "mismatch";
-            const hasBadge = (areAccountsMixed || isMismatch) && accountBadgeOf(tab) !== null;
-            const company = areCompaniesMixed && tab.companyName;
             return (
               <TabChip
                 key={tab.id}
@@ -53,7 +49,8 @@ export function TabRow(props: TabRowProps) {
                     {tab.userProtected && <Hand aria-label="User-Protected Tab" className="ml-2 size-3.5 shrink-0" />}
                   </>
                 }
-                mark={hasBadge ? <AccountBadge tab={tab} /> : company && <span className="truncate @max-[9rem]:hidden">{company}</span>}
+                account={accountBadgeOf(tab)}
+                company={areCompaniesMixed ? tab.companyName : undefined}
                 action={isMismatch && tab.expectedAccount && <OpenInProfile tab={tab} expectedAccount={tab.expectedAccount} />}
                 closeLabel="Close Tab"
                 onSelect={() => onSelect(tab.id)}

@@ -4,7 +4,7 @@ import type { AgentTab } from "#agent/browser/core/contract.ts";
 import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import type { Tone } from "../../../kit/tone.ts";
 
-interface AccountBadge {
+export interface AccountBadge {
   text: string;
   tone: Tone;
   isMismatch: boolean;
@@ -45,6 +45,10 @@ export function describeMismatch({ accountMatchStatus, mismatchReason, signedInA
 
 export function describeChromeTab({ title, url, accountEmail }: RealChromeTab): string {
   return `${title}\n${url}\nAccount Profile: ${accountEmail || "Default Chrome"}`;
+}
+
+export function chromeBadgeOf(tab: RealChromeTab): AccountBadge {
+  return { text: chromeProfileOf(tab), tone: "neutral", isMismatch: false, isEmptyProfile: false };
 }
 
 export function chromeProfileOf({ accountEmail }: RealChromeTab): string {

@@ -1,0 +1,42 @@
+import type { FoundToken } from "./inline-tokens.ts";
+
+/** Others lead nowhere from a chat, or to a script. */
+const linkTarget = /^(?:https?:\/\/|file:\/\/\/|[a-z]:[\\/]|\/api\/bridge\/)/i;
+/** `<address>`, `address "Title"` or both. */
+const titledTarget = /^<?([^\s<>]+)>?(?:\s+(?:"[^"]*"|'[^']*'))?$/;
+/** Brackets in brackets in brackets are no link any more, but perhaps a log of ten thousand lines. */
+const mostOpen = 3;
+
+/** A link or a picture. Label and address may hold brackets in pairs, as "Tea_(plant)" does. */
+export function readLink(text: string, at: number): FoundToken | null {
+  const isImage = text[at] === "!";
+  const labelStart = at + (isImage ? 2 : 1);
+  const labelEnd = findClosing(text, labelStart, /[[\]]/g).own;
+  if (labelEnd === undefined || text[labelEnd + 1] !== "(") return null;
+  const label = text.slice(labelStart, labelEnd);
+  const targetStart = labelEnd + 2;
+  const { own, first } = findClosing(text, targetStart, /[()]/g);
+  for (const end of [own, first]) {
+    if (end === undefined) continue;
+    const written = text.slice(targetStart, end).trim();
+    const target = titledTarget.exec(written)?.[1];
+    // Only a path has blanks. Elsewhere a bracket stayed open, and what follows isn't part of the address.
+    if (!target && end !== first && !/^[a-z]:[\\/]/i.test(written)) continue;
+    if (!isImage && !(label && linkTarget.test(target ?? written))) return null;
+    return { token: { kind: isImage ? "image" : "link", text: label, target: target ?? written }, end: end + 1 };
+  }
+  return null;
+}
+
+/** The bracket that closes the one before `start`, and the first that closes any. */
+function findClosing(text: string, start: number, brackets: RegExp): { own?: number; first?: number } {
+  let open = 1;
+  let first: number | undefined;
+  brackets.lastIndex = start;
+  for (let found = brackets.exec(text); found && open <= mostOpen; found = brackets.exec(text)) {
+    open += found[0] === "[" || found[0] === "(" ? 1 : -1;
+    if (found[0] === "]" || found[0] === ")") first ??= found.index;
+    if (open === 0) return { own: found.index, first };
+  }
+  return { first };
+}

@@ -1,0 +1,43 @@
+import { useEffect, useMemo, useState } from "react";
+import { z } from "zod";
+import { carriesData } from "#agent/browser/actions/carried-data.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { namesSite } from "#conversation/limits/lease-origins.ts";
+import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
+import { getWordOrigins } from "#conversation/limits/word-origins.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getOwnersChat } from "#conversation/session/session-prompts.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+/** Their sites have been told already: what was shown once is there again after a restart. */
+const loadedAddresses = storedRecord<string[]>({ key: "daravor_loaded_media_v1", schema: z.array(z.string()), initial: [] });
+const mostKept = 200;
+
+/**
+ * A page that misled the model can have it write what was said here into the address of a picture. So what a reply shows
+ * from elsewhere loads by itself only where its address tells nothing; else the owner's click loads it.
+ */
+export function useLoadingConsent(outside: URL | null): { isHeld: boolean; load: () => void } {
+  const address = outside?.href ?? "";
+  const isFree = useMemo(() => !address || loadedAddresses.getState().includes(address) || isHarmless(address), [address]);
+  const [wanted, setWanted] = useState("");
+  const isHeld = !isFree && wanted !== address;
+  useEffect(() => {
+    if (!address || isHeld || loadedAddresses.getState().includes(address)) return;
+    loadedAddresses.update((known) => [...known, address].slice(-mostKept));
+  }, [address, isHeld]);
+  return { isHeld, load: () => setWanted(address) };
+}
+
+/** The owner named the site, or a page led to this very address. */
+function isHarmless(address: string): boolean {
+  const sessionId = getCurrentChatSessionId();
+  if (getUntrustedInputTaint(sessionId).suspectedPromptInjection) return false;
+  const ownersChat = getOwnersChat(sessionId);
+  const knownAddresses = dockedBrowserAgent.discoveredPageHrefs;
+  const isExpected = isLocalDevUrl(address) || namesSite(ownersChat, address) || knownAddresses.has(normalizeUrlForComparison(address));
+  // Nobody is asked before a picture loads, so its address is read as closely as after a suspicion.
+  return isExpected && !carriesData(address, { ownersChat, knownAddresses, wordOrigins: getWordOrigins(sessionId), hasSuspectInput: true });
+}
