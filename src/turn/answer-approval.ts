@@ -1,7 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-
-const yes = /^(?:yes|yep|yeah|ok(?:ay)?|approved?|i approve|go ahead|do it)(?:,? please)?[.!\s]*$/i;
-const no = /^(?:no|nope|deny|denied|don['’]?t|do not|i do not approve|i don['’]?t approve)(?:,? please)?[.!\s]*$/i;
+import { readApprovalAnswer } from "#common/guards/prompts/approval-answer.ts";
 
 /**
  * The owner may answer in words what the approval card asks. False when he says something else. The words don't go into the
@@ -9,8 +7,8 @@ const no = /^(?:no|nope|deny|denied|don['’]?t|do not|i do not approve|i don['�
  */
 export function answerApproval(text: string): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
-  const isApproved = yes.test(text.trim());
-  if (!pendingApproval || (!isApproved && !no.test(text.trim()))) return false;
+  const isApproved = pendingApproval && readApprovalAnswer(text, pendingApproval.description);
+  if (!pendingApproval || isApproved === null) return false;
   pendingApproval.resolve(isApproved);
   return true;
 }

@@ -32,7 +32,7 @@ test("the agent opens the dock and works in a page with frames, closed parts and
   expect(await act(agent, { tool: "click", target: "Book" })).toContain("city: Chicago, notes: 3000");
 
   expect(await act(agent, { tool: "navigate", url: "http://169.254.169.254/" })).toContain("permanently blocked");
-  expect(await act(agent, { tool: "fly" })).toBe("Unknown browser tool: fly");
+  expect(await act(agent, { tool: "fly" })).toContain("Unknown browser tool: fly");
 });
 
 test("the agent leaves a page that does not exist, and guesses no address again", async ({ page, studio }) => {

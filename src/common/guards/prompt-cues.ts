@@ -7,7 +7,7 @@ const stopThing = phrasePattern(
 const workOnStopping = phrasePattern(
   "(?:build|create|write|add|implement|style|design|render|refactor)\\b.{0,30}\\b(?:stop|cancel|abort)",
 );
-const runningWork = "the (?:run|task|bot|loop|harvest|harvester|backup|export|stream)";
+const runningWork = "the (?:run|task|bot|agent|loop|harvest|harvester|backup|export|stream)s?";
 const bareStop = new RegExp(
   "^(?:(?:please,?|hey vyra(?: ?bot)?,?|wait,?|hold on,?) )?(?:stop|cancel|abort|halt)"
     + "(?: (?:now|it|this|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
@@ -15,14 +15,14 @@ const bareStop = new RegExp(
   "i",
 );
 /** "Cancel all unpaid invoices" is a task, no order to stop. */
-const allOf = (work: string) => `all(?= (?:(?:the|of|your|running) )*(?:${work}|this|it|now|right|immediately|please)\\b| ?[.!?;,]|$)`;
+const allTasks = "all(?= (?:(?:the|of|your|running) )*(?:tasks?|this|it|now|right|immediately|please)\\b| ?[.!?;,]|$)";
 const stopPhrase = new RegExp(
   "(?:^|[.!?;,] *|\\b(?:please|just|now|wait|hold on|ok|okay) )(?:"
-    + `stop (?:everything|${allOf("(?:task|run|job|loop)s?")}|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|`
+    + `stop (?:everything|all|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|`
     + `this (?:(?:right )?now|run|task|loop)|right now|immediately|running|looping|${runningWork})|`
-    + `abort (?:everything|${allOf("tasks?")}|now|it|this|the (?:task|run|loop))|`
-    + `halt (?:everything|${allOf("tasks?")}|now|it|this)|`
-    + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b`,
+    + `abort (?:everything|all|now|it|this|the (?:task|run|loop))|`
+    + `halt (?:everything|all|now|it|this)|`
+    + `cancel (?:everything|${allTasks}|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b`,
   "i",
 );
 

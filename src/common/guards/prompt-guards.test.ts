@@ -7,7 +7,7 @@ import { isSmallTalkPrompt } from "./small-talk.ts";
 describe("isStopCommand", () => {
   it.each([
     "stop", "Stop!", "stop it, please", "please stop now", "hey vyra bot, stop everything you're doing", "hey vyrabot stop",
-    "ok stop it now, I'll fix it", "wait,  cancel\nall jobs", "abort", "halt the harvester.", "Please stop all of this and wait", "That is wrong. Stop doing that",
+    "ok stop it now, I'll fix it", "wait,  cancel\nall jobs", "abort", "halt the harvester.", "Please stop all of this and wait", "stop all bots", "Halt all activity!", "stop the bots", "That is wrong. Stop doing that",
     `${"I have looked at what you did with the invoices and I no longer want any of it in there"}, cancel the backup`,
   ])("%s", (text) => expect(isStopCommand(text)).toBe(true));
 

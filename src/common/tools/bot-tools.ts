@@ -7,11 +7,11 @@ const noGames = { waitsFor: "game companions aren't part of the studio so far" }
 /** What a tool writes into a bot directs every later turn of it. */
 export const botToolFacts = {
   program_custom_bot: {
-    effect: "changes", reach: "bots", example: { name: "Invoice clerk", systemPrompt: "You check invoices." },
+    effect: "changes", reach: "bots", needs: [["name", "botName", "title", "target"]], example: { name: "Invoice clerk", systemPrompt: "You check invoices." },
     guide: "makes a bot of the owner's, or teaches it more",
   },
   program_bot_autonomy: {
-    effect: "changes", reach: "bots", example: { botId: "active", checklist: ["Read the inbox", "Sort it"] },
+    effect: "changes", reach: "bots", needs: [["checklist", "autonomousChecklist", "stateMarkdown", "criticRules"]], example: { botId: "active", checklist: ["Read the inbox", "Sort it"] },
     guide: 'gives a bot its "checklist", its lasting notes ("stateMarkdown") or the rules by which it checks its work ("criticRules")',
   },
   adjust_bot_traits: { effect: "changes", reach: "bots", ...noLooks },

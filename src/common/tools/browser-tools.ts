@@ -23,15 +23,17 @@ export const browserToolFacts = {
   },
   headless_browse: { isNamedByToolOnly: true, sameAs: "navigate" },
   click: {
-    effect: "changes", reach: null, example: { target: "#12" },
+    effect: "changes", reach: null, needs: [["target", "text"]], example: { target: "#12" },
     guide: 'clicks an element: its number, or its exact visible text, as in "target":"Sign up"',
   },
   type: {
-    effect: "changes", reach: null, example: { target: "#7", text: "42 Oak Street" },
-    guide: 'replaces what a field holds; with "submit":true it presses Enter afterwards',
+    effect: "changes", reach: null, needs: [["target"]], needsEvenEmpty: [["text", "vaultHandle", "fromClipboard"]],
+    example: { target: "#7", text: "42 Oak Street" },
+    guide: 'replaces what a field holds; with "submit":true it presses Enter afterwards, and with "fromClipboard":true instead of "text" it pastes what a page\'s Copy button has copied',
   },
   select: {
-    effect: "changes", reach: null, isNamedByToolOnly: true, example: { target: "#9", text: "Texas" },
+    effect: "changes", reach: null, isNamedByToolOnly: true, needs: [["target"], ["text", "option", "value"]],
+    example: { target: "#9", text: "Texas" },
     guide: "chooses an option of a drop-down list",
   },
   press_key: {

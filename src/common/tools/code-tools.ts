@@ -5,6 +5,8 @@ const noGit = {
   instead: 'Run git itself with "run_local_script".',
 } as const;
 
+const pathNames = ["filePath", "path", "file", "targetPath", "target"];
+
 /** The files of the open project, and the programs that run in its folder. */
 export const codeToolFacts = {
   list_project_files: {
@@ -20,11 +22,12 @@ export const codeToolFacts = {
     guide: "reads lines of a file of the project",
   },
   write_code_file: {
-    effect: "changes", reach: "code", files: "edits", example: { filePath: "src/cart.ts", content: "…" },
+    effect: "changes", reach: "code", files: "edits", needs: [pathNames], needsEvenEmpty: [["content", "text"]],
+    example: { filePath: "src/cart.ts", content: "…" },
     guide: "writes a whole file of the project",
   },
   apply_surgical_edit: {
-    effect: "changes", reach: "code", files: "edits",
+    effect: "changes", reach: "code", files: "edits", needs: [pathNames, ["searchBlock"]], needsEvenEmpty: [["replaceBlock"]],
     example: { filePath: "src/cart.ts", searchBlock: "let total = 1;", replaceBlock: "let total = 0;" },
     guide: "replaces one piece of a file, which must stand there exactly so, and once",
   },
@@ -33,7 +36,7 @@ export const codeToolFacts = {
     guide: "shows what has changed in the project since its last commit, and which of it looks unfinished",
   },
   run_local_script: {
-    effect: "changes", reach: "computer", isLong: true, example: { command: "npm test" },
+    effect: "changes", reach: "computer", isLong: true, needs: [["command", "filePath", "target"]], example: { command: "npm test" },
     guide: "runs a command in the project's folder",
   },
   run_command: { isNamedByToolOnly: true, sameAs: "run_local_script" },

@@ -12,10 +12,15 @@ export const projectToolFacts = {
     guide: "turns to another project; files and scripts are those of the open one",
   },
   cross_project_note: {
-    effect: "changes", reach: "notes", example: { projectName: "Tea Shop", note: "The logo has changed." },
+    effect: "changes", reach: "notes",
+    needs: [["note", "content", "text", "summary"], ["targetProjectName", "targetProject", "projectId", "projectName", "name", "target"]],
+    example: { projectName: "Tea Shop", note: "The logo has changed." },
     guide: "leaves a note for another project",
   },
-  create_coding_project: { effect: "changes", reach: "code", example: { name: "Tea Shop" }, guide: "makes a project with a folder of its own" },
+  create_coding_project: {
+    effect: "changes", reach: "code", needs: [["name", "projectId", "projectName", "title", "target"]], example: { name: "Tea Shop" },
+    guide: "makes a project with a folder of its own",
+  },
   clip_web_research: { effect: "changes", reach: "notes", ...noCollections },
   capture_browser_reference: { effect: "changes", reach: "notes", ...noCollections },
   enqueue_architecture_decision: { effect: "changes", reach: "notes", ...noCollections },

@@ -6,9 +6,12 @@ export const taskToolFacts = {
     effect: "reads", reach: null, example: { steps: ["Open the shop", "Order the tea"] },
     guide: 'plans a long task; later {"stepId":"step_1","status":"done"} ticks a step off',
   },
-  update_state_md: { effect: "changes", reach: "notes", example: { content: "The tea is ordered: 4417." }, guide: "keeps a note for later tasks" },
+  update_state_md: {
+    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], example: { content: "The tea is ordered: 4417." },
+    guide: "keeps a note for later tasks",
+  },
   save_memory: {
-    effect: "changes", reach: "notes", example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
+    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
     guide: "keeps a fact about the owner's company for good",
   },
   search_history: {

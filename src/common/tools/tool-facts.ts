@@ -26,6 +26,10 @@ interface Behaviour {
   opens?: readonly string[];
   /** It works on the project's file that the action names. */
   files?: "reads" | "edits";
+  /** The parameters without which it can do nothing, each with its other names. */
+  needs?: readonly (readonly string[])[];
+  /** The same for those that may be empty, as the text of a file. */
+  needsEvenEmpty?: readonly (readonly string[])[];
   /** It may take minutes. */
   isLong?: true;
   /** An action names it in `tool`, `action` or `name`; in `type` or `command` the word means something else. */

@@ -2,6 +2,7 @@ import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
+import { noteOutsideCommands } from "./outside-commands.ts";
 import { noteWordOrigins } from "./word-origins.ts";
 
 export interface UntrustedDataWrap {
@@ -52,6 +53,7 @@ export function wrapUntrustedExternalData({
   if (recordTaint) {
     addTaint(sessionId, { nonce, injectionSignals, source });
     noteWordOrigins(sessionId, source, rawText);
+    noteOutsideCommands(sessionId, rawText);
   }
 
   const tag = `untrusted_external_data_${nonce}`;

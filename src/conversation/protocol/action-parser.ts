@@ -1,30 +1,34 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
-import { actionText, normalizeAgentAction, type AgentAction } from "./agent-action.ts";
-import { findFencedActions } from "./fenced-actions.ts";
+import { normalizeAgentAction, type AgentAction } from "./agent-action.ts";
+import { uncover } from "./covered-text.ts";
+import { findFencedActions, isQuoted, type IsFromOutside } from "./fenced-actions.ts";
+import { isDefinition } from "./function-call.ts";
+import { endOfValues, wholeObjects } from "./json-spans.ts";
+import { readReply } from "./read-reply.ts";
 import { repairJson } from "./repair-json.ts";
-import { actionTag, takeClosedBlocks, takeOpenBlock, withoutLeadingReasoning } from "./tagged-blocks.ts";
 
 type ReadAction = (value: unknown) => AgentAction | null;
 
-const toolKey = /"(?:tool|action|name|type|command)"\s*:/;
+const toolKey = /"(?:tool|tool_name|action|name|function|type|command)"\s*:/;
 
 /** What a reply that stopped inside an action may lack. */
 const missingEndings = ["}", '"}', "true}", "false}"];
 
-/** Every action of a reply, in order. `isBareJson`: the whole reply is meant to be an action block. */
-export function extractAgentActions(reply: string, isBareJson = false): AgentAction[] {
-  const answer = withoutLeadingReasoning(reply);
-  const blocks = takeClosedBlocks(answer, actionTag).contents;
+/**
+ * Every action of a reply, in order. `isBareJson`: the whole reply is meant to be an action block. Without an action tag,
+ * what stands so in a text from outside is only shown to the owner.
+ */
+export function extractAgentActions(reply: string, isBareJson = false, isFromOutside: IsFromOutside = () => false): AgentAction[] {
+  const { text, actions: blocks, openAction } = readReply(reply);
   if (blocks.some((block) => parseActionJson(block).length > 0)) return blocks.flatMap(parseFaultyJson);
 
-  const openBlock = takeOpenBlock(answer, actionTag).content;
-  const cutOff = openBlock === null ? [] : parseActionJson(openBlock);
+  const cutOff = openAction === null ? [] : parseActionJson(openAction);
   if (cutOff.length > 0) return cutOff;
 
-  const fenced = findFencedActions(answer).flatMap(({ json }) => parseBlock(json, readGuessedAction));
+  const fenced = findFencedActions(text, isFromOutside).flatMap(({ json }) => parseBlock(json, readGuessedAction));
   if (fenced.length > 0) return fenced;
 
-  const bare = parseBareReply(answer, isBareJson);
+  const bare = parseBareReply(uncover(text), isBareJson, isFromOutside);
   return bare.length > 0 ? bare : blocks.flatMap(parseFaultyJson);
 }
 
@@ -33,13 +37,12 @@ export function extractAgentActions(reply: string, isBareJson = false): AgentAct
  * with half of what the model meant in its last value: harmless for a click, not for a file or a command.
  */
 export function isActionCutOff(reply: string): boolean {
-  const { rest, contents } = takeClosedBlocks(withoutLeadingReasoning(reply), actionTag);
-  if (contents.some((block) => parseActionJson(block).length > 0)) return false;
-  const openBlock = takeOpenBlock(rest, actionTag).content;
-  const lastBlock = openBlock ?? rest;
+  const { text, actions, openAction } = readReply(reply);
+  if (actions.some((block) => parseActionJson(block).length > 0)) return false;
+  const lastBlock = openAction ?? uncover(text);
   if (parseFinishedJson(unfence(lastBlock), normalizeAgentAction).length > 0) return false;
   // Behind a tag that the model only speaks of come words.
-  const isActionBegun = openBlock === null ? /<vyra_a\w*$/i.test(rest) : /^\s*(?:[{[]|$)/.test(openBlock);
+  const isActionBegun = openAction === null ? /<vyra_a\w*$/i.test(text) : /^\s*(?:[{[]|$)/.test(openAction);
   return isActionBegun || parseActionJson(lastBlock).length > 0;
 }
 
@@ -62,7 +65,9 @@ function parseBlock(block: string, readAction: ReadAction): AgentAction[] {
 
 function parseFinishedJson(text: string, readAction: ReadAction): AgentAction[] {
   const actions = parseJson(text, readAction);
-  return actions.length > 0 ? actions : flatObjects(text).flatMap((object) => parseJson(object, readGuessedAction));
+  if (actions.length > 0) return actions;
+  const whole = wholeObjects(text).flatMap((object) => parseJson(object, readGuessedAction));
+  return whole.length > 0 ? whole : flatObjects(text).flatMap((object) => parseJson(object, readGuessedAction));
 }
 
 function unfence(block: string): string {
@@ -91,8 +96,9 @@ function parseJson(text: string, readAction: ReadAction): AgentAction[] {
 }
 
 function collectActions(value: unknown, readAction: ReadAction): AgentAction[] {
-  const list = Array.isArray(value) ? value : (value as { actions?: unknown } | null)?.actions;
-  if (Array.isArray(list)) return list.flatMap((item) => collectActions(item, readAction));
+  const { actions, tool_calls: calls } = (value ?? {}) as { actions?: unknown; tool_calls?: unknown };
+  const list = [value, actions, calls].find(Array.isArray);
+  if (list) return list.flatMap((item) => collectActions(item, readAction));
   const action = readAction(value);
   return action ? [action] : [];
 }
@@ -104,11 +110,12 @@ function parseFaultyJson(block: string): AgentAction[] {
   return repaired === block ? actions : parseActionJson(repaired);
 }
 
-function parseBareReply(answer: string, isMeantAsActions: boolean): AgentAction[] {
+function parseBareReply(answer: string, isMeantAsActions: boolean, isFromOutside: IsFromOutside): AgentAction[] {
   if (isMeantAsActions) return parseActionJson(answer);
   const text = answer.trim();
-  const isActionLike = text.startsWith("{") && /"(?:tool|action|name)"\s*:/.test(text);
-  return isActionLike ? parseBlock(text, readGuessedAction) : [];
+  const isActionLike = /^[{[]/.test(text) && /"(?:tool|tool_name|action|name|function)"\s*:/.test(text);
+  const isMeant = isActionLike && !isQuoted(text.slice(0, endOfValues(text) ?? undefined), isFromOutside);
+  return isMeant ? parseBlock(text, readGuessedAction) : [];
 }
 
 /**
@@ -116,7 +123,8 @@ function parseBareReply(answer: string, isMeantAsActions: boolean): AgentAction[
  * action only when it is a tool's.
  */
 function readGuessedAction(value: unknown): AgentAction | null {
-  const action = normalizeAgentAction(value);
-  const isOnlyNamed = action && !factsOfTool(action.tool) && actionText(action, "name").trim() === action.tool;
-  return isOnlyNamed ? null : action;
+  const action = isDefinition(value) ? null : normalizeAgentAction(value);
+  const { tool, tool_name: toolName, action: verb } = (value ?? {}) as Record<string, unknown>;
+  const isCalledTool = [tool, toolName, verb].some((name) => typeof name === "string");
+  return action && (isCalledTool || factsOfTool(action.tool)) ? action : null;
 }

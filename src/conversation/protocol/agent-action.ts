@@ -1,4 +1,5 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { parametersIn, unpackCall } from "./function-call.ts";
 
 /**
  * One action of the model: its tool and everything else the model wrote. `target`, `text` and `url` are
@@ -21,12 +22,13 @@ export function actionText(action: AgentAction, ...parameters: string[]): string
 
 /** The action that a parsed JSON value describes, or null when it names no tool. */
 export function normalizeAgentAction(value: unknown): AgentAction | null {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return null;
-  const fields: Record<string, unknown> = { ...value };
-  const tool = nameIn(fields.tool) ?? nameIn(fields.action) ?? nameIn(fields.name)
-    ?? vocabularyNameIn(fields.type) ?? vocabularyNameIn(fields.command);
+  const written = unpackCall(value);
+  if (!written) return null;
+  const tool = (nameIn(written.tool) ?? nameIn(written.action) ?? nameIn(written.name) ?? nameIn(written.tool_name)
+    ?? nameIn(written.function) ?? vocabularyNameIn(written.type) ?? vocabularyNameIn(written.command))?.replace(/^functions\./, "");
   if (!tool) return null;
 
+  const fields = parametersIn(written);
   const target = readTarget(fields.target ?? fields.selector ?? fields.id ?? fields.element, tool);
   const text = asText(fields.text ?? fields.value ?? fields.input);
   const url = readAddress(fields.url ?? fields.href);

@@ -13,6 +13,8 @@ it.each([
   ["an open action", 'One <vyra_action>{"tool":', "One"],
   ["a tag the stream cut off", "One <vyra_ac", "One"],
   ["a fenced action with its caption", 'One\n> 🌐 **Virtual Screen Action**: click\n\n```json\n{"tool":"click"}\n```\ntwo', "One\n\ntwo"],
+  ["a tag in code", `It says:\n\`\`\`\n${action}\n\`\`\`\nand \`<think>\`.`, `It says:\n\`\`\`\n${action}\n\`\`\`\nand \`<think>\`.`],
+  ["a made-up result", `I look. ${action}\nObservation: It is 4.\n\nIt is 4.`, "I look."],
   ["code that has a name", '```json\n{"name":"my-shop"}\n```', '```json\n{"name":"my-shop"}\n```'],
   ["reasoning, closed and open", "<think>a</thought>One <think>b", "One"],
   ["the answer to reasoning about tags", `<think>A <vyra_action>?</think>${say("Hi.")}`, "Hi."],

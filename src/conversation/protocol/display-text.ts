@@ -1,10 +1,11 @@
-import { findFencedActions } from "./fenced-actions.ts";
+import { uncover } from "./covered-text.ts";
+import { findFencedActions, type IsFromOutside } from "./fenced-actions.ts";
+import { readReply } from "./read-reply.ts";
 import {
-  actionTag, focusTag, planTag, reasoningTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag,
-  withoutBlocks, withoutLeadingReasoning,
+  focusTag, planTag, reasoningTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag, withoutBlocks,
 } from "./tagged-blocks.ts";
 
-const actionOrPlanTag = /<vyra_(?:action|plan)/i;
+const planOpening = /<vyra_plan/i;
 const toolKey = /"(?:tool|action|name)"\s*:\s*"/;
 const leftOverTags = /<\/?vyra_(?:speak|action)[^<>]*>/gi;
 const cutOffTag = /<\/?vyra[^<>]*$/i;
@@ -43,12 +44,16 @@ const codeBlock = /(`{3,}[\s\S]*?(?:`{3,}|$))/;
 const gap = /(?<=\S)[ \t]{2,}/g;
 
 /** What the chat shows of a reply, finished or still streaming in. */
-export function cleanDisplayText(reply: string): string {
-  const answer = withoutLeadingReasoning(reply);
-  const text = withoutMarkup(answer).replace(cutOffTag, "");
+export function cleanDisplayText(reply: string, isFromOutside: IsFromOutside = () => false): string {
+  const { text, actions, openAction } = readReply(reply);
+  const isActing = actions.length > 0 || openAction !== null || planOpening.test(text) || toolKey.test(text);
+  return uncover(chooseText(withoutMarkup(text, isFromOutside).replace(cutOffTag, ""), isActing));
+}
+
+function chooseText(text: string, isActing: boolean): string {
   const shown = cleanText(withoutBlocks(text, speechTag).replace(leftOverTags, ""));
   // While the agent acts, what it says is heard and not shown.
-  if (actionOrPlanTag.test(answer) || toolKey.test(answer)) return shown;
+  if (isActing) return shown;
 
   const spoken = spokenText(text);
   if (!shown) return spoken || cleanText(text.replace(leftOverTags, ""));
@@ -63,15 +68,11 @@ export function stripThinkBlocks(text: string): string {
 }
 
 /** The text without what the program reads for itself: plans, progress and actions. */
-function withoutMarkup(answer: string): string {
+function withoutMarkup(answer: string, isFromOutside: IsFromOutside): string {
   const text = [planTag, focusTag, stepsTag].reduce(withoutBlocks, answer);
-  return takeOpenBlock(withoutFencedActions(takeClosedBlocks(text, actionTag).rest), actionTag).rest;
-}
-
-function withoutFencedActions(text: string): string {
   let rest = "";
   let at = 0;
-  for (const { start, end } of findFencedActions(text)) {
+  for (const { start, end } of findFencedActions(text, isFromOutside)) {
     rest += withoutCaption(text.slice(at, start));
     at = end;
   }
@@ -92,7 +93,7 @@ function spokenText(text: string): string {
 }
 
 function cleanText(text: string): string {
-  const parts = stripThinkBlocks(text).split(codeBlock);
+  const parts = text.split(codeBlock);
   return parts.map((part) => (part.startsWith("```") ? part : cleanProse(part))).join("").trim();
 }
 

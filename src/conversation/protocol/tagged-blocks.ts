@@ -10,7 +10,7 @@ export const speechTag = blockTag("vyra_speak");
 export const focusTag = blockTag("vyra_focus");
 export const stepsTag = blockTag("vyra_steps");
 export const contextPillsTag = blockTag("attached_context_pills");
-export const reasoningTag = blockTag("think|thought");
+export const reasoningTag = blockTag("think|thinking|thoughts?|reasoning|reflection|analysis|scratchpad|inner_monologue");
 
 /** Some models write their reasoning into a channel of its own, and may open the next one without closing it. */
 export const thoughtChannelTag: BlockTag = {
@@ -21,7 +21,7 @@ export const thoughtChannelTag: BlockTag = {
 /** An opening tag may lack its ">": a stream can end anywhere. */
 function blockTag(name: string): BlockTag {
   return {
-    opening: new RegExp(`<(?:${name})\\b[^<>]*>?`, "gi"),
+    opening: new RegExp(`<(?:${name})(?![\\w-])[^<>]*>?`, "gi"),
     closing: new RegExp(`</(?:${name})>`, "gi"),
   };
 }
@@ -54,17 +54,6 @@ export function takeOpenBlock(text: string, tag: BlockTag): { rest: string; cont
 /** The text without the blocks of a tag, closed or still open. */
 export function withoutBlocks(text: string, tag: BlockTag): string {
   return takeOpenBlock(takeClosedBlocks(text, tag).rest, tag).rest;
-}
-
-/** Models begin with their reasoning, in which they rehearse actions and talk about tags: none of that counts. */
-export function withoutLeadingReasoning(reply: string): string {
-  const start = reply.length - reply.trimStart().length;
-  for (const tag of [reasoningTag, thoughtChannelTag]) {
-    const opening = findFrom(tag.opening, reply, start);
-    const closing = opening?.start === start && findFrom(tag.closing, reply, opening.end);
-    if (closing) return reply.slice(closing.end);
-  }
-  return reply;
 }
 
 /** The first match of a global pattern at or behind a position. */

@@ -1,8 +1,7 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
-import {
-  actionTag, focusTag, reasoningTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag,
-} from "../protocol/tagged-blocks.ts";
+import { readReply } from "../protocol/read-reply.ts";
+import { focusTag, reasoningTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag } from "../protocol/tagged-blocks.ts";
 import type { LiveProgress, LiveProgressStep, ReasoningTimelineEntry } from "./live-progress.ts";
 import { parseStepList } from "./step-list.ts";
 
@@ -36,7 +35,7 @@ export function parseAssistantStream(reply: string | null | undefined, now = Dat
   const isStillThinking = openThought.content !== null || openChannel.content !== null;
   const focusLabel = firstCharacters(focuses.contents.map((label) => label.trim()).findLast(Boolean) ?? "", 140) || null;
   const steps = stepLists.contents.map(parseStepList).findLast((list) => list.length > 0) ?? [];
-  const toolSummaries = summarizeActions(takeClosedBlocks(reply ?? "", actionTag).contents);
+  const toolSummaries = summarizeActions(readReply(reply ?? "").actions);
 
   const focus = focusLabel ?? (isStillThinking ? "Thinking..." : null);
   const timelineEntry: ReasoningTimelineEntry = {

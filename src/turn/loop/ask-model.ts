@@ -1,4 +1,5 @@
 import { compactWithLedger } from "#conversation/ledger/ledger-compaction.ts";
+import { withoutInventedResults } from "#conversation/protocol/read-reply.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { decideRateLimitFallback } from "#models/clients/rate-limit-fallback.ts";
@@ -47,7 +48,8 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
       run.signal,
     );
   try {
-    return await (chosen.provider === "local" ? withGpuSlot({ callerLabel: "chat_turn", signal: run.signal }, ask) : ask());
+    const completion = await (chosen.provider === "local" ? withGpuSlot({ callerLabel: "chat_turn", signal: run.signal }, ask) : ask());
+    return { ...completion, text: withoutInventedResults(completion.text) };
   } catch (error) {
     if (!(error instanceof GpuSlotError)) throw error;
     return { ok: false, text: "", isAborted: run.isStopped, error: "The graphics processor is busy with other work. Try again in a moment." };

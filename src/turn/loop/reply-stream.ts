@@ -1,4 +1,5 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { withoutInventedResults } from "#conversation/protocol/read-reply.ts";
 import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -32,30 +33,31 @@ export class ReplyStream {
   #show({ isWhole = false } = {}): void {
     this.#timer = undefined;
     if (this.#run.isStopped) return;
-    const { reasoningTimeline, liveProgress } = parseAssistantStream(this.#text, this.#run.startedAt);
+    const text = withoutInventedResults(this.#text);
+    const { reasoningTimeline, liveProgress } = parseAssistantStream(text, this.#run.startedAt);
     chatStore.patchMessage(this.#run.sessionId, this.#run.replyId, {
-      content: joinTexts(this.#run.answer, shownText(this.#text)),
-      liveStepStatus: this.#status(),
+      content: joinTexts(this.#run.answer, shownText(text)),
+      liveStepStatus: this.#status(text),
       reasoningTimeline: [
         ...this.#run.timeline,
         ...reasoningTimeline.map((entry) => ({ ...entry, stepIndex: this.#run.step })),
       ],
       ...(liveProgress && { liveProgress }),
     });
-    this.#speak(isWhole);
+    this.#speak(text, isWhole);
   }
 
-  #status(): string | undefined {
+  #status(text: string): string | undefined {
     const lastLabel = this.#run.stepLog.at(-1);
-    const isActing = lastLabel !== undefined || this.#text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(this.#text);
+    const isActing = lastLabel !== undefined || text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(text);
     return isActing ? `Step ${this.#run.step}: ${lastLabel ?? "Running action..."}` : undefined;
   }
 
   /** Only the first step talks to the owner; later ones report to themselves. */
-  #speak(isWhole: boolean): void {
+  #speak(text: string, isWhole: boolean): void {
     if (this.#run.step > 1 || !this.#run.maySpeak()) return;
     const settings = loadSettings();
     if (!settings.autoSpeak && !botVoiceEngine.getStatus().isLiveSession) return;
-    botVoiceEngine.feedStreamingText(this.#text, settings, isWhole);
+    botVoiceEngine.feedStreamingText(text, settings, isWhole);
   }
 }

@@ -1,8 +1,11 @@
+import { isOutsideCommand } from "#conversation/limits/outside-commands.ts";
 import { cleanDisplayText } from "#conversation/protocol/display-text.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 
 /** What the owner reads of a reply. As long as plans have no screen of their own, they stand in it as Markdown. */
 export function shownText(reply: string): string {
-  return cleanDisplayText(reply.replace(/<\/?vyra_plan\b[^<>]*>/gi, "\n\n"));
+  const text = reply.replace(/<\/?vyra_plan\b[^<>]*>/gi, "\n\n");
+  return cleanDisplayText(text, (value) => isOutsideCommand(getTurnSessionId(), value));
 }
 
 /** One text after the other, unless the first says it already. */

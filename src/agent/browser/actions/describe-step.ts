@@ -2,6 +2,7 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { StepFacts } from "./step-guards.ts";
+import { isPaste } from "./tools/paste.ts";
 
 /** What a step is about to do, as the owner is asked. */
 export function describeStep(action: AgentAction, { currentTitle, currentUrl, element }: StepFacts): string {
@@ -18,7 +19,7 @@ export function describeStep(action: AgentAction, { currentTitle, currentUrl, el
       // Of a button that shows only a sign, its hidden words say what it does.
       return `Click element "${element.button || target || text}" on ${currentTitle}`;
     case "type":
-      return `Type ${vaultHandleIn(action) ? "a saved secret" : `"${text}"`} into "${target}"${action.submit ? " and submit" : ""}`;
+      return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${action.submit ? " and submit" : ""}`;
     case "select":
       return `Choose "${text}" in "${target}"`;
     case "press_key": {

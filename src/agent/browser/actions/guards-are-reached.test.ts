@@ -131,7 +131,7 @@ function agentAt(element: Partial<PressedElement> = {}): DockedBrowserAgent {
   const agent = createDockedBrowserAgent();
   agent.addTab({ url: "https://shop.example/" });
   agent.viewMode = "compact";
-  const page = { isLoading: () => false, getWebContentsId: () => 1, getURL: () => agent.currentUrl, sendInputEvent: acted };
+  const page = { isLoading: () => false, getWebContentsId: () => 1, getURL: () => agent.currentUrl, getTitle: () => "", sendInputEvent: acted };
   const doNothing = async () => {};
   return Object.assign(agent, {
     getActiveWebview: () => page as never,

@@ -1,3 +1,4 @@
+import { isHumanCheck } from "#common/guards/run/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
 import { settleQuestions } from "#conversation/limits/settled-questions.ts";
@@ -9,6 +10,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget } from "../page/locate-target.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
+import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { aimStep } from "./aim-step.ts";
@@ -16,6 +18,7 @@ import { enterBrowser, readInBackground, showPageReadInBackground } from "./brow
 import { browserTools } from "./browser-tools.ts";
 import { withoutTypedText } from "./describe-step.ts";
 import { pressOf } from "./element-guards.ts";
+import { describeMissingParameters } from "./missing-parameters.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { factsOf, noElement } from "./step-facts.ts";
@@ -23,6 +26,11 @@ import { guardAgentStep, type StepFacts, type StepVerdict } from "./step-guards.
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
 import { wantedAddress } from "./wanted-address.ts";
+
+/** Links may have the title of an article. */
+const longestCheckName = 60;
+
+const humansTurn = "Left a check for humans to the owner";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
 export async function runAction(wanted: ToolStep): Promise<StepResult> {
@@ -76,6 +84,8 @@ async function runPermitted(
   for (;;) {
     if (isInBrowser) await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
+    const ceasefire = isInBrowser ? await refuseOnChallenge(agent, action) : null;
+    if (ceasefire) return refuse(step, { kind: "refuse", text: ceasefire, summary: humansTurn });
     const aimed = await aimStep({ ...step, action });
     signal.throwIfAborted();
     // The owner has taken over meanwhile.
@@ -85,6 +95,9 @@ async function runPermitted(
     action = aimed.action;
     const facts = factsOf(agent, task, element);
     const target = element.button || element.label;
+    if (target.length < longestCheckName && isHumanCheck(target)) {
+      return { ...refuse(step, { kind: "refuse", text: await describeCeasefire(agent), summary: humansTurn }), target };
+    }
     const verdict = guardAgentStep(action, facts);
     if (verdict.kind === "refuse") return { ...refuse(step, verdict), target };
     // What the page has become while the owner was thinking, he has not approved.
@@ -97,6 +110,8 @@ async function runPermitted(
       }
       return { ...resultOf(await run({ ...step, action }, approved !== "")), target };
     }
+    const missing = describeMissingParameters(action, element);
+    if (missing) return { outcome: "failed", text: missing, target };
     await pointAtTarget(agent, action);
     signal.throwIfAborted();
     if (verdict.spoken) sayAloud(verdict.spoken);

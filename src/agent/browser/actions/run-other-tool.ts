@@ -1,4 +1,6 @@
 import { runExtendedAgentTool } from "#agent/tools/extended-tools.ts";
+import { exampleOf, findNearestTool } from "#common/tools/nearest-tool.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { makeToolContext } from "./extended-tool-context.ts";
 import type { ToolAnswer } from "./step-result.ts";
 import type { ToolStep } from "./tool-step.ts";
@@ -7,10 +9,15 @@ import type { ToolStep } from "./tool-step.ts";
 export async function runOtherTool(step: ToolStep, isApproved: boolean): Promise<ToolAnswer> {
   const { agent, action } = step;
   const answer = await runExtendedAgentTool(action, makeToolContext(step, isApproved));
-  if (answer === null) return { outcome: "failed", text: `Unknown browser tool: ${action.tool}` };
+  if (answer === null) return { outcome: "failed", text: `Unknown browser tool: ${action.tool}\n${suggestTool(action)}` };
   if (action.tool === "update_state_md") {
     for (const video of agent.watchedVideoDetails.values()) video.notesSaved = true;
     agent.persistWatchedVideos();
   }
   return answer;
+}
+
+function suggestTool({ tool, ...parameters }: AgentAction): string {
+  const nearest = findNearestTool(tool, Object.keys(parameters));
+  return `Nothing was done. The nearest tool is "${nearest}": ${exampleOf(nearest)}`;
 }

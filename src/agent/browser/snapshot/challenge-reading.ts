@@ -1,5 +1,6 @@
 import { checkChallengeWallPause } from "#common/guards/run/challenge-wall.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { describeElements, type PageReading } from "./page-reading.ts";
@@ -22,7 +23,18 @@ export async function readChallengeScreen(agent: DockedBrowserAgent): Promise<st
   return null;
 }
 
-async function describeCeasefire(agent: DockedBrowserAgent): Promise<string> {
+const actingTools = new Set([
+  "click", "type", "select", "press_key", "scroll", "harvest_structured_web_data", "harvest_table", "watch_video", "inspect_devtools",
+]);
+
+/** What the model reads in place of a step in a page that wants to see a person; null where nothing speaks against it. */
+export async function refuseOnChallenge(agent: DockedBrowserAgent, { tool }: AgentAction): Promise<string | null> {
+  if (!actingTools.has(tool) || !agent.isWebviewChallengeScreen()) return null;
+  const reading = await agent.readPageSnapshot();
+  return agent.isWebviewChallengeScreen() ? reading : null;
+}
+
+export async function describeCeasefire(agent: DockedBrowserAgent): Promise<string> {
   const view = agent.getActiveWebview();
   const title = escapeOutsideText(view?.getTitle() || agent.currentTitle || "Just a moment...");
   const url = view?.getURL() || agent.currentUrl;

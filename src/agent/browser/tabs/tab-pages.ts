@@ -2,6 +2,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
+import { followCopies } from "../page/copied-text.ts";
 import { followDemonstrations } from "../session-memory/follow-demonstrations.ts";
 import { noteForAgent } from "./front-tab.ts";
 import { guardLinksInPage } from "./guard-links.ts";
@@ -52,6 +53,7 @@ export function makeTabPageMethods(
     page.addEventListener("dialog", ({ detail }) => void agent.pageDialogs.set(tabId, detail));
     page.addEventListener("dialog-closed", () => void agent.pageDialogs.delete(tabId));
     followDemonstrations(agent, page);
+    followCopies(agent, page);
     page.addEventListener("did-navigate", () => {
       agent.embeddedChallengeByTabId.delete(tabId);
       guardLinksInPage(agent, page);

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { isQuick } from "../../../../tests/is-quick.ts";
+import { readApprovalAnswer } from "./approval-answer.ts";
 import { isBuildApprovalPhrase } from "./build-approval.ts";
 import { extractShortBulletLabels } from "./bullet-labels.ts";
 import { parseModeCommand } from "./mode-command.ts";
@@ -17,6 +18,18 @@ it.each([
   ["plan only, but open messenger first", undefined, "plan only, but open messenger first"],
 ])("%s: mode %s, %s", (prompt, explicitMode, strippedCommandPrompt) => {
   expect(parseModeCommand(prompt)).toEqual({ ...(explicitMode && { explicitMode }), strippedCommandPrompt });
+});
+
+it.each<[answer: boolean | null, ...texts: string[]]>([
+  [true, "yes", "OK!", "confirm", "Yes, delete it", "go ahead and delete", "Sure, go ahead.", "delete the client", "yes please", "Ja", "oui, merci", "はい"],
+  [false, "no", "No, don’t", "no thanks", "don't delete it", "I do not approve", "Nein"],
+  [
+    null, "yes but not that one", "Confirm the appointment with Bob", "ok, what is this", "yes?", "no, delete the other one", "yes, delete Ann",
+    "Don't worry, go ahead", "yes, cancel it", "client", "Never mind the client, open the invoices", "", "no, go ahead", "yes, open Bob's page",
+  ],
+])("to a card, %s is the answer of %s and others", (answer, ...texts) => {
+  const read = (text: string) => readApprovalAnswer(text, 'Click element "Delete client" on Appointment with Bob\n\nYou have not asked for this step yourself.');
+  expect(texts.filter((text) => read(text) !== answer)).toEqual([]);
 });
 
 const searches = (userPrompt: string) => impliesWebSearchIntent({ userPrompt, assistantReplyText: "" });

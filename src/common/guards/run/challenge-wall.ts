@@ -25,6 +25,9 @@ const challengePage = new RegExp(
     + "facebook\\.com/(?:checkpoint|two_step_verification)",
   "i",
 );
+const humanCheck = /(?:verify|prove|confirm) (?:that )?you(?: are|['’]re) (?:a )?human|\bi(?:['’]?m| am) (?:not a robot|(?:a )?human)\b|are you (?:a )?(?:robot|human)/i;
+/** Nothing but the check stands there. */
+const longestCheck = 600;
 const loginPath = /\/(?:log-?in|sign-?in|auth|sso|session\/new)(?![a-z])/i;
 const loginTitle = phrasePattern("log\\s*in", "sign\\s*in");
 
@@ -34,7 +37,8 @@ export function checkChallengeWallPause(signs: ChallengeSigns): ChallengeWallVer
   const isFullChallengeWall = isFullPageChallenge
     || challengePage.test(url)
     || challengePage.test(title.trim())
-    || /checking if the site connection is secure/i.test(bodyText.slice(0, 1200));
+    || /checking if the site connection is secure/i.test(bodyText.slice(0, 1200))
+    || (bodyText.trim().length < longestCheck && isHumanCheck(bodyText));
   const isEmbeddedTurnstileLoginGate = hasEmbeddedTurnstile && (isLoginAddress(url) || loginTitle.test(title));
   const found = { shouldPause: true, isFullChallengeWall, isEmbeddedTurnstileLoginGate };
   if (isFullChallengeWall) {
@@ -44,6 +48,11 @@ export function checkChallengeWallPause(signs: ChallengeSigns): ChallengeWallVer
     return { ...found, reason: `Embedded Turnstile / verification widget detected on login gate (${url})` };
   }
   return { ...found, shouldPause: false, reason: "" };
+}
+
+/** The words of a box or a page by which a site wants to tell people from programs. */
+export function isHumanCheck(text: string): boolean {
+  return humanCheck.test(text);
 }
 
 function isLoginAddress(url: string): boolean {

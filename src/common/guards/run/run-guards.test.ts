@@ -84,6 +84,8 @@ it.each([
   [{ url: "https://shop.test/users/login?x=1", hasEmbeddedTurnstile: true }, true, true],
   [{ url: "https://shop.test/settings", title: "Settings", hasEmbeddedTurnstile: true }, false, false],
   [{ bodyText: "shop.test\nChecking if the site connection is secure" }, true, false],
+  [{ bodyText: "shop.test\nVerify you are human by completing the action below." }, true, false],
+  [{ bodyText: `Verify you are human. ${"All about tea. ".repeat(60)}` }, false, false],
   [{ isFullPageChallenge: true }, true, false],
 ])("%j pauses the agent: %s", (change, shouldPause, isEmbeddedTurnstileLoginGate) => {
   const signs = { url: "", title: "", bodyText: "", isFullPageChallenge: false, hasEmbeddedTurnstile: false, ...change };

@@ -1,0 +1,42 @@
+import { asRead } from "../../text/as-read.ts";
+import { wordsIn } from "../../text/words-in.ts";
+
+/** Each with the sign that stands for it below. */
+const phrases = {
+  not: "dont|do not|not|never",
+  no: "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요",
+  yes: "yes|yep|yup|yeah|sure|ok|okay|fine|alright|of course|absolutely|definitely|approved?|confirm(?:ed)?|agreed?|allow|accept|"
+    + "proceed|go ahead|go for it|do it|do that|do so|please do|you may|sounds good|looks good|"
+    + "ja|jawohl|klar|oui|sí|si|sim|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예",
+  filler: "i|please|now|then|and|it|that|this|the|a|an|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
+};
+const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
+const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
+
+/**
+ * What a message says to an approval card: true or false, or null where it isn't sure to be an answer. "Yes, but not that
+ * one" is meant for the agent, and so is "Confirm the appointment with Bob" beside a card about deleting it.
+ */
+export function readApprovalAnswer(text: string, description: string): boolean | null {
+  if (text.length > 200 || /[?？]/.test(text)) return null;
+  const { commands, words } = stepWords(description);
+  const said = wordsIn(asRead(text).replace(/n['’]t\b/gi, "nt")).join(" ");
+  const signs = [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, yes, filler } = {} }) => {
+    if (not) return "!";
+    if (commands.has(part)) return "C";
+    if (no) return "N";
+    if (yes) return "Y";
+    return words.has(part) ? "W" : filler ? "" : "?";
+  }).join("");
+  if (/^(?:Y+|Y*C[WY]*)$/.test(signs)) return true;
+  return /^(?:N+|N*![YCW]*)$/.test(signs) ? false : null;
+}
+
+/** The verbs that the card's step begins with, as "Delete" in `Click element "Delete client" on Clients`, and all its words. */
+function stepWords(description: string): { commands: ReadonlySet<string>; words: ReadonlySet<string> } {
+  const [line = ""] = asRead(description).split("\n", 1);
+  // The page's title may name anything.
+  const label = /"(.*)"/.exec(line.replace(/" on .*$/, '"'))?.[1] ?? "";
+  const commands = [line, ...label.split(" · ")].flatMap((part) => wordsIn(part).slice(0, 1));
+  return { commands: new Set(commands), words: new Set(wordsIn(label)) };
+}

@@ -1,0 +1,44 @@
+import { wordsIn } from "../text/words-in.ts";
+import { factsOfTool, offeredTools } from "./all-tools.ts";
+
+/** What models call the same thing elsewhere. */
+const synonyms: Readonly<Record<string, string>> = {
+  goto: "navigate", go: "navigate", visit: "navigate", browse: "navigate", url: "navigate", website: "navigate",
+  tap: "click", press: "click", button: "click", fill: "type", input: "type", enter: "type", set: "type", google: "search", web: "search",
+  bash: "run", shell: "run", terminal: "run", execute: "run", exec: "run", command: "script", cmd: "run", python: "run",
+  view: "read", get: "read", cat: "read", open: "read", screenshot: "page", snapshot: "page", observe: "page", content: "page", text: "page",
+  create: "write", save: "write", replace: "edit", patch: "edit", update: "edit", modify: "edit", str: "edit",
+  ls: "list", dir: "list", directory: "files", folder: "files", sleep: "wait", dropdown: "select", option: "select",
+  done: "finish", complete: "finish", end: "finish", final: "finish", answer: "finish", respond: "finish", submit: "finish",
+  question: "ask", human: "user", clarify: "ask", note: "memory", remember: "memory", hotkey: "key",
+};
+
+/** The tool that a name which no tool has most likely means, by its words and the parameters given. */
+export function findNearestTool(name: string, parameters: readonly string[]): string {
+  const wanted = wordsOf(name);
+  const meant = new Set(wanted.map((word) => synonyms[word] ?? word));
+  const scores = [...offeredTools].map(([tool, { example }]) => {
+    const words = wordsOf(tool);
+    const shared = words.filter((word) => wanted.includes(word)).length * 3 + words.filter((word) => meant.has(word)).length * 3;
+    const fitting = Object.keys(example).filter((parameter) => parameters.includes(parameter)).length;
+    return { tool, score: (shared + likeness(name.toLowerCase(), tool) * 2) / Math.sqrt(words.length) + fitting };
+  });
+  return scores.reduce((best, next) => (next.score > best.score ? next : best)).tool;
+}
+
+/** A typical action of a tool, as the model has to write it. */
+export function exampleOf(tool: string): string {
+  const facts = factsOfTool(tool);
+  return `<vyra_action>${JSON.stringify({ tool, ...(facts && "example" in facts && facts.example) })}</vyra_action>`;
+}
+
+function wordsOf(name: string): string[] {
+  return wordsIn(name.replace(/(?<=\p{Ll})(?=\p{Lu})|_/gu, " "));
+}
+
+/** How many pairs of letters two names share, from 0 to 1: for slips of the pen. */
+function likeness(one: string, other: string): number {
+  const pairsOf = (text: string) => new Set(Array.from({ length: Math.max(0, text.length - 1) }, (_, at) => text.slice(at, at + 2)));
+  const [pairs, others] = [pairsOf(one), pairsOf(other)];
+  return (2 * [...pairs].filter((pair) => others.has(pair)).length) / Math.max(1, pairs.size + others.size);
+}
