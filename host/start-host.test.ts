@@ -37,7 +37,7 @@ test("the host offers every operation that it can have", async () => {
   expect(greeting).toEqual({
     hello: {
       operations: expect.toSatisfy(hasAllOperations),
-      events: ["onDockedViewEvent", "onOllamaSetupProgress", "onSystemHeartbeat"],
+      events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat"],
     },
   });
   await host.close();

@@ -14,6 +14,7 @@ import { openDataFolder } from "./data/data-folder.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
+import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
@@ -64,6 +65,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     extraFlags: chromiumFlags,
   });
   const ollama = new OllamaDaemon();
+  const engine = new LlamaCppEngine({ folder: join(data.path, "engine") });
   const botFiles = new BotFiles(join(data.path, "bots"));
   const chrome = new RealChrome({ profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags });
   const programs = new ProjectPrograms();
@@ -97,7 +99,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
       find: (id) => views.find(id),
       findInRealChrome: () => chrome.activeTab,
     }),
-    localModelFamily(ollama),
+    localModelFamily(ollama, engine),
     botFamily(data.path, botFiles),
     visionFamily,
     savedTextFamily(downloadsFolder),
@@ -119,7 +121,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
 
   const close = async () => {
     await server.close();
-    await Promise.all([views.close(), chrome.close(), ollama.close(), programs.close()]);
+    await Promise.all([views.close(), chrome.close(), ollama.close(), engine.close(), programs.close()]);
     await page.close();
     data.close();
   };

@@ -61,7 +61,7 @@ function isRunning(holder: string): boolean {
 }
 
 /** Tells one run under a process id from the next; null when nothing runs under it. */
-function startOf(pid: number): string | null {
+export function startOf(pid: number): string | null {
   try {
     if (process.platform === "linux") {
       const status = readFileSync(`/proc/${pid}/stat`, "latin1");

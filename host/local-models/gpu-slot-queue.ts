@@ -50,6 +50,10 @@ export class GpuSlotQueue {
     if (this.#lease?.window === window) this.#endLease();
   }
 
+  isUsedElsewhere(window: PageWindow): boolean {
+    return this.#lease !== null && this.#lease.window !== window;
+  }
+
   #refuse(isMeant: (waiter: Waiter) => boolean, reason: string): void {
     const refused = this.#waiters.filter(isMeant);
     this.#waiters = this.#waiters.filter((waiter) => !refused.includes(waiter));

@@ -1,22 +1,28 @@
 import { availableParallelism, cpus, freemem, totalmem } from "node:os";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
-import type { OperationFamily } from "../operations/operation-family.ts";
+import type { OperationFamily, PageWindow } from "../operations/operation-family.ts";
 import { GpuSlotQueue } from "./gpu-slot-queue.ts";
+import type { LlamaCppEngine } from "./llama-cpp/llama-cpp-engine.ts";
 import type { OllamaDaemon } from "./ollama-daemon.ts";
 import { SystemHeartbeat } from "./system-heartbeat.ts";
 
 const bytesInGb = 1024 ** 3;
 
-export function localModelFamily(ollama: OllamaDaemon): OperationFamily {
+export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): OperationFamily {
   const slots = new GpuSlotQueue();
   const heartbeat = new SystemHeartbeat();
+  const windows = new Set<PageWindow>();
 
   return (window) => {
+    windows.add(window);
     let downloads = new AbortController();
     heartbeat.join(window);
     window.onClosed(() => {
       heartbeat.leave(window);
       slots.leave(window);
+      windows.delete(window);
+      // Only open windows unload what is idle.
+      if (windows.size === 0) void engine.stop();
     });
 
     return {
@@ -33,7 +39,10 @@ export function localModelFamily(ollama: OllamaDaemon): OperationFamily {
       evictAllGpuWaiters: async (reason) => slots.evictAll(reason),
 
       async ollamaSetDaemonMode(mode) {
-        if (mode === "stop_daemon") return ollama.stop();
+        if (mode === "stop_daemon") {
+          await engine.stop();
+          return ollama.stop();
+        }
         if (mode === "silent_background") return ollama.start();
         return {
           ok: false,
@@ -49,6 +58,14 @@ export function localModelFamily(ollama: OllamaDaemon): OperationFamily {
       async ollamaCancelSetup() {
         downloads.abort();
         downloads = new AbortController();
+      },
+
+      llamaCppInstallEngine: (options) => engine.install(options, (progress) => window.sendEvent("onLlamaCppSetupProgress", progress)),
+      llamaCppFindEngine: () => engine.find(),
+      llamaCppServeModel: (request) => engine.serve(request),
+      llamaCppGetModelInMemory: async () => engine.modelInMemory,
+      llamaCppUnloadModel: async () => {
+        if (!slots.isUsedElsewhere(window)) await engine.stop();
       },
     };
   };

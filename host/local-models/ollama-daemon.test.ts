@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import { startModelServers, type ModelServers } from "../../tests/world/models/model-servers.ts";
+import { freePort } from "./llama-cpp/engine-server.ts";
 import { OllamaDaemon } from "./ollama-daemon.ts";
 
 let folder: string;
@@ -34,15 +35,16 @@ it("starts the installed Ollama, and ends it again", async () => {
     if (process.argv[2] === "serve") {
       require("node:http").createServer((_, response) => response.end('{"models":[]}')).listen(port, hostname);
     }`);
-  const daemon = new OllamaDaemon({ findOllama: () => program, address: "127.0.0.1:28434" });
+  const address = `127.0.0.1:${await freePort(0)}`;
+  const daemon = new OllamaDaemon({ findOllama: () => program, address });
   expect(await daemon.start()).toEqual({ ok: true });
-  expect((await fetch("http://127.0.0.1:28434/api/version")).ok).toBe(true);
+  expect((await fetch(`http://${address}/api/version`)).ok).toBe(true);
   expect(await daemon.stop()).toEqual({ ok: true });
-  await expect(fetch("http://127.0.0.1:28434/api/version")).rejects.toThrow();
+  await expect(fetch(`http://${address}/api/version`)).rejects.toThrow();
 });
 
 it("says what to do when there is no Ollama, or it doesn't start", async () => {
-  const address = "127.0.0.1:28435";
+  const address = `127.0.0.1:${await freePort(0)}`;
   expect(await new OllamaDaemon({ findOllama: () => null, address }).start()).toMatchObject({
     ok: false, error: expect.stringContaining("Install it from ollama.com/download"),
   });

@@ -7,7 +7,7 @@ import type { OperationFamily, PageWindow } from "./operation-family.ts";
 type AnyOperation = (...args: unknown[]) => Promise<unknown>;
 
 const events: Record<keyof ShellEvents, true> = {
-  onDockedViewEvent: true, onOllamaSetupProgress: true, onSystemHeartbeat: true,
+  onDockedViewEvent: true, onOllamaSetupProgress: true, onLlamaCppSetupProgress: true, onSystemHeartbeat: true,
 };
 
 /** All operations one window may call, and the only way from a socket message to them. */

@@ -14,11 +14,13 @@ const acquireSchema = z.object({
 });
 const releaseSchema = z.object({ leaseId: z.string(), reason: z.string() });
 const cancelSchema = z.object({ requestId: z.string(), reason: z.string() });
+const serveSchema = z.object({ modelId: z.string().min(1), contextTokens: z.number().int().positive().max(1_000_000) });
 const daemonModeSchema = z.enum(["stop_daemon", "silent_background", "visible_console"]);
 
 /** "P1" for steps of a running task, "P2" for what the studio learns beside it. */
 export type GpuPriority = z.infer<typeof prioritySchema>;
 export type GpuSlotDemand = z.infer<typeof acquireSchema>;
+export type ServeModelRequest = z.infer<typeof serveSchema>;
 export type OllamaDaemonMode = z.infer<typeof daemonModeSchema>;
 
 /** Not granted without `ok` and a `leaseId`. Where the work is placed is left out by a shell that places nothing. */
@@ -50,6 +52,35 @@ export interface ModelSetupProgress {
   step: "checking" | "installing_runtime" | "pulling_model" | "unloading_previous" | "deleting_previous" | "completed";
   percent: number;
   detail: string;
+}
+
+/** How far the engine for sparse models is. */
+export interface EngineSetupProgress {
+  percent: number;
+  detail: string;
+}
+
+export interface LlamaCppInstallResult {
+  /** Nothing failed. Whether the engine is there, `installed` tells. */
+  ok: boolean;
+  installed: boolean;
+  binaryPath: string | null;
+  installDir: string;
+  version: string | null;
+  /** The graphics processors that it can use. */
+  devices: string[];
+  hasCuda: boolean;
+  hasVulkan: boolean;
+  /** It can keep the experts of a sparse model in system memory. */
+  hasCpuMoeFlag: boolean;
+  installSource: string | null;
+  error?: string;
+}
+
+/** Where the engine answers, by OpenAI's protocol. */
+export interface EngineAddress {
+  address: string;
+  apiKey: string;
 }
 
 /** How busy and how warm the machine is. What it can't measure is missing. */
@@ -86,10 +117,20 @@ export interface LocalModelOperations {
   ollamaAutoSetup(request: { modelId: string }): Promise<Outcome>;
   /** Ends the downloads that this window began. What has come of them is kept. */
   ollamaCancelSetup(): Promise<void>;
+
+  /** Takes the engine that is there, else downloads it; "onLlamaCppSetupProgress" tells how far that is. */
+  llamaCppInstallEngine(options: { forceGithubDownload: boolean }): Promise<LlamaCppInstallResult>;
+  llamaCppFindEngine(): Promise<LlamaCppInstallResult>;
+  /** Loads the model from Ollama's files in place of the one before. Where that fails, Ollama can still run it. */
+  llamaCppServeModel(request: ServeModelRequest): Promise<Outcome<EngineAddress>>;
+  llamaCppGetModelInMemory(): Promise<string | null>;
+  /** Frees the memory, unless another window is at work. */
+  llamaCppUnloadModel(): Promise<void>;
 }
 
 export interface LocalModelEvents {
   onOllamaSetupProgress: ModelSetupProgress;
+  onLlamaCppSetupProgress: EngineSetupProgress;
   onSystemHeartbeat: { sample: HeartbeatSample };
 }
 
@@ -102,4 +143,9 @@ export const localModelArguments: ArgumentSchemas<LocalModelOperations> = {
   ollamaSetDaemonMode: z.tuple([daemonModeSchema]),
   ollamaAutoSetup: z.tuple([z.object({ modelId: z.string().min(1) })]),
   ollamaCancelSetup: z.tuple([]),
+  llamaCppInstallEngine: z.tuple([z.object({ forceGithubDownload: z.boolean() })]),
+  llamaCppFindEngine: z.tuple([]),
+  llamaCppServeModel: z.tuple([serveSchema]),
+  llamaCppGetModelInMemory: z.tuple([]),
+  llamaCppUnloadModel: z.tuple([]),
 };

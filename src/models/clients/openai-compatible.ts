@@ -1,4 +1,6 @@
 import { z } from "zod";
+import type { EngineAddress } from "#common/operations/local-model-operations.ts";
+import { loadIntoEngine } from "../local/llama-cpp-engine.ts";
 import { localModelHost } from "../local/local-model-host.ts";
 import { ollamaAddressOf } from "../local/ollama-server.ts";
 import { systemTextOf, type ModelCall } from "./model-call.ts";
@@ -52,13 +54,34 @@ export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
   }
 }
 
-function firstAnswer(call: ModelCall): Promise<Response> {
+async function firstAnswer(call: ModelCall): Promise<Response> {
   if (call.provider.id !== "local") return sendPatiently(call, chatCompletionRequest(call));
+  // Loading isn't answering: the time limit begins with the question.
+  const engine = await engineOf(call);
   const isHeavy = hasImages(call) || call.inputText.length > longPromptLength;
   const limitMs = isHeavy ? heavyFirstAnswerMs : firstAnswerMs;
   const lateText = `${call.provider.name} timed out after ${limitMs / 1000}s waiting for initial response.`;
-  return withTimeLimit(call, limitMs, lateText, (limited) =>
-    isOllama(call.baseUrl) ? askOllama(limited) : sendPatiently(limited, chatCompletionRequest(limited)));
+  return withTimeLimit(call, limitMs, lateText, async (limited) => {
+    const answer = engine && (await askEngine(limited, engine));
+    return answer ?? (isOllama(call.baseUrl) ? askOllama(limited) : sendPatiently(limited, chatCompletionRequest(limited)));
+  });
+}
+
+/** For models of the owner's Ollama, also before that has answered for the first time. */
+async function engineOf({ baseUrl, model, signal }: ModelCall): Promise<EngineAddress | null> {
+  const ollamaAddress = ollamaAddressOf(localModelHost.getProfile().ollamaEndpoint);
+  if (ollamaAddressOf(baseUrl) !== ollamaAddress) return null;
+  return loadIntoEngine({ model, ollamaAddress, contextTokens: localModelHost.resolveOptimalLocalNumCtx(model), signal });
+}
+
+/** Null where it refuses, as it does pictures of some models, or is gone. Ollama can still answer. */
+async function askEngine(call: ModelCall, { address, apiKey }: EngineAddress): Promise<Response | null> {
+  const request = chatCompletionRequest({ ...call, baseUrl: `${address}/v1`, apiKey });
+  const body = { ...request.body, chat_template_kwargs: { enable_thinking: false } };
+  const response = await sendToProvider(call, { ...request, body }).catch(() => null);
+  if (!response || response.ok) return response;
+  discard(response);
+  return null;
 }
 
 function hasImages({ messages }: ModelCall): boolean {

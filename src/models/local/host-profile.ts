@@ -71,6 +71,8 @@ export interface LocalHostProfile extends KeptHostFields, HostTier {
   maxDomElements: number;
   /** A graphics processor is there and measured. Missing until it was asked, or a heartbeat told of it. */
   hasMeasuredGpu?: boolean;
+  /** Apple's chips work on models in the computer's own memory as fast as a graphics card does in its own. */
+  hasAppleChip?: boolean;
   /** The server answered the last time it was asked. */
   ollamaOnline: boolean;
   /** What each installed model takes on disk, as far as the server says. */

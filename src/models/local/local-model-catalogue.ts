@@ -19,7 +19,7 @@ export const localModelCatalogue: readonly LocalModelCatalogEntry[] = [
     id: "gemma4:e4b-it-qat", name: "Gemma 4 E4B", paramsBadge: "E4B", isMultimodal: true, isSparseMoe: false,
     downloadSize: "~6 GB", minRamGb: 16, recommendedVramGb: 8,
     bestFor: "Everyday work on a workstation",
-    description: "Reads text and pictures, and is quick enough for each step of a task.",
+    description: "Reads text and pictures, and answers quickly on a graphics card of its size.",
   },
   {
     id: "gemma4:e2b", name: "Gemma 4 E2B", paramsBadge: "E2B", isMultimodal: true, isSparseMoe: false,

@@ -164,6 +164,7 @@ export class LocalHost implements Observable<LocalHostProfile> {
     this.change({
       ramGb,
       cpuThreads,
+      hasAppleChip: /^Apple\b/.test(hardware.cpuModel),
       tierId: tier.tierId,
       tierNumber: tier.tierNumber,
       label: tier.label,

@@ -3,7 +3,9 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { LocalHostProfile, LocalModelVerification } from "./host-profile.ts";
+import { unloadEngine } from "./llama-cpp-engine.ts";
 import type { LocalHost } from "./local-model-host.ts";
+import { askLocalModel } from "./local-question.ts";
 import { callOllama, chatTextOf, isOnThisMachine, listOllamaModels, ollamaAddressOf, type SendRequest } from "./ollama-server.ts";
 
 const defaultIdleMs = 5 * 60_000;
@@ -24,9 +26,8 @@ export function makeModelOperations(host: LocalHost) {
     const { activeOllamaModel, recommendedOllamaModel, ollamaEndpoint } = host.getProfile();
     const model = (modelId || activeOllamaModel || recommendedOllamaModel || "qwen2.5-coder:1.5b").trim();
     const startedAt = Date.now();
-    const result = await callOllama(ollamaEndpoint, "/api/chat", {
-      body: { model, stream: false, options: { num_predict: 32, temperature: 0.1 }, messages: testMessages },
-    });
+    const options = { num_ctx: host.resolveOptimalLocalNumCtx(model), num_predict: 32, temperature: 0.1 };
+    const result = await askLocalModel(ollamaEndpoint, { model, options, messages: testMessages });
     const tested = { model, durationMs: Date.now() - startedAt, testedAt: Date.now() };
     if (!result.ok) {
       const replyText = result.reason === "status"
@@ -92,6 +93,7 @@ export function makeModelOperations(host: LocalHost) {
     cancelIdleOllamaVramUnload();
     const endpoint = ollamaAddressOf(host.getProfile().ollamaEndpoint);
     if (!isOnThisMachine(endpoint)) return { unloadedModels: [] };
+    void unloadEngine();
     const loaded = await listOllamaModels(endpoint, "/api/ps", { send });
     const models = new Set([...recentlyUsed, ...(loaded ?? [])]);
     recentlyUsed.clear();

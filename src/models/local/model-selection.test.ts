@@ -66,6 +66,9 @@ it("rates how well a model fits", () => {
     rateModelFit({ id: "any", minRamGb, isSparseMoe }, { ramGb, recommendedOllamaModel: "" });
   expect([rate(12), rate(16), rate(24), rate(32, true, 24)].map(({ status }) => status))
     .toEqual(["runs_great", "tight_fit", "too_heavy", "runs_great"]);
+  const onProcessor = { ramGb: 64, recommendedOllamaModel: "none", fastMemoryGb: 0 };
+  const fits = localModelCatalogue.map((entry) => rateModelFit(entry, onProcessor).status);
+  expect(new Set(fits)).toEqual(new Set(["tight_fit"]));
   expect(rate(24).badgeText).toBe("⚠️ Needs 24GB+ RAM (Heavy for 16GB)");
   expect(rateModelFit({ id: "GEMMA4:e4b-it-qat", minRamGb: 64, isSparseMoe: false }).status).toBe("recommended_exact");
 });

@@ -27,6 +27,14 @@ export function detectedVramGb({ thermal, estimatedVramGb }: LocalHostProfile): 
   return thermal.vramTotalMb > 0 ? inGb(thermal.vramTotalMb) : estimatedVramGb || 8;
 }
 
+/** How large a model may be to answer quickly here: what has no room in such memory is left to the processor. */
+export function fastMemoryGb(
+  { hasMeasuredGpu, estimatedVramGb, hasAppleChip, ramGb }: Pick<LocalHostProfile, "hasMeasuredGpu" | "estimatedVramGb" | "hasAppleChip" | "ramGb">,
+): number {
+  if (hasMeasuredGpu) return estimatedVramGb;
+  return hasAppleChip ? Math.floor(ramGb * 0.7) : 0;
+}
+
 export function modelForRole(profile: LocalHostProfile, role: WorkflowRole): string {
   const { installedOllamaModels, activeOllamaModel, recommendedOllamaModel, rolePins } = profile;
   const installed = (model: string) => findInstalled(installedOllamaModels, model);
@@ -58,22 +66,26 @@ export function contextSizeFor(
   return vramGb > 8.6 && vramGb <= 16.5 ? 16_384 : 24_576;
 }
 
+type RatedModel = Pick<LocalModelCatalogEntry, "id" | "minRamGb" | "isSparseMoe"> & { recommendedVramGb?: number };
+
 interface ModelFitRating {
   status: "recommended_exact" | "runs_great" | "tight_fit" | "too_heavy";
   badgeText: string;
 }
 
+/** Without the figure for the fast memory, the system memory alone decides. */
 export function rateModelFit(
-  { id, minRamGb, isSparseMoe }: Pick<LocalModelCatalogEntry, "id" | "minRamGb" | "isSparseMoe">,
-  profile?: Pick<LocalHostProfile, "ramGb" | "recommendedOllamaModel"> | null,
+  { id, minRamGb, isSparseMoe, recommendedVramGb = 0 }: RatedModel,
+  profile?: (Pick<LocalHostProfile, "ramGb" | "recommendedOllamaModel"> & { fastMemoryGb?: number }) | null,
 ): ModelFitRating {
+  const isFast = recommendedVramGb <= (profile?.fastMemoryGb ?? Infinity);
   const ramGb = profile?.ramGb || 16;
   const recommended = profile?.recommendedOllamaModel || "gemma4:e4b-it-qat";
   if (id.toLowerCase() === recommended.toLowerCase()) {
     return { status: "recommended_exact", badgeText: "★ Auto-Matched for Your Hardware" };
   }
-  if (isSparseMoe && ramGb >= 24) return { status: "runs_great", badgeText: "⚡ Sparse MoE · Streams Fast in 32GB RAM" };
-  if (ramGb >= minRamGb + 4) return { status: "runs_great", badgeText: "🟢 Runs Fast on Your Device" };
+  if (isFast && isSparseMoe && ramGb >= 24) return { status: "runs_great", badgeText: "⚡ Sparse MoE · Streams Fast in 32GB RAM" };
+  if (isFast && ramGb >= minRamGb + 4) return { status: "runs_great", badgeText: "🟢 Runs Fast on Your Device" };
   if (ramGb >= minRamGb) return { status: "tight_fit", badgeText: "🟡 Fits Your RAM (Balanced)" };
   return { status: "too_heavy", badgeText: `⚠️ Needs ${minRamGb}GB+ RAM (Heavy for ${ramGb}GB)` };
 }

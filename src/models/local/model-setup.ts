@@ -5,6 +5,7 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { LocalHostProfile } from "./host-profile.ts";
+import { unloadEngine } from "./llama-cpp-engine.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import { shellOutcome } from "./model-operations.ts";
 import { findExactly, findInstalled } from "./model-selection.ts";
@@ -51,6 +52,7 @@ export function makeModelSetup(host: LocalHost) {
     if (previous && previous.toLowerCase() !== target.toLowerCase()) {
       const { ollamaEndpoint } = host.getProfile();
       report("unloading_previous", 10, `Unloading ${previous} from GPU VRAM / RAM...`);
+      await unloadEngine();
       await callOllama(ollamaEndpoint, "/api/generate", { body: { model: previous, keep_alive: 0 } });
       if (previousAction === "delete_from_disk") {
         report("deleting_previous", 20, `Removing ${previous} weights from SSD to free disk space...`);

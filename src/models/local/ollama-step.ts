@@ -1,7 +1,8 @@
 import { GpuSlotError, withGpuSlot, type GpuSlotRequest } from "./gpu-slots.ts";
 import type { LocalHost } from "./local-model-host.ts";
+import { askLocalModel } from "./local-question.ts";
 import type { makeModelOperations } from "./model-operations.ts";
-import { callOllama, chatTextOf } from "./ollama-server.ts";
+import { chatTextOf } from "./ollama-server.ts";
 
 export interface LocalStepRequest extends Pick<GpuSlotRequest, "workflowRole" | "priority" | "signal" | "callerLabel" | "botId"> {
   systemPrompt: string;
@@ -47,19 +48,15 @@ export function makeOllamaStep(
   async function ask(model: string, request: LocalStepRequest, signal: AbortSignal): Promise<LocalStepResult> {
     const { systemPrompt, userPrompt, images, preferNoThink } = request;
     memory.markLocalOllamaModelActive(model);
-    const result = await callOllama(host.getProfile().ollamaEndpoint, "/api/chat", {
-      signal,
-      body: {
-        model,
-        stream: false,
-        think: preferNoThink ? false : undefined,
-        options: { num_ctx: host.resolveOptimalLocalNumCtx(model) },
-        messages: [
-          { role: "system", content: systemPrompt },
-          { role: "user", content: userPrompt, images: images?.map(withoutDataPrefix) },
-        ],
-      },
-    });
+    const result = await askLocalModel(host.getProfile().ollamaEndpoint, {
+      model,
+      think: preferNoThink ? false : undefined,
+      options: { num_ctx: host.resolveOptimalLocalNumCtx(model) },
+      messages: [
+        { role: "system", content: systemPrompt },
+        { role: "user", content: userPrompt, images: images?.map(withoutDataPrefix) },
+      ],
+    }, signal);
     const text = result.ok ? await chatTextOf(result.response) : "";
     memory.scheduleIdleOllamaVramUnload();
     if (text) return { ok: true, text, model };

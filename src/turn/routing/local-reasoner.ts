@@ -1,6 +1,8 @@
 import { z } from "zod";
 import type { LocalHostProfile } from "#models/local/host-profile.ts";
+import { loadIntoEngine, modelInEngine } from "#models/local/llama-cpp-engine.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { askLocalModel } from "#models/local/local-question.ts";
 import { callOllama, jsonOf, listOllamaModels, ollamaAddressOf } from "#models/local/ollama-server.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { meterAnswer } from "./meter-answer.ts";
@@ -51,11 +53,13 @@ export async function findLocalReasoner(settings: AppSettings): Promise<LocalRea
 
 async function probeOllamaModels(address: string, knownModels: readonly string[]): Promise<OllamaModelListing> {
   const call = { signal: AbortSignal.timeout(listingMs) };
-  const [hotModels, installedModels] = await Promise.all([
+  const [engineModel, hotModels, installedModels] = await Promise.all([
+    modelInEngine(),
     listOllamaModels(address, "/api/ps", call),
     knownModels.length > 0 ? [...knownModels] : listOllamaModels(address, "/api/tags", call),
   ]);
-  return { hotModels: hotModels ?? [], installedModels: installedModels ?? [], reachable: hotModels !== null };
+  const hot = engineModel ? [engineModel, ...(hotModels ?? [])] : hotModels;
+  return { hotModels: hot ?? [], installedModels: installedModels ?? [], reachable: hot !== null };
 }
 
 export function pickRouterOllamaModel(
@@ -74,19 +78,15 @@ export async function askOllamaRouter(
   address: string, model: string, { systemPrompt, userPrompt, signal, longestAnswer = 96 }: RouterQuestion, limitMs: number,
 ): Promise<RouterReply | null> {
   const limit = AbortSignal.timeout(limitMs);
-  const result = await callOllama(address, "/api/chat", {
-    signal: signal ? AbortSignal.any([limit, signal]) : limit,
-    body: {
-      model,
-      stream: false,
-      format: "json",
-      think: false,
-      keep_alive: keepLoaded,
-      // The same context size as for the chat: another one makes the server load the model anew.
-      options: { num_predict: longestAnswer, num_ctx: localModelHost.resolveOptimalLocalNumCtx(model) },
-      messages: [{ role: "system", content: systemPrompt }, { role: "user", content: userPrompt }],
-    },
-  });
+  const result = await askLocalModel(address, {
+    model,
+    format: "json",
+    think: false,
+    keep_alive: keepLoaded,
+    // The same context size as for the chat: another one makes the server load the model anew.
+    options: { num_predict: longestAnswer, num_ctx: localModelHost.resolveOptimalLocalNumCtx(model) },
+    messages: [{ role: "system", content: systemPrompt }, { role: "user", content: userPrompt }],
+  }, signal ? AbortSignal.any([limit, signal]) : limit);
   const answer = result.ok ? answerSchema.safeParse(await jsonOf(result.response)).data : undefined;
   const raw = (answer?.message?.content || answer?.response || "").trim();
   if (!raw) return null;
@@ -104,6 +104,7 @@ async function loadLocalReasoner(settings: AppSettings): Promise<void> {
   if (!pick || pick.isHot) return;
   const { modelId: model } = pick;
   const options = { num_ctx: localModelHost.resolveOptimalLocalNumCtx(model) };
+  if (await loadIntoEngine({ model, ollamaAddress: address, contextTokens: options.num_ctx })) return;
   await callOllama(address, "/api/generate", {
     signal: AbortSignal.timeout(loadingMs),
     body: { model, prompt: "", keep_alive: keepLoaded, options },

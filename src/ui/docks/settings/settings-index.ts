@@ -28,7 +28,7 @@ const entries: readonly SettingsIndexEntry[] = [
     tabId: "local_brain",
     label: "Local brain",
     group: "primary",
-    keywords: ["ollama", "offline", "gpu", "graphics card", "download a model", "gemma", "qwen"],
+    keywords: ["ollama", "offline", "gpu", "graphics card", "download a model", "llama.cpp", "sparse", "gemma", "qwen"],
   },
   { tabId: "assistant", label: `You and ${BrandConfig.assistantName}`, group: "primary", keywords: ["browser"] },
   { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud"] },

@@ -1,6 +1,7 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { localModelHost } from "#models/local/local-model-host.ts";
-import { Fold } from "../Fold.tsx";
+import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
+import { SettingsSection } from "../SettingsSection.tsx";
 import { HardwareTiers } from "./cards/HardwareTiers.tsx";
 import { ModelCatalogue } from "./cards/ModelCatalogue.tsx";
 import { RecommendedSetups } from "./cards/RecommendedSetups.tsx";
@@ -8,6 +9,7 @@ import { RolePinRows } from "./cards/RolePinRows.tsx";
 import { InstalledModels } from "./InstalledModels.tsx";
 import { localBrain } from "./local-brain-state.ts";
 import { scanLocalModelServer } from "./scan-model-server.ts";
+import { SparseEngine } from "./SparseEngine.tsx";
 import { SwapModelDialog } from "./SwapModelDialog.tsx";
 import { ThisComputer } from "./ThisComputer.tsx";
 
@@ -18,22 +20,34 @@ export function LocalBrainSection() {
     <>
       <ThisComputer />
       <InstalledModels />
-      <div className="flex flex-col gap-2 py-4 [&>details[open]]:pb-5">
-        <Fold label="Other set-ups">
-          <RecommendedSetups />
-        </Fold>
-        <Fold label="By kind of computer">
-          <HardwareTiers />
-        </Fold>
-        <Fold label="A model for each kind of work">
-          <RolePinRows />
-        </Fold>
-        <Fold label="All models">
-          <ModelCatalogue />
-        </Fold>
-      </div>
+      <SparseEngine />
+      <MoreModels />
       <SwapModelDialog />
     </>
+  );
+}
+
+const lists = {
+  setups: { label: "Set-ups", List: RecommendedSetups },
+  computers: { label: "By computer", List: HardwareTiers },
+  work: { label: "By work", List: RolePinRows },
+  all: { label: "All models", List: ModelCatalogue },
+};
+type ListName = keyof typeof lists;
+const listNames = Object.keys(lists) as ListName[];
+
+/** One list at a time: they offer much the same models. */
+function MoreModels() {
+  const [chosen, choose] = useState<ListName>("setups");
+  const { List } = lists[chosen];
+  const options = listNames.map((value) => ({ value, label: lists[value].label }));
+  return (
+    <SettingsSection
+      title="More models"
+      aside={<SegmentedControl label="Sort the models" options={options} value={chosen} onChange={choose} />}
+    >
+      <List />
+    </SettingsSection>
   );
 }
 

@@ -1,13 +1,15 @@
 import { ExternalLink, RefreshCw } from "lucide-react";
+import { useState } from "react";
 import { localModelCatalogue } from "#models/local/local-model-catalogue.ts";
+import { isOnThisMachine } from "#models/local/ollama-server.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { openSettingsTab } from "../settings-view.ts";
 import { diskSizeOf } from "./disk-size.ts";
-import { adviseLocalModelForHardware } from "./hardware-advice.ts";
-import { chooseLocalModel, runLocalLiveCheck } from "./local-brain-actions.ts";
+import { chooseLocalModel, runLocalLiveCheck, switchModelServer } from "./local-brain-actions.ts";
 import { scanLocalModelServer } from "./scan-model-server.ts";
 import { SetupProgress } from "./SetupProgress.tsx";
 import { isSameModel, useLocalBrain, type LocalBrainView } from "./use-local-brain.ts";
@@ -15,10 +17,8 @@ import { isSameModel, useLocalBrain, type LocalBrainView } from "./use-local-bra
 /** What this machine can do, and the one thing to do next. */
 export function ThisComputer() {
   const brain = useLocalBrain();
-  const { setup, obstacle, status, profile } = brain;
-  const advice = adviseLocalModelForHardware(profile);
+  const { setup, obstacle, status, advice, isCloudBetter, profile } = brain;
   const canRunModels = profile.tierNumber >= 2;
-  const isCloudBetter = !brain.chatModel && (!canRunModels || advice.recommendedMode === "byok_cloud");
 
   return (
     <SettingsSection
@@ -27,6 +27,7 @@ export function ThisComputer() {
         <>
           <Pill>{advice.estimatedSpeedLabel}</Pill>
           <span className="flex-1" />
+          <ServerSwitch brain={brain} />
           {canRunModels && (
             <IconButton icon={RefreshCw} label="Rescan hardware" disabled={brain.isScanning} onClick={() => void scanLocalModelServer()} />
           )}
@@ -50,10 +51,25 @@ export function ThisComputer() {
   );
 }
 
+/** Models and their server take memory that the owner may need for something else. */
+function ServerSwitch({ brain: { profile, setup } }: { brain: LocalBrainView }) {
+  const [isBusy, setBusy] = useState(false);
+  if (setup || !getShellBridge()?.ollamaSetDaemonMode || !isOnThisMachine(profile.ollamaEndpoint)) return null;
+  const isOn = profile.ollamaOnline;
+  const change = async () => {
+    setBusy(true);
+    await switchModelServer(!isOn);
+    setBusy(false);
+  };
+  return (
+    <Button size="small" isBusy={isBusy} onClick={() => void change()}>
+      {isOn ? "Stop the model server" : "Start the model server"}
+    </Button>
+  );
+}
+
 function RecommendedModel({ brain }: { brain: LocalBrainView }) {
-  const { chatModel, serverModels, isChecking, profile } = brain;
-  const isInUse = chatModel !== "" && (brain.isInstalled(chatModel) || serverModels.includes(chatModel));
-  const model = isInUse ? chatModel : profile.recommendedOllamaModel;
+  const { mainModel: model, isInUse, isChecking, profile } = brain;
   const entry = localModelCatalogue.find(({ id }) => isSameModel(id, model));
   const isInstalled = brain.isInstalled(model);
   const size = diskSizeOf(model, profile);

@@ -12,6 +12,8 @@ interface Hardware {
   ramGb?: number;
   estimatedVramGb?: number;
   gpuName?: string;
+  /** In which models work quickly. Where it isn't known, they are taken to. */
+  fastMemoryGb?: number;
 }
 
 /** What this computer can do with models of its own, in the owner's words. */
@@ -20,6 +22,17 @@ export function adviseLocalModelForHardware(hardware: Hardware): LocalModelAdvic
   const vramGb = Math.max(0, hardware.estimatedVramGb || 0);
   const gpu = hardware.gpuName?.trim() || (vramGb >= 4 ? `${vramGb}GB GPU` : "Integrated Graphics");
 
+  if (hardware.fastMemoryGb === 0 && ramGb >= 16) {
+    return {
+      canRunLocalLlm: true,
+      recommendedMode: "local_ollama",
+      recommendedLocalModel: "qwen2.5-coder:7b",
+      headline: `Local AI Possible (${ramGb}GB RAM, No Fast Graphics Card) — Slow, at $0`,
+      plainEnglishSummary:
+        "Models fit into this PC's memory, but its processor takes its time: seconds for a short question, minutes for a long task.",
+      estimatedSpeedLabel: "3–10 tok/sec (Slow)",
+    };
+  }
   if (vramGb >= 20 || ramGb >= 48) {
     return {
       canRunLocalLlm: true,

@@ -7,6 +7,7 @@ import type { ModelSetupResult } from "#models/local/model-setup.ts";
 import { callOllama } from "#models/local/ollama-server.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { bringEngineFor, loadActiveModel } from "./engine-setup.ts";
 import { localBrain, patchLocalBrain, type ModelProgress } from "./local-brain-state.ts";
 
 let download = new AbortController();
@@ -34,7 +35,9 @@ export async function runOneClickModelSetup(modelId: string, rolePins?: RolePins
   const beginning = { model, percent: 5, detail: `Starting 1-Click Automated Setup for ${model}...` };
   await whileSettingUp(beginning, tryAgain, async (onProgress, signal) => {
     const result = await localModelHost.autoSetupAndPullModel(model, onProgress, signal);
-    if (result.ok) await setActiveLocalBrain(model, rolePins, isMadeActive);
+    if (!result.ok) return result;
+    await bringEngineFor(model);
+    await setActiveLocalBrain(model, rolePins, isMadeActive);
     return result;
   });
 }
@@ -69,6 +72,7 @@ export async function setActiveLocalBrain(modelId: string, rolePins?: RolePins, 
       ...(isMadeActive && { activeProvider: "local" as const, activeModel: model }),
     };
   });
+  void (isMadeActive ? loadActiveModel(model) : bringEngineFor(model));
   if (saved.ok) showToast(`✅ Active Local Brain set to "${model}".`, { tone: "done" });
   else showToast(saved.error, { tone: "failed" });
   return saved;
@@ -109,6 +113,11 @@ export async function swapModels(previousAction: "keep_on_disk" | "delete_from_d
     if (result.ok) await setActiveLocalBrain(targetModelId, rolePins);
     return result;
   });
+}
+
+export async function switchModelServer(isOn: boolean): Promise<void> {
+  const { message } = await localModelHost.setDaemonConsoleMode(isOn ? "silent_background" : "stop_daemon");
+  patchLocalBrain({ status: message });
 }
 
 export async function deleteLocalModel(model: string): Promise<void> {

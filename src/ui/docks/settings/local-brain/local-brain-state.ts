@@ -1,3 +1,4 @@
+import type { EngineSetupProgress, LlamaCppInstallResult } from "#common/operations/local-model-operations.ts";
 import type { RolePins } from "#models/local/host-profile.ts";
 import { observable } from "#platform/state/observable.ts";
 
@@ -27,6 +28,9 @@ interface LocalBrainState {
   isChecking: boolean;
   /** What the owner's model server listed at the last scan. It may be another than Ollama. */
   serverModels: readonly string[];
+  /** The engine for sparse models, once somebody has looked for it. */
+  engine: LlamaCppInstallResult | null;
+  engineSetup: EngineSetupProgress | null;
 }
 
 /** Outlives the settings panel: a download goes on while that is closed. */
@@ -38,6 +42,8 @@ export const localBrain = observable<LocalBrainState>({
   isScanning: false,
   isChecking: false,
   serverModels: [],
+  engine: null,
+  engineSetup: null,
 });
 
 export function patchLocalBrain(change: Partial<LocalBrainState>): void {

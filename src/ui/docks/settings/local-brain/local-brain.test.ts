@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import type { LlamaCppInstallResult } from "#common/operations/local-model-operations.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { startModelServers, type ModelServers } from "../../../../../tests/world/models/model-servers.ts";
 import { toasts } from "../../../kit/overlays/show-toast.ts";
 import { answerWith } from "../providers/provider-changes.ts";
+import { setUpLlamaCppEngine } from "./engine-setup.ts";
 import {
   cancelModelSetup, chooseLocalModel, deleteLocalModel, runLocalLiveCheck, runOneClickModelSetup, swapModels,
 } from "./local-brain-actions.ts";
@@ -102,6 +105,39 @@ describe("a set-up", () => {
     await stopped;
     expect(localBrain.getState()).toMatchObject({ setup: null, status: expect.stringContaining("Stopped the download of gemma4:e2b") });
     expect(chatModel()).toBe("openai gpt-5.4");
+  });
+});
+
+describe("the engine for sparse models", () => {
+  const engine: LlamaCppInstallResult = {
+    ok: true, installed: true, binaryPath: "/opt/llama-server", installDir: "/opt", version: "9001", devices: [],
+    hasCuda: false, hasVulkan: true, hasCpuMoeFlag: true, installSource: "official_release",
+  };
+  afterEach(() => setShellBridge(null));
+
+  it.each<[string, Partial<ShellBridge> | null, string]>([
+    ["no shell", null, "⚠️ llama.cpp setup failed: The desktop runtime is required to install llama.cpp."],
+    ["a release", { llamaCppInstallEngine: async () => engine }, "✅ llama.cpp --cpu-moe installed at /opt/llama-server (Vulkan GPU)"],
+    ["a lost shell", { llamaCppInstallEngine: () => Promise.reject(new Error("gone")) }, "⚠️ llama.cpp setup error: gone"],
+  ])("with %s", async (_case, shell, status) => {
+    setShellBridge(shell as ShellBridge | null);
+    await setUpLlamaCppEngine();
+    expect(localBrain.getState()).toMatchObject({ status, engineSetup: null });
+  });
+
+  it("comes with a sparse model and loads it, and makes room for any other", async () => {
+    const calls: string[] = [];
+    const note = <Answer>(name: string, answer: Answer) => async () => (calls.push(name), answer);
+    setShellBridge({
+      llamaCppInstallEngine: note("install", engine),
+      llamaCppServeModel: note("load", { ok: false as const, error: "" }),
+      llamaCppUnloadModel: note("unload", undefined),
+    } as Partial<ShellBridge> as ShellBridge);
+    patchLocalBrain({ engine: null });
+    await answerWith("local", "mixtral:8x7b");
+    await expect.poll(() => calls).toEqual(["install", "load"]);
+    await answerWith("local", installed);
+    await expect.poll(() => calls).toEqual(["install", "load", "unload"]);
   });
 });
 

@@ -5,6 +5,7 @@ import type { AppSettings, ProviderId, ProviderSettings } from "#settings/app-se
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { loadActiveModel } from "../local-brain/engine-setup.ts";
 import { setActiveLocalBrain } from "../local-brain/local-brain-actions.ts";
 import { detectProviderFromApiKey, type ProviderKeyDetection } from "./detect-provider-key.ts";
 
@@ -38,6 +39,7 @@ export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
 /** The model for this provider; where the provider answers the chats, theirs as well. */
 export function chooseModel(id: ProviderId, typed: string): Promise<Outcome> {
   const defaultModel = typed.trim() || ProviderCatalog[id].defaultModel;
+  if (id === "local" && loadSettings().activeProvider === id) void loadActiveModel(defaultModel);
   return updateSettings((settings) => {
     const isActive = settings.activeProvider === id;
     return { ...withProvider(settings, id, { defaultModel }), ...(isActive && { activeModel: defaultModel }) };

@@ -22,8 +22,9 @@ function TierCard({ tier, brain }: { tier: HardwareTierEntry; brain: LocalBrainV
   const { tierId, tierNumber, shortTitle, ramSpec, targetDevices, defaultModel } = tier;
   const { activeOllamaModel, recommendedOllamaModel } = brain.profile;
   const isOwners = brain.profile.tierId === tierId;
-  const isSelectable = tierNumber >= 2;
+  const hasModel = tierNumber >= 2;
   const isInstalled = brain.isInstalled(defaultModel);
+  const isSelectable = hasModel && !brain.isOfferedAbove(defaultModel);
   // The host names a model before there is any.
   const isActive = isSelectable && isInstalled && isSameModel(activeOllamaModel || recommendedOllamaModel, defaultModel);
   const look = classes(
@@ -38,9 +39,10 @@ function TierCard({ tier, brain }: { tier: HardwareTierEntry; brain: LocalBrainV
           {isOwners && <Pill tone="done">★ YOUR PC</Pill>}
         </span>
         <span className="block text-label text-soft">
-          {ramSpec} · {targetDevices} · <span className={isSelectable ? "font-mono" : undefined}>{defaultModel}</span>
+          {ramSpec} · {targetDevices} · <span className={hasModel ? "font-mono" : undefined}>{defaultModel}</span>
         </span>
       </span>
+      {hasModel && !isSelectable && <span className="whitespace-nowrap">Offered above</span>}
       {isSelectable && (
         <span className="font-medium whitespace-nowrap">
           {isActive ? "✓ Active" : isInstalled ? "🟢 Swap" : "⬇️ Setup"}

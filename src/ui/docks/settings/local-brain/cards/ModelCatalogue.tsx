@@ -30,7 +30,7 @@ function CatalogueEntry({ entry, brain }: { entry: LocalModelCatalogEntry; brain
   // The settings name a model before the owner has any.
   const isActive = isSameModel(localModel || profile.activeOllamaModel, id) && (isInstalled || isSameModel(chatModel, id));
   const isPulling = setup?.model === id;
-  const fit = fitChips[rateModelFit(entry, profile).status];
+  const fit = fitChips[rateModelFit(entry, { ...profile, recommendedOllamaModel: profile.bestMatch }).status];
   const pull = () => void runOneClickModelSetup(id);
   const select = () => void setActiveLocalBrain(id);
 
@@ -58,7 +58,9 @@ function CatalogueEntry({ entry, brain }: { entry: LocalModelCatalogEntry; brain
         )}
       </div>
       <div className="flex items-center gap-1">
-        {isInstalled ? (
+        {brain.isOfferedAbove(id) ? (
+          <span className="text-soft">Offered above</span>
+        ) : isInstalled ? (
           <Button onClick={select}>{isActive ? "✓ Active" : "Select"}</Button>
         ) : (
           <Button disabled={setup !== null} onClick={pull}>

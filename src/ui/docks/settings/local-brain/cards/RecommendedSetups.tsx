@@ -12,7 +12,7 @@ export function RecommendedSetups() {
   const brain = useLocalBrain();
   return (
     <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(260px,100%),1fr))] gap-2">
-      {recommendedSetups.map((setup) => (
+      {recommendedSetups.filter(({ modelId }) => !brain.isOfferedAbove(modelId)).map((setup) => (
         <SetupCard key={setup.key} setup={setup} brain={brain} />
       ))}
     </ul>
@@ -21,10 +21,10 @@ export function RecommendedSetups() {
 
 function SetupCard({ setup, brain }: { setup: RecommendedSetup; brain: LocalBrainView }) {
   const { modelId, title, subtitle, minRamGb, downloadSize, vramNote, badges, summary, rolePins } = setup;
-  const { recommendedOllamaModel, ramGb } = brain.profile;
+  const { bestMatch, ramGb } = brain.profile;
   const isOnDisk = brain.isInstalled(modelId);
   const isActive = isOnDisk && isSameModel(modelId, brain.chatModel);
-  const isBestMatch = isSameModel(modelId, recommendedOllamaModel);
+  const isBestMatch = isSameModel(modelId, bestMatch);
   const isSupported = ramGb >= minRamGb;
   const isRunning = brain.setup?.model === modelId;
   const [tone, badge]: [Tone, string] = isActive

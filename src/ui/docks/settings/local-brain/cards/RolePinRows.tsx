@@ -9,12 +9,16 @@ import { rolePinEntries } from "./card-tables.ts";
 
 /** Which local model does which kind of work. */
 export function RolePinRows() {
-  const { profile, serverModels, setup, isInstalled } = useLocalBrain();
+  const { profile, serverModels, setup, isInstalled, isOfferedAbove } = useLocalBrain();
   const { installedOllamaModels, rolePins } = profile;
   const known = [...installedOllamaModels, ...serverModels, ...localModelCatalogue.map(({ id }) => id)];
 
-  return rolePinEntries.map(({ key, label, fallback }) => {
-    const current = rolePins[key] || fallback;
+  const pinned = rolePinEntries.map(({ key, fallback }) => rolePins[key] || fallback);
+
+  return rolePinEntries.map(({ key, label }, row) => {
+    const current = pinned[row] ?? "";
+    // One model often does several kinds of work.
+    const isOffered = isOfferedAbove(current) || pinned.indexOf(current) < row;
     const options = [...new Set([...known, current])].map((name) => ({
       value: name,
       label: installedOllamaModels.some((installed) => isSameModel(installed, name)) ? `✓ ${name} (Installed)` : name,
@@ -26,7 +30,7 @@ export function RolePinRows() {
             <Select options={options} value={current} onChange={(model) => pinModelToRole(key, label, model)} />
           </Field>
         </div>
-        {!isInstalled(current) && (
+        {!isInstalled(current) && !isOffered && (
           <Tooltip text={`Download ${current} via Ollama`}>
             <Button disabled={setup !== null} onClick={() => void runOneClickModelSetup(current, undefined, false)}>
               ⬇️ Pull

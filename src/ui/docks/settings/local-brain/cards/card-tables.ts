@@ -49,7 +49,7 @@ export interface RecommendedSetup {
 export const recommendedSetups: readonly RecommendedSetup[] = [
   {
     key: "everyday", modelId: "gemma4:e4b-it-qat", title: "Everyday co-pilot", subtitle: "One model for all work",
-    minRamGb: 16, downloadSize: "~6 GB", vramNote: "8 GB VRAM", badges: ["Text & pictures", "Quick"],
+    minRamGb: 16, downloadSize: "~6 GB", vramNote: "8 GB VRAM", badges: ["Text & pictures", "All-round"],
     summary: "Reads pages and pictures, writes and codes. It stays in memory, so every step begins at once.",
     rolePins: {
       dailyResidentModel: "gemma4:e4b-it-qat", visionVideoModel: "gemma4:e4b-it-qat",
