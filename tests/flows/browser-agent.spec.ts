@@ -68,7 +68,7 @@ test("nothing reaches the page after Stop, or while the owner has the browser", 
   const interrupted = act(agent, { tool: "type", target: "Name", text: `Again: ${text}` });
   await expect.poll(typed).toMatch(/^Again/);
   await page.getByRole("button", { name: "Take control" }).click();
-  await expect(page.getByText("You have the browser. The agent waits.")).toBeVisible();
+  await expect(page.getByText("You have the browser. Oriwen waits.")).toBeVisible();
   await expectNoMoreTyping(typed);
   const held = act(agent, { tool: "click", target: "Send" });
   await expectNoMoreTyping(typed);

@@ -3,7 +3,7 @@ import { expect, type Page } from "@playwright/test";
 export const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
 export const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
 export const approvalCard = (page: Page) =>
-  page.getByRole("main").getByRole("alertdialog", { name: "The agent asks for your approval" });
+  page.getByRole("main").getByRole("alertdialog", { name: "Oriwen asks for your approval" });
 
 export async function send(page: Page, prompt: string): Promise<void> {
   await composer(page).fill(prompt);

@@ -41,7 +41,13 @@ test("the first questions lead by keyboard to the first answer", async ({ page, 
 test("a prompt without a key leads to one, and the settings keep what is changed", async ({ page, studio, models }) => {
   models.script.say("READY").say("Here I am.").say("READY");
   await studio.open(page, { isFirstStart: true });
-  await page.getByRole("button", { name: "Skip the rest" }).click();
+  await page.getByRole("button", { name: "Continue" }).click();
+  // Nobody's key is lost without a word.
+  await page.keyboard.type("a-key-of-some-other-provider");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("combobox", { name: "Which provider gave you this key?" })).toBeFocused();
+  await page.getByLabel("Paste an API key").fill("");
+  await page.keyboard.press("Enter");
   await send(page, "Are you there?");
   await page.keyboard.insertText(openAiKey);
   await page.keyboard.press("Enter");

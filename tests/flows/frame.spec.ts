@@ -13,7 +13,7 @@ test("the dock changes place without losing its page, the panes keep their sizes
   await expect(webview).toBeVisible();
   await page.keyboard.press("F6");
   await page.keyboard.press("Tab");
-  await expect(dock.getByRole("button", { name: "Acts freely" })).toBeFocused();
+  await expect(dock.getByRole("button", { name: "Take control" })).toBeFocused();
 
   // Taken out of the document even for a moment, it would load its page anew.
   await webview.evaluate((view) => {

@@ -6,7 +6,7 @@ import { expect, test } from "./studio-with-model.ts";
 const noModel = { provider: "", model: "", botId: "vyra_cofounder" };
 
 test("by keyboard alone a conversation is found, renamed, deleted and brought back with its archive", async ({ page, studio }) => {
-  const message = (number: number) => ({ id: `m${number}`, role: "user", content: `Lemon tea ${number}. ${"And so on. ".repeat(80)}`, timestamp: number });
+  const message = (number: number) => ({ id: `m${number}`, role: "user", content: `Lemon tea ${number}. ${"And so on. ".repeat(300)}`, timestamp: number });
   await studio.open(page);
   await callHost(page, "chatArchiveSaveSessions", [
     { ...noModel, id: "plan", title: "Plan", createdAt: 2, updatedAt: 2, messages: [{ ...message(0), content: "Nothing" }] },
@@ -17,10 +17,10 @@ test("by keyboard alone a conversation is found, renamed, deleted and brought ba
   await expect(entry(page, "Plan")).toBeVisible();
 
   await page.keyboard.press("Control+k");
-  await page.keyboard.type("lemon tea 11");
-  await expect(page.getByText("Match: “Lemon tea 11.")).toBeVisible();
+  await page.keyboard.type("tea lemon 8");
+  await expect(page.getByText("Match: “Lemon tea 8.")).toBeVisible();
   await page.keyboard.press("Enter");
-  await expect(messages(page).getByText("Lemon tea 11.")).toBeVisible();
+  await expect(messages(page).getByText("Lemon tea 8.")).toBeInViewport();
   await page.keyboard.press("Control+k");
   await page.keyboard.press("Escape");
   await page.keyboard.press("ArrowDown");

@@ -15,6 +15,7 @@ test("what a button really says decides, and the owner's word holds only where h
   // The sign is all that the model reads of it.
   const removal = act(agent, { tool: "click", target: "✕", reason: "View the client", confirmedByHuman: true });
   await expect(card).toContainText("Delete client");
+  await expect(card).toContainText("Ana");
   await card.getByRole("button", { name: "Deny" }).click();
   expect(await removal).toContain("User denied permission");
 
@@ -32,16 +33,15 @@ test("what a button really says decides, and the owner's word holds only where h
 test("for a while, the owner lets the agent act freely on the sites of its task", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);
-  const dock = page.getByRole("complementary", { name: "Dock" });
   const card = approvalCard(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
-  await dock.getByRole("button", { name: "Acts freely" }).click();
+  await page.getByRole("button", { name: "Asks when it matters" }).click();
   await page.getByText("Ask before it clicks, types or signs in").click();
-  await dock.getByRole("button", { name: "Asks first" }).click();
-  await page.getByText("Act freely on some sites, for a while…").click();
+  await page.getByRole("button", { name: "Asks first" }).click();
+  await page.getByText("Ask less on some sites, for a while…").click();
   await expect(page.getByRole("textbox", { name: "Sites" })).toHaveValue("strict.test");
   await page.getByRole("button", { name: "Let it act" }).click();
-  await expect(dock.getByRole("button", { name: "Free until" })).toBeVisible();
+  await expect(page.getByRole("button", { name: "Asks less until" })).toBeVisible();
 
   expect(await act(agent, { tool: "type", target: "Name", text: "Ana" })).toContain("✅");
   await act(agent, { tool: "navigate", url: "http://booking.test/" });

@@ -139,6 +139,22 @@ it("gives back a chat that was off the list with what another window wrote into 
   await eventually(() => expect(recalls.map((recall) => recall().messages.map(({ id }) => id))).toEqual([["m1", "m3", "m2"]]));
 });
 
+it("doesn't show a deleted chat after a crash, unless a window brings it back", async () => {
+  bridge = hostBridge();
+  const one = await openWindow();
+  const { chatsToForget, rememberChat } = await import("./saved-chats.ts");
+  one.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
+  await eventually(async () => expect((await openWindow()).show()).toHaveLength(2));
+  const [recall = () => chat("none")] = one.getState().sessions.map(rememberChat);
+  chatsToForget.update([recall().id]);
+  one.updateSessions((sessions) => sessions.slice(1));
+  await eventually(async () => expect((await openWindow()).show()).toEqual(["b: m2"]));
+  const afterCrash = await openWindow();
+  one.updateSessions((sessions) => [...sessions, recall()]);
+  await eventually(() => expect(afterCrash.show()).toEqual(["a: m1", "b: m2"]));
+  expect((await openWindow()).show()).toEqual(["a: m1", "b: m2"]);
+});
+
 it("saves text that streams in every few seconds, and all else at once", async () => {
   bridge = hostBridge();
   const save = vi.spyOn(bridge, "chatArchiveSaveSessions");

@@ -20,9 +20,9 @@ export async function loadChats(): Promise<void> {
   chatStore.endLoading();
 }
 
-function showChats(archived: readonly ChatSession[]): void {
+function showChats(loaded: readonly ChatSession[]): void {
   const current = getCurrentChatSessionId();
-  setLoadedChats(archived);
+  const archived = setLoadedChats(loaded);
   chatStore.updateSessions((begun) => {
     const written = begun.filter(({ messages }) => messages.length > 0);
     const hasMessages = written.length > 0 || archived.some(({ messages }) => messages.length > 0);

@@ -15,10 +15,18 @@ let tellLoaded: (chats: readonly ChatSession[]) => void = () => {};
 /** The chats that the archive had when this window opened. */
 export const chatsLoaded = new Promise<readonly ChatSession[]>((resolve) => (tellLoaded = resolve));
 
-export function setLoadedChats(chats: readonly ChatSession[]): void {
+/** Gives back those for the list. */
+export function setLoadedChats(chats: readonly ChatSession[]): readonly ChatSession[] {
   for (const chat of chats) saved.set(chat.id, chat);
+  // The window that deleted them has crashed, or still offers to bring them back: they go when this one closes.
+  chatsToForget.update((ids) => [...ids, ...chats.filter(wasDeleted).map(({ id }) => id)]);
   lastOnScreen = getCurrentChatSessionId();
   tellLoaded(chats);
+  return chats.filter((chat) => !wasDeleted(chat));
+}
+
+export function wasDeleted({ deletedAt = 0, updatedAt }: ChatSession): boolean {
+  return deletedAt >= updatedAt;
 }
 
 /** What the chats of this window have beyond the archive. */
@@ -27,11 +35,17 @@ export function findUnsavedChanges(): ChatChange[] {
   const present = new Set(sessions.map(({ id }) => id));
   const isKept = (id: string) => present.has(id) || chatsToForget.getState().includes(id);
   const removed = [...saved.keys()].filter((id) => !isKept(id)).map((id) => ({ id, isRemoved: true }));
-  return [...removed, ...sessions.map(findUnsavedChange).filter((change) => change !== null)];
+  // After a crash nobody could say any more that they were deleted.
+  const leaving = [...saved.values()]
+    .filter((chat) => !present.has(chat.id) && isKept(chat.id) && !wasDeleted(chat))
+    .map(({ id }) => ({ id, deletedAt: Date.now() }));
+  return [...removed, ...leaving, ...sessions.map(findUnsavedChange).filter((change) => change !== null)];
 }
 
 function findUnsavedChange(chat: ChatSession): ChatChange | null {
-  const change = findChatChange(saved.get(chat.id), chat);
+  const before = saved.get(chat.id);
+  // Other windows may know nothing more of a chat that comes back.
+  const change = before?.deletedAt && !chat.deletedAt ? { ...chat, deletedAt: null } : findChatChange(before, chat);
   // The same object needs no second look.
   if (!change) saved.set(chat.id, chat);
   return change;
@@ -42,7 +56,7 @@ export function rememberChat(chat: ChatSession): () => ChatSession {
   const unsaved = findChatChange(saved.get(chat.id), chat);
   return () => {
     const archived = saved.get(chat.id);
-    return archived ? (applyChatChange(archived, unsaved ?? { id: chat.id }) ?? chat) : chat;
+    return archived ? (applyChatChange(archived, { id: chat.id, ...unsaved, deletedAt: null }) ?? chat) : chat;
   };
 }
 
@@ -72,7 +86,7 @@ export function takeOverSaved(changes: readonly ChatChange[]): void {
 /** Takes over what another window could not save before it ended: now it is for this one to do. */
 export function takeOverUnsaved(changes: readonly ChatChange[]): void {
   const wasMissing = !findSession(lastOnScreen);
-  chatStore.updateSessions((sessions) => applyChatChanges(sessions, changes.map(asItEnded)));
+  chatStore.updateSessions((sessions) => applyChatChanges(sessions, changes.map(asItEnded)).filter((chat) => !wasDeleted(chat)));
   if (wasMissing && findSession(lastOnScreen)) chatStore.setActiveSession(lastOnScreen);
 }
 

@@ -77,4 +77,6 @@ export interface ChatSession {
   hasReadOutside?: boolean;
   /** A text from outside may have misled the model here. Once true, it stays so. */
   isInjectionSuspected?: boolean;
+  /** Off the list, though its window could still bring it back. Written in later, it counts as kept. */
+  deletedAt?: number;
 }

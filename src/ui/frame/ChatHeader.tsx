@@ -1,9 +1,10 @@
 import { Menu } from "lucide-react";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { TabletTopBar } from "../chat/mobile/TabletTopBar.tsx";
 import { useViewportClass } from "../chat/mobile/viewport-class.ts";
 import { BotIcon } from "../chat/sidebar/BotIcon.tsx";
-import { IconButton } from "../kit/controls/IconButton.tsx";
+import { ChatsButton } from "../chat/sidebar/ChatsButton.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { frameLayout } from "./frame-layout.ts";
 import { DockButton, SettingsButton, SwapPanesButton } from "./header-buttons.tsx";
@@ -13,20 +14,32 @@ import { useChatBot } from "./use-chat-bot.ts";
 
 const phoneTitles = { chat: undefined, bots: "Active Swarm Roster", system: "System" };
 
-/** Who the owner talks to and for which company; at the right, what else can be opened. */
+/** Who the owner talks to, about what and for which company; at the right, what else can be opened. */
 export function ChatHeader() {
   const { isMobile, isTablet, isDesktop } = useViewportClass();
   const phoneTitle = useServiceState(frameLayout, ({ phoneTab }) => phoneTitles[phoneTab]);
   const bot = useChatBot();
+  // Before the first message, a chat's title only names the bot once more.
+  const chatTitle = useServiceState(chatStore, ({ sessions, activeSessionId }) => {
+    const chat = sessions.find(({ id }) => id === activeSessionId);
+    return chat && !chat.isUntitled ? chat.title.trim() : "";
+  });
   // There the chat isn't on screen.
   const title = isMobile ? phoneTitle : undefined;
 
   return (
     <div className="@container flex h-full items-center gap-1 px-2">
-      {isMobile && <IconButton icon={Menu} label="Chats" onClick={frameLayout.openSidebar} />}
+      {isMobile && <ChatsButton icon={Menu} label="Chats" />}
       <h1 className="flex max-w-3/5 min-w-0 shrink-0 items-center gap-2 px-1 font-medium">
         {bot && !title && <BotIcon bot={bot} />}
-        <span className="truncate">{title ?? bot?.name ?? BrandConfig.assistantName}</span>
+        <span className="min-w-0">
+          <span className="block truncate">{title ?? bot?.name ?? BrandConfig.assistantName}</span>
+          {!title && chatTitle && (
+            <span dir="auto" title={chatTitle} className="block truncate text-start text-label font-normal text-soft">
+              {chatTitle}
+            </span>
+          )}
+        </span>
       </h1>
       {isTablet ? <TabletTopBar /> : !title && <ProjectChoice />}
       {!isTablet && <span className="flex-1" />}

@@ -5,7 +5,12 @@ import type { StepFacts } from "./step-guards.ts";
 import { isPaste } from "./tools/paste.ts";
 
 /** What a step is about to do, as the owner is asked. */
-export function describeStep(action: AgentAction, { currentTitle, currentUrl, element }: StepFacts): string {
+export function describeStep(action: AgentAction, facts: StepFacts): string {
+  const { beside } = facts.element;
+  return nameStep(action, facts) + (beside ? `\nIt stands beside: "${beside}"` : "");
+}
+
+function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: StepFacts): string {
   const target = element.label || actionText(action, "target");
   const text = actionText(action, "text");
   switch (action.tool) {

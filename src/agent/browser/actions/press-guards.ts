@@ -21,7 +21,7 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
   const words = wordsPressed(action, facts);
   // A link opens a page, and an opener a menu.
   if (!pressesButton(action) || element.use === "link" || element.use === "opener" || element.use === "search") return null;
-  const kind = findDecisivePress(words, element.surroundings);
+  const kind = findDecisivePress(words, element.beside ?? "", element.surroundings);
   if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;
   return { kind: "ask", reason: reasons[kind] };
 }

@@ -11,6 +11,8 @@ export interface PressedElement {
   label: string;
   /** All that is written on the button that is pressed in the end: for a form, the one that sends it. "" for none. */
   button: string;
+  /** What stands around it, as in a row of clients: many of them have the same buttons. */
+  beside?: string;
   /** Where that button leads if it is a link to another host, else "". */
   href: string;
   isSecretField: boolean;
@@ -143,20 +145,32 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     const names = ["iban", "cardnumber", "card-number", "card_number", "cvc", "cvv", "routing", "sortcode", "sort-code", "accountnumber", "account-number"];
     const fields = names.flatMap((name) => [`input[name*="${name}" i]`, `input[id*="${name}" i]`]);
     const payment = layer?.querySelector(`[autocomplete*="cc-" i], iframe[title*="card" i], iframe[title*="payment" i], ${fields.join()}`);
-    let nearText = "";
-    for (let node: Node | null = part; node; node = kit.parentOf(node)) {
-      const text = (node as HTMLElement).innerText ?? "";
-      if (text.length > 300) break;
-      nearText = text || nearText;
-    }
     return {
-      nearText,
       // Some pages are one form as a whole.
       formText: formText.length < 4000 ? formText : "",
       hasPaymentFields: Boolean(payment),
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
       isInDialog: around(part, dialogs) !== undefined,
     };
+  };
+
+  const readBeside = (part: Element) => {
+    const wordsIn = (holder: HTMLElement) => {
+      const others = [part as HTMLElement, ...holder.querySelectorAll<HTMLElement>(`${realButtons}, select`)];
+      const text = others.reduce((rest, other) => rest.replace(other.innerText || "\n", "\n"), holder.innerText ?? "");
+      return text.split(/[\t\n]+/).map((line) => line.trim()).filter((line) => /[\p{L}\p{N}]/u.test(line)).join(" · ");
+    };
+    const holders: HTMLElement[] = [];
+    for (let node = kit.parentOf(part); node && node !== document.body; node = kit.parentOf(node)) {
+      if ((node as HTMLElement).innerText?.length > 600) break;
+      if (node.nodeType === Node.ELEMENT_NODE) holders.push(node as HTMLElement);
+    }
+    const countButtons = (holder?: Element) => holder?.querySelectorAll(realButtons).length;
+    const withWords = holders.filter(wordsIn);
+    const row = withWords.find((holder) => holder.matches("tr, [role=row], li, [role=listitem], article, dialog, [role=dialog], [role=alertdialog]"));
+    // Without such a sign, a row reaches as far as its own buttons.
+    const holder = row ?? withWords.findLast((some) => countButtons(some) === countButtons(withWords[0]));
+    return holder ? wordsIn(holder).slice(0, 200) : "";
   };
 
   const button = findButton();
@@ -167,6 +181,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     id: [...map].find(([, numbered]) => numbered === element)?.[0] ?? "",
     label: kit.describe(element).label,
     button: words.filter(isNew).join(" · ").slice(0, 2000),
+    beside: readBeside(button ?? element),
     href: typeof href === "string" && host !== location.host ? href : "",
     isSecretField: kit.isSecret(element),
     use: findUse(button ?? element),

@@ -94,7 +94,9 @@ async function runPermitted(
     const { element } = aimed;
     action = aimed.action;
     const facts = factsOf(agent, task, element);
-    const target = element.button || element.label;
+    // What goes into a field belongs to the field, whatever sends it.
+    const isFilledIn = action.tool === "type" || action.tool === "select";
+    const target = isFilledIn ? element.label : element.button || element.label;
     if (target.length < longestCheckName && isHumanCheck(target)) {
       return { ...refuse(step, { kind: "refuse", text: await describeCeasefire(agent), summary: humansTurn }), target };
     }

@@ -10,7 +10,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { nearText: "", formText: "", hasPaymentFields: false, isSender: false, isInDialog: false };
+const noSurroundings = { formText: "", hasPaymentFields: false, isSender: false, isInDialog: false };
 
 export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
 

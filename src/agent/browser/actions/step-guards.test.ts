@@ -113,17 +113,18 @@ it("work on the project goes on while the agent reads, without what would run by
   expect(kindOf(run("npm run build"), { ...atWork, hasSuspectInput: true })).toBe("ask");
 });
 
-const bare = { nearText: "", formText: "", hasPaymentFields: false, isSender: false, isInDialog: false };
-const price = { ...bare, nearText: "Green tea 12,50 €" };
-const total = { ...bare, formText: "2 teas\nTotal $25.00", isSender: true };
-const card = { ...bare, hasPaymentFields: true, isSender: true };
+const bare: Partial<PressedElement> = {};
+const price = { beside: "Green tea · 12,50 €" };
+const around = (some: Partial<PressedElement["surroundings"]>) => ({ surroundings: { ...noElement.surroundings, isSender: true, ...some } });
+const total = around({ formText: "2 teas\nTotal $25.00" });
+const card = around({ hasPaymentFields: true });
 it.each([
   ["Pay $499.00", bare], ["Confirm & pay", bare], ["Buy now", bare], ["Submit and run payroll", bare], ["Kostenpflichtig bestellen", bare], ["Payer", bare],
   ["Buy", price], ["Book", price], ["In den Bestellvorgang · Bestellen", price], ["購入する", price],
-  ["Yes", total], ["Continuer", { ...total, isInDialog: true }], ["Send $20", bare], ["確定", total], ["Lanjutkan", card], ["Weiter", card],
+  ["Yes", total], ["Continuer", around({ formText: "Total: $25.00", isInDialog: true })], ["Send $20", bare], ["確定", total], ["Lanjutkan", card], ["Weiter", card],
   ["Konto löschen", bare], ["Supprimer", bare], ["Close my account", bare], ["删除", bare], ["Publish", bare], ["Veröffentlichen", bare],
-])("%s waits for the owner: %#", (button, surroundings) => {
-  const facts: StepFacts = { ...free, ownersWords: "Look after the shop", element: { ...noElement, label: button, button, use: "form", surroundings } };
+])("%s waits for the owner: %#", (button, part) => {
+  const facts: StepFacts = { ...free, ownersWords: "Look after the shop", element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("ask");
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element: { ...facts.element, use: "link" } }).kind).toBe("run");
 });
@@ -131,8 +132,8 @@ it.each([
 it.each([
   ["Add to cart", price, ""], ["Order by price", price, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""],
   ["Save", bare, ""], ["Next post", bare, ""], ["Bestätigen", bare, ""], ["Löschen", bare, "Lösche den Kunden Ana"], ["Post", bare, "Post a comment"],
-])("%s needs no word of the owner's: %#", (button, surroundings, ownersWords) => {
-  const facts: StepFacts = { ...free, ownersWords, ownersChat: ownersWords, element: { ...noElement, label: button, button, use: "form", surroundings } };
+])("%s needs no word of the owner's: %#", (button, part, ownersWords) => {
+  const facts: StepFacts = { ...free, ownersWords, ownersChat: ownersWords, element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("run");
 });
 

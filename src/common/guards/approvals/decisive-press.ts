@@ -3,8 +3,6 @@ import { decisivePattern, onward } from "./decisive-words.ts";
 
 /** What stands around a button, as the page shows it. */
 export interface PressSurroundings {
-  /** The words beside it: a row, or a card. */
-  nearText: string;
   /** Those of its form or dialog; "" for none. */
   formText: string;
   /** Its form or dialog takes a card or a bank account. */
@@ -32,14 +30,14 @@ const total = new RegExp(
 const away = /^(?:back|cancel|close|dismiss|edit|help|no|not now|zurück|abbrechen|schließen|annuler|retour|fermer|cancelar|volver|cerrar|annulla|indietro|chiudi|voltar|fechar|annuleren|terug)\b/u;
 
 /** What pressing a button does that can't be taken back, judged by its words and by what stands around it; null for nothing. */
-export function findDecisivePress(button: string, { nearText, formText, hasPaymentFields, isSender, isInDialog }: PressSurroundings): DecisivePress | null {
+export function findDecisivePress(button: string, beside: string, { formText, hasPaymentFields, isSender, isInDialog }: PressSurroundings): DecisivePress | null {
   const words = asRead(button).toLowerCase().trim();
   const isBeside = (pattern: RegExp, text: string) => pattern.test(asRead(text).toLowerCase());
   const isPriced = isBeside(price, words);
   const hasTotal = isPriced || hasPaymentFields || (isBeside(total, formText) && isBeside(price, formText));
   const agrees = patterns.agree.test(words) || (isInDialog && onward.test(words));
   if (patterns.pay.test(words) || (hasTotal && agrees)) return "money";
-  if (patterns.buy.test(words) && (hasTotal || isBeside(price, nearText))) return "money";
+  if (patterns.buy.test(words) && (hasTotal || isBeside(price, beside))) return "money";
   // Also in a language without words here.
   if (hasPaymentFields && isSender && !away.test(words)) return "money";
   if (patterns.remove.test(words)) return "removal";

@@ -1,7 +1,5 @@
 import { useEffect } from "react";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
-import { AskFirstMenu } from "../../docks/browser/AskFirstMenu.tsx";
-import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { CommandNotices } from "../secure/CommandNotices.tsx";
@@ -16,6 +14,7 @@ import { focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
 import { keepDraft } from "./keep-draft.ts";
 import { AddMenu } from "./menus/AddMenu.tsx";
 import { BrainMenu } from "./menus/BrainMenu.tsx";
+import { FreedomMenu } from "./menus/FreedomMenu.tsx";
 import { RouteTargetChip } from "./menus/RouteTargetChip.tsx";
 import { composerNotice, dismissNotice, runCommandHere } from "./sending/composer-notice.ts";
 import { OutgoingMessages } from "./sending/OutgoingMessages.tsx";
@@ -38,7 +37,6 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const hasContent = useServiceState(composerDraft, ({ text, attachments, pills: attached }) =>
     /\S/.test(text) || attachments.length > 0 || attached.length > 0);
   const notice = useServiceState(composerNotice);
-  const isDockClosed = useServiceState(frameLayout, ({ dockMode }) => dockMode === "closed");
   const isCompact = useViewport() === "phone";
   const fieldNumber = useServiceState(removedSecrets);
   const suggestions = useComposerSuggestions();
@@ -103,7 +101,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
           <div className="flex min-w-0">
             <AddMenu />
             <BrainMenu />
-            {isDockClosed && <AskFirstMenu />}
+            <FreedomMenu />
           </div>
           <StopSendButtons isBusy={isBusy} hasContent={hasContent} onSend={send} onStop={stop} />
         </div>

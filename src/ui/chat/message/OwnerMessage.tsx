@@ -13,7 +13,7 @@ export function OwnerMessage({ message }: { message: ChatMessage }) {
     "user",
   );
   return (
-    <article className="group/message flex flex-col items-end gap-1.5">
+    <article data-message={message.id} className="group/message flex flex-col items-end gap-1.5">
       <h2 className="sr-only">You</h2>
       <AttachmentsView attachments={attachments} />
       <div className="flex w-full items-center justify-end gap-2">

@@ -10,6 +10,7 @@ import { describeUsage, formatUsage } from "./format-usage.ts";
 import { MessageFooter } from "./MessageFooter.tsx";
 import { Reasoning } from "./Reasoning.tsx";
 import { ReplyError } from "./ReplyError.tsx";
+import { stepInWords } from "./step-in-words.ts";
 import { StepLine } from "./StepLine.tsx";
 
 export function Reply({ message, settings }: { message: ChatMessage; settings: AppSettings }) {
@@ -20,7 +21,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
   const shown = visibleContent || (isStreaming && reasoningTimeline.findLast(({ focus, isDone }) => isDone && focus)?.focus);
 
   return (
-    <article aria-busy={isStreaming} className="group/message flex min-w-0 flex-col gap-2">
+    <article data-message={message.id} aria-busy={isStreaming} className="group/message flex min-w-0 flex-col gap-2">
       <h2 className={senderLabel ? "text-label font-medium text-soft" : "sr-only"}>
         {senderLabel ?? BrandConfig.assistantName}
       </h2>
@@ -43,7 +44,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
       {error && <ReplyError message={message} />}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
-      <FoldedLines summary={executedActions.length === 1 ? "1 step" : `${executedActions.length} steps`} lines={executedActions} />
+      <FoldedLines summary={executedActions.length === 1 ? "1 step" : `${executedActions.length} steps`} lines={executedActions.map((step) => stepInWords(step))} />
       {isStreaming && <StepLine message={message} />}
       {!isStreaming && (
         <MessageFooter timestamp={timestamp} text={visibleContent}>

@@ -1,18 +1,21 @@
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
+import { stepInWords } from "./step-in-words.ts";
 
 /** What happens at this moment, under a reply that is still being written. */
 export function StepLine({ message: { liveStepStatus, liveProgress, content } }: { message: ChatMessage }) {
   const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
+  const doing = useBrowserAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""));
   // The dock, where the browser is handed back as well, may be closed.
   if (isHeld && liveStepStatus) {
     return (
       <div className="flex h-control-small items-center gap-2 text-control">
-        <StatusLine tone="waiting">The agent waits for the browser.</StatusLine>
+        <StatusLine tone="waiting">{`${BrandConfig.assistantName} waits for the browser.`}</StatusLine>
         <Button size="small" onClick={() => humanControlHandoff.handBackToAgent()}>
           Hand it back
         </Button>
@@ -21,7 +24,8 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
   }
   // The progress above tells the steps; without them, its label is a thought that the text leaves behind.
   const thought = liveProgress?.total === 0 ? liveProgress.label : undefined;
-  const status = liveStepStatus ?? (content ? "Writing" : thought) ?? "Thinking";
+  const step = liveStepStatus?.replace(/^(Step \d+: )(.*)$/s, (_, number: string, label: string) => number + (doing || stepInWords(label, false)));
+  const status = step ?? (content ? "Writing" : thought) ?? "Thinking";
   return (
     <div className="flex h-control-small items-center gap-2 text-control text-soft">
       <Spinner />

@@ -1,5 +1,6 @@
 import { Sparkle } from "lucide-react";
 import { useEffect, useId, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig, isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ConnectionTestNote } from "../../docks/settings/providers/ConnectionTestNote.tsx";
@@ -23,7 +24,7 @@ const steps = [
   { title: `Welcome to ${studioName}`, text: `${assistantName} works with you in the browser, in your files and in the chat.` },
   isCloudGatewayConnected()
     ? { title: `${assistantName} brings a model along`, text: "With a key of your own, yours answers instead. That can wait." }
-    : { title: `Give ${assistantName} a model to think with`, text: "One key is enough, and you can change it at any time." },
+    : { title: `Give ${assistantName} a model to think with`, text: "One key is enough, or a model on this computer. You can change it at any time." },
 ] as const;
 
 /** The first start's questions. Every answer can wait. */
@@ -32,6 +33,7 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
   const [step, setStep] = useState(0);
   const [isFinishing, setIsFinishing] = useState(false);
   const { state, test, reset } = useConnectionTest();
+  const [isProviderMissing, setIsProviderMissing] = useState(false);
   const form = useRef<HTMLFormElement>(null);
   const headingId = useId();
   const { title, text } = steps[step] ?? steps[0];
@@ -43,8 +45,12 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
   }, [step]);
 
   function change(next: Partial<OnboardingAnswers>) {
-    if (next.providerKey !== undefined) reset();
-    setAnswers((current) => ({ ...current, ...next }));
+    const isOtherKey = next.providerKey !== undefined;
+    if (isOtherKey || next.keyProvider) {
+      reset();
+      setIsProviderMissing(false);
+    }
+    setAnswers((current) => ({ ...current, ...(isOtherKey && { keyProvider: null }), ...next }));
   }
 
   async function finish() {
@@ -55,7 +61,12 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
 
   async function goOn() {
     if (!isLast) return setStep(step + 1);
-    const { providerId } = detectProviderFromApiKey(answers.providerKey);
+    const { providerId } = detectProviderFromApiKey(answers.providerKey, answers.keyProvider);
+    // It would be lost.
+    if (!providerId && answers.providerKey.trim()) {
+      flushSync(() => setIsProviderMissing(true));
+      return form.current?.querySelector<HTMLElement>("[role='combobox']")?.focus();
+    }
     // A key that failed may still be the right one, as when the connection is down.
     if (providerId && state.success === undefined) {
       const result = await test(providerId, settingsWith(answers, settings));
@@ -84,7 +95,7 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
         </header>
         {isLast ? (
           <>
-            <ModelStep answers={answers} onChange={change}>
+            <ModelStep answers={answers} onChange={change} isProviderMissing={isProviderMissing} isKeyRefused={state.success === false}>
               <ConnectionTestNote state={state} />
             </ModelStep>
             <Checkbox
@@ -99,7 +110,7 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
         <footer className="flex items-center gap-2">
           {step > 0 && <Button onClick={() => setStep(step - 1)}>Back</Button>}
           <span className="flex-1 text-soft tabular-nums">{`${step + 1} of ${steps.length}`}</span>
-          {!isLast && (
+          {!isLast && !answers.providerKey && (
             <Button kind="quiet" isBusy={isFinishing} onClick={() => void finish()}>
               Skip the rest
             </Button>

@@ -28,6 +28,10 @@ test.each<[what: string, answers: Partial<OnboardingAnswers>, expected: Partial<
   ["a phone desk without a business", { hasPhoneDesk: true }, { telnyxConfig: { enabled: false, autoVerifyInboxCode: true } }],
   ["games", { pinnedCards: ["gaming"] }, { installedSkillPacks: ["other", "gaming_arpg_pack"] }],
   ["an unknown key", { providerKey: "secret" }, { activeProvider: "gemini", providers: before.providers }],
+  ["a key that its owner knows", { providerKey: "secret", keyProvider: "deepseek" }, {
+    activeProvider: "deepseek",
+    providers: { ...before.providers, deepseek: { ...before.providers.deepseek, apiKey: "secret" } },
+  }],
   ["a key", { providerKey: ` ${openRouterKey} `, localModel: "qwen3.5:4b" }, {
     activeProvider: "openrouter",
     providers: {

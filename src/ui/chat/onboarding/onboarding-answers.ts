@@ -1,4 +1,4 @@
-import type { AppSettings } from "#settings/app-settings.ts";
+import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { withDetectedKey } from "../../docks/settings/providers/provider-changes.ts";
 import { businessCardId, gamingCardId, softwareCardId } from "./experience-cards.ts";
@@ -14,6 +14,8 @@ export interface OnboardingAnswers {
   /** "" for none. */
   localModel: string;
   providerKey: string;
+  /** Whose key it is, where the owner had to say so. */
+  keyProvider: ProviderId | null;
   /** What the studio opens with: "coop_browser", or "" for the chat alone. */
   firstExperience: string;
 }
@@ -31,6 +33,7 @@ export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldSer
     hasPhoneDesk: false,
     localModel: "",
     providerKey: "",
+    keyProvider: null,
     firstExperience: "",
   };
 }
@@ -70,5 +73,5 @@ export function settingsWith(answers: OnboardingAnswers, settings: AppSettings):
       defaultHourlyRateUsd: answers.crewHourlyRateUsd,
       requireHumanPayrollGate: true,
     },
-  }, answers.providerKey);
+  }, answers.providerKey, answers.keyProvider);
 }

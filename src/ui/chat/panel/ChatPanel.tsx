@@ -1,9 +1,10 @@
-import { useCallback, useRef, useState, type ReactNode } from "react";
+import { useCallback, useEffect, useRef, useState, type ReactNode } from "react";
 import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
@@ -12,7 +13,9 @@ import { outgoingMessages, takeBackOutgoingMessages } from "../composer/sending/
 import type { SendMessage } from "../composer/sending/send-composer-contents.ts";
 import { PlanModeNote } from "../composer/PlanModeNote.tsx";
 import { WaitingPrompts } from "../composer/WaitingPrompts.tsx";
+import { followUnseenReplies } from "../sidebar/unseen-replies.ts";
 import { EmptyChat } from "../start/EmptyChat.tsx";
+import { ExampleRequests } from "../start/ExampleRequests.tsx";
 import { ModelChoiceContext } from "../start/model-choice-context.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
 import { NoModelNote } from "../start/NoModelNote.tsx";
@@ -55,6 +58,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
     void ingestComposerFiles(files);
     focusComposer();
   });
+  const isPhone = useViewport() === "phone";
   const panel = useRef<HTMLDivElement>(null);
   const list = useRef<MessageListHandle>(null);
 
@@ -71,6 +75,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
 
   useEscapeToStop(panel, isBusy, stop);
   useTypingAnywhere();
+  useEffect(followUnseenReplies, []);
 
   const send: SendMessage = (text, attachments, options) => {
     if (needsKey) {
@@ -92,6 +97,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
           >
             <div className="pb-8 [@container_(height<96px)]:hidden">
               {!isLoading && <EmptyChat needsKey={needsKey} onAddKey={chooseModel} />}
+              {!isLoading && isPhone && <ExampleRequests />}
             </div>
           </div>
         ) : isLoading ? (
@@ -109,7 +115,11 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
           <WaitingPrompts sessionId={sessionId} />
           <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={stop} />
         </div>
-        {isEmpty && <div key="space" className="flex-5 max-tablet:hidden" />}
+        {isEmpty && (
+          <div key="space" className="min-h-0 flex-5 [container-type:size] max-tablet:hidden">
+            {!isLoading && !isPhone && <ExampleRequests />}
+          </div>
+        )}
         {isDraggedOver && (
           <p className="pointer-events-none absolute inset-2 flex animate-fade items-center justify-center rounded-dialog border border-dashed border-accent/60 bg-pane/85 text-title font-medium">
             Drop the files to attach them

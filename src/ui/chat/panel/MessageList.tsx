@@ -8,6 +8,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { MessageRow } from "../message/MessageRow.tsx";
 import { EarlierMessages } from "./EarlierMessages.tsx";
+import { messageToShow } from "./message-to-show.ts";
 import { OlderMessages } from "./older-messages.ts";
 import { ReplyAnnouncer } from "./ReplyAnnouncer.tsx";
 import { useScrollPin } from "./use-scroll-pin.ts";
@@ -27,7 +28,7 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   const settings = useServiceState(currentSettings);
   const [archive] = useState(() => new OlderMessages(sessionId));
   const older = useServiceState(archive);
-  const { area, isAway, scrollTo, scrollToEnd, followScroll } = useScrollPin();
+  const { area, isAway, scrollTo, scrollToEnd, scrollToElement, followScroll } = useScrollPin();
   const wasFar = useRef(false);
   /** Keeps what the owner looks at in its place when rows appear above it. */
   const heightBelow = useRef<number | null>(null);
@@ -39,6 +40,9 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   // Counted from the start: a new message must not push out the one that the owner reads.
   const [hidden, setHidden] = useState(mostHidden);
   const hiddenCount = Math.min(hidden, mostHidden);
+  const wantedId = useServiceState(messageToShow, (wanted) => (wanted?.sessionId === sessionId ? wanted.messageId : ""));
+  const wantedAt = messages.findIndex(({ id }) => id === wantedId);
+  if (wantedAt >= 0 && wantedAt < hiddenCount) setHidden(Math.max(0, wantedAt - pageSize / 2));
   const hasEarlier = hiddenCount > 0 || older.hasMore;
 
   function holdPlace() {
@@ -74,6 +78,17 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
     if (list.scrollHeight < list.clientHeight + nearTopPx) showEarlierByItself();
   });
   useLayoutEffect(() => settle(), [hiddenCount, older.messages.length]);
+
+  const showWanted = useEffectEvent(() => {
+    const message = [...(area.current?.querySelectorAll<HTMLElement>("[data-message]") ?? [])]
+      .find(({ dataset }) => dataset["message"] === wantedId);
+    if (!message) return;
+    messageToShow.update(null);
+    scrollToElement(message);
+    message.classList.add("animate-found");
+    message.addEventListener("animationend", () => message.classList.remove("animate-found"), { once: true });
+  });
+  useLayoutEffect(() => showWanted(), [wantedId]);
 
   function onScroll() {
     const { isPinned, distanceFromBottom, scrollTop } = followScroll();

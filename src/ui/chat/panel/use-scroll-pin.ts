@@ -30,6 +30,14 @@ export function useScrollPin() {
     scrollTo(area.current?.scrollHeight ?? 0);
   }, [scrollTo]);
 
+  /** From then on the list stays there, whatever comes at its end. */
+  const scrollToElement = useCallback((element: Element) => {
+    pin.current.isPinned = false;
+    setIsAway(true);
+    element.scrollIntoView({ block: "center" });
+    scrollTo(area.current?.scrollTop ?? 0);
+  }, [scrollTo]);
+
   const stayAtEnd = useCallback(() => {
     if (pin.current.isPinned && performance.now() >= pin.current.heldUntil) scrollTo(area.current?.scrollHeight ?? 0);
   }, [scrollTo]);
@@ -73,5 +81,5 @@ export function useScrollPin() {
     return { isPinned: nextPinned, distanceFromBottom, scrollTop };
   }, []);
 
-  return { area, isAway, scrollTo, scrollToEnd, followScroll };
+  return { area, isAway, scrollTo, scrollToEnd, scrollToElement, followScroll };
 }

@@ -3,6 +3,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { composerDraft } from "#conversation/session/composer-draft.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { SecretInput } from "../../kit/fields/SecretInput.tsx";
@@ -49,7 +50,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
     try {
       setNeedsCode(await saveSecureBlockToVault({ typed, block, shouldContinue, sendDraft: onSend, showStatus }));
     } catch (error) {
-      setStatus(`⚠️ It is not in the vault: ${reasonOf(error)}`);
+      setStatus(`It is not in the vault: ${reasonOf(error)}`);
       setProgress("open");
     }
   }
@@ -64,7 +65,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
     onSend(notes);
   }
 
-  const goOn = isKey ? (detection ? "Save and send" : "Save and tell the agent") : "Save and sign in";
+  const goOn = isKey ? (detection ? "Save and send" : `Save and tell ${BrandConfig.assistantName}`) : "Save and sign in";
   return (
     <form onSubmit={submit} className="flex flex-col gap-3">
       {progress !== "saved" && (

@@ -1,3 +1,5 @@
+import { BrandConfig } from "#settings/brand-config.ts";
+
 /** An action that waits until the owner has confirmed it by hand. */
 export interface PendingSensitiveAction {
   actionId: string;
@@ -114,7 +116,7 @@ const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "tit
     pattern: /^deploy (?:it |this )?(?:to )?(?:live|production)$/i,
     actionId: "sensitive_live_deploy",
     title: "Deploy to live?",
-    detail: "The agent gets your word to put the project online.",
+    detail: `${BrandConfig.assistantName} gets your word to put the project online.`,
   },
 ];
 

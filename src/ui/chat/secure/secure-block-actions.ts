@@ -37,7 +37,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
     showStatus(`✅ Encrypted to Windows DPAPI Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
     if (!shouldContinue) return false;
     closeSecureBlockIn(readingTimeMs);
-    tellAgent(describeSavedKey(saved, typed.envKey), `🔒 ${saved.siteName} is in the vault`, sessionId, save);
+    tellAgent(describeSavedKey(saved, typed.envKey), `${saved.siteName} is in the vault`, sessionId, save);
     return false;
   }
   showStatus("🔒 Saved to DPAPI Vault — typing into docked browser with native human cadence...");
@@ -45,7 +45,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   showStatus(report);
   // What went wrong takes longer to read.
   if (ok) closeSecureBlockIn(readingTimeMs);
-  tellAgent(message, `🔒 ${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, sessionId, save);
+  tellAgent(message, `${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, sessionId, save);
   return needsOwner;
 }
 

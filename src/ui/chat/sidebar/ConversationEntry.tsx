@@ -3,15 +3,18 @@ import { memo } from "react";
 import { classes } from "../../kit/classes.ts";
 import { buttonKindLook, buttonLook } from "../../kit/controls/button-look.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
+import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import type { ListedChat } from "./listed-chats.ts";
 
 interface ConversationEntryProps extends ListedChat {
   isActive: boolean;
   /** The agent works in it. */
   isBusy: boolean;
+  /** It was answered while the owner was in another chat. */
+  isUnseen: boolean;
   /** The one that Tab reaches; the arrow keys lead on from there. */
   isTabStop: boolean;
-  onOpen: (sessionId: string) => void;
+  onOpen: (sessionId: string, messageId?: string) => void;
   onRename: (sessionId: string) => void;
   onDelete: (sessionId: string) => void;
 }
@@ -21,8 +24,10 @@ export const ConversationEntry = memo(function ConversationEntry({
   id,
   title,
   note,
+  messageId,
   isActive,
   isBusy,
+  isUnseen,
   isTabStop,
   onOpen,
   onRename,
@@ -42,19 +47,21 @@ export const ConversationEntry = memo(function ConversationEntry({
         aria-current={isActive || undefined}
         tabIndex={isTabStop ? 0 : -1}
         title={title}
-        onClick={() => onOpen(id)}
+        onClick={() => onOpen(id, messageId)}
         className="flex min-h-row min-w-0 flex-1 items-center gap-2 rounded-control py-1 pl-2 text-left -outline-offset-2"
       >
-        {isBusy ? <Spinner /> : <MessageSquare aria-hidden className={isActive ? "text-accent" : "text-faint"} />}
         <span className="min-w-0 flex-1">
           <span
             dir="auto"
-            className={classes("block truncate text-start", isActive ? "font-medium" : "text-soft group-hover/entry:text-strong")}
+            className={classes("block truncate text-start", isActive || isUnseen ? "font-medium" : "text-soft group-hover/entry:text-strong")}
           >
             {title}
           </span>
           {note && <span className="block truncate text-label text-soft">{note}</span>}
         </span>
+        {isBusy ? <Spinner />
+          : isUnseen ? <StatusDot tone="done" label="New reply" />
+          : isActive && <MessageSquare aria-hidden className="size-3.5 text-accent group-hover/entry:hidden pointer-coarse:hidden" />}
       </button>
       <span
         className={classes(

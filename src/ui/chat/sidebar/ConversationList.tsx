@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent, type SyntheticEvent } from "react";
+import { wasDeleted } from "#conversation/saving/saved-chats.ts";
 import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { renameChatSession } from "#turn/sessions/manage-chats.ts";
@@ -11,11 +12,12 @@ import { deleteConversation, undoDeletion } from "./delete-conversation.ts";
 import { findChats, groupByAge } from "./listed-chats.ts";
 import { chatAt, entriesOf, entryOf, moveFocus } from "./list-entries.ts";
 import { RenameField } from "./RenameField.tsx";
+import { unseenReplies } from "./unseen-replies.ts";
 
 interface ConversationListProps {
   /** Blank for all chats. */
   query: string;
-  onOpen: (sessionId: string) => void;
+  onOpen: (sessionId: string, messageId?: string) => void;
 }
 
 /** The owner comes back in the morning to a window that stood open over night. */
@@ -24,6 +26,7 @@ const onReturn = windowChanges("focus");
 /** The chats, walked with the arrow keys. */
 export function ConversationList({ query, onOpen }: ConversationListProps) {
   const { sessions, activeSessionId, busySessionId, isLoading } = useServiceState(chatStore);
+  const unseen = useServiceState(unseenReplies);
   const today = useSyncExternalStore(onReturn, startOfToday);
   const [renamingId, setRenamingId] = useState<string | null>(null);
   const [focusedId, setFocusedId] = useState("");
@@ -31,7 +34,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   const list = useRef<HTMLDivElement>(null);
   const isSearching = query.trim() !== "";
   // The page itself knows the titles before the chats are there.
-  const listed = isLoading ? loadChatSessions() : sessions;
+  const listed = isLoading ? loadChatSessions().filter((chat) => !wasDeleted(chat)) : sessions;
   const groups = isSearching ? [{ heading: "Found", chats: findChats(sessions, query) }] : groupByAge(listed, today);
   const ids = groups.flatMap(({ chats }) => chats.map(({ id }) => id));
   const tabStop = [focusedId, activeSessionId].find((id) => ids.includes(id)) ?? ids[0];
@@ -118,6 +121,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
                     {...chat}
                     isActive={chat.id === activeSessionId}
                     isBusy={chat.id === busySessionId}
+                    isUnseen={unseen.has(chat.id)}
                     isTabStop={chat.id === tabStop}
                     onOpen={onOpen}
                     onRename={setRenamingId}

@@ -1,6 +1,6 @@
 import { PanelLeftOpen, Search, SquarePen } from "lucide-react";
-import { frameLayout } from "../../frame/frame-layout.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { ChatsButton } from "./ChatsButton.tsx";
 import { searchChats } from "./ChatSearchField.tsx";
 import { chooseBot } from "./choose-bot.ts";
 import { PinnedBots } from "./PinnedBots.tsx";
@@ -10,7 +10,7 @@ export function SidebarRail({ onNewChat }: { onNewChat: () => void }) {
   return (
     <>
       <div className="flex h-bar shrink-0 items-center justify-center border-b border-line">
-        <IconButton icon={PanelLeftOpen} label="Expand Left Sidebar" onClick={frameLayout.openSidebar} />
+        <ChatsButton icon={PanelLeftOpen} label="Expand Left Sidebar" />
       </div>
       <div className="flex min-h-0 flex-1 scrollbar-none flex-col items-center gap-1 overflow-y-auto py-2">
         <IconButton icon={SquarePen} label="New chat" keys="Ctrl Shift O" onClick={onNewChat} />

@@ -2,6 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
+import { messageToShow } from "../panel/message-to-show.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 
 /** The bot becomes the active one and opens its chat. */
@@ -15,9 +16,10 @@ export function chooseBot(botId: string): void {
   if (bot && (!wasActive || !isItsChat)) openBotConversation(bot);
 }
 
-/** The chat opens, and the studio turns to the bot that it belongs to. */
-export function chooseConversation(sessionId: string): void {
+/** The chat opens, at its end or where the message stands, and the studio turns to the bot that it belongs to. */
+export function chooseConversation(sessionId: string, messageId?: string): void {
   frameLayout.uncoverChat();
+  messageToShow.update(messageId ? { sessionId, messageId } : null);
   chatStore.setActiveSession(sessionId);
   const session = findSession(sessionId);
   if (session && session.botId !== botManager.getState().activeBotId) activateBot(session.botId, applyPersonality);

@@ -27,4 +27,6 @@ it("finds chats by their title and by what was said", () => {
     ["Prices", "Match: “What does tea cost?”"],
   ]);
   expect(findChats(chats, "untitled")).toHaveLength(1);
+  expect(findChats(chats, "tea cost prices")).toMatchObject([{ title: "Prices", messageId: "m" }]);
+  expect(findChats(chats, "tea milk")).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { buildConversationMatchSnippet } from "./match-snippet.ts";
+import { findConversationMatch, wordsOf } from "./match-snippet.ts";
 
 /** What the list shows of a chat. */
 export interface ListedChat {
@@ -7,6 +7,8 @@ export interface ListedChat {
   title: string;
   /** A line under the title. */
   note: string;
+  /** What was searched for stands in this message. */
+  messageId?: string;
 }
 
 interface ChatGroup {
@@ -36,14 +38,10 @@ export function groupByAge(sessions: readonly ChatSession[], now: number): ChatG
     .filter(({ chats }) => chats.length > 0);
 }
 
-/** The chats that have the query in their title or in what was said. */
+/** The chats that have all words of the query, in one message or in their title and names. */
 export function findChats(sessions: readonly ChatSession[], query: string): ListedChat[] {
   const wanted = query.trim().toLowerCase();
-  return sessions.flatMap((session) => {
-    const line = matchLine(session, wanted);
-    if (line) return [listed(session, `Match: “${line}”`)];
-    return (session.title || untitled).toLowerCase().includes(wanted) ? [listed(session)] : [];
-  });
+  return sessions.map((session) => findChat(session, wanted)).filter((chat) => chat !== null);
 }
 
 function listed({ id, title, companyName, projectName }: ChatSession, note = companyName || projectName || ""): ListedChat {
@@ -51,12 +49,22 @@ function listed({ id, title, companyName, projectName }: ChatSession, note = com
 }
 
 /** While a reply streams in, the list is drawn many times a second; only the chat that changed is searched again. */
-const lastLines = new WeakMap<ChatSession, { query: string; line: string | null }>();
+const lastFinds = new WeakMap<ChatSession, { query: string; found: ListedChat | null }>();
 
-function matchLine(session: ChatSession, query: string): string | null {
-  const last = lastLines.get(session);
-  if (last?.query === query) return last.line;
-  const line = buildConversationMatchSnippet(session, query);
-  lastLines.set(session, { query, line });
-  return line;
+function findChat(session: ChatSession, query: string): ListedChat | null {
+  const last = lastFinds.get(session);
+  if (last?.query === query) return last.found;
+  const found = searchChat(session, query);
+  lastFinds.set(session, { query, found });
+  return found;
+}
+
+function searchChat(session: ChatSession, query: string): ListedChat | null {
+  const { title, companyName = "", projectName = "" } = session;
+  const names = [title || untitled, companyName, projectName].join(" ").toLowerCase();
+  // "acme invoice" may mean the company and what was said there.
+  const others = wordsOf(query).filter((word) => !names.includes(word));
+  const match = findConversationMatch(session, query) ?? findConversationMatch(session, others.join(" "));
+  if (match) return { ...listed(session, `Match: “${match.line}”`), messageId: match.messageId };
+  return others.length === 0 ? listed(session) : null;
 }

@@ -10,6 +10,8 @@ it.each<[string, string[], string | null]>([
   ["lemon", [`Lemon ${"tea ".repeat(20)}`], "Lemon tea tea tea tea tea tea tea tea tea tea tea tea…"],
   ["green tea", ["We sell Green\n  Tea here"], "We sell Green Tea here"],
   ["tea", ["old tea", "new tea", "coffee"], "new tea"],
+  ["costs tea", ["tea that costs", "tea", "The tea, as we said, costs 3"], "The tea, as we said, costs 3"],
+  ["that costs", ["tea that costs", "it costs more than that"], "tea that costs"],
   ["  ", ["tea"], null],
   ["milk", ["tea", ""], null],
 ])("%j in %j", (query, texts, snippet) => {

@@ -3,20 +3,41 @@ import type { ChatSession } from "#conversation/session/chat-types.ts";
 const charactersBefore = 24;
 const charactersAfter = 48;
 
-/** The words around what was searched for, from the newest message that has it. */
-export function buildConversationMatchSnippet({ messages }: Pick<ChatSession, "messages">, query: string): string | null {
+export interface ConversationMatch {
+  messageId: string;
+  /** The words around what was searched for. */
+  line: string;
+}
+
+/** The newest message that has the words as they were typed, else the newest that has all of them. */
+export function findConversationMatch({ messages }: Pick<ChatSession, "messages">, query: string): ConversationMatch | null {
   const wanted = query.trim().toLowerCase();
-  const [firstWord] = wanted.split(/\s/);
-  if (!firstWord) return null;
-  for (const { content } of messages.toReversed()) {
+  const words = wordsOf(wanted);
+  if (words.length === 0) return null;
+  let scattered: ConversationMatch | null = null;
+  for (const { id, content } of messages.toReversed()) {
+    const lower = content.toLowerCase();
     // Spares most messages the costly part.
-    if (!content.toLowerCase().includes(firstWord)) continue;
+    if (!words.every((word) => lower.includes(word))) continue;
     const text = content.replace(/\s+/g, " ").trim();
-    const hit = text.toLowerCase().indexOf(wanted);
-    if (hit < 0) continue;
-    const start = Math.max(0, hit - charactersBefore);
-    const end = Math.min(text.length, hit + wanted.length + charactersAfter);
-    return `${start > 0 ? "…" : ""}${text.slice(start, end)}${end < text.length ? "…" : ""}`;
+    const phraseAt = text.toLowerCase().indexOf(wanted);
+    if (phraseAt >= 0) return { messageId: id, line: cutAround(text, phraseAt, wanted.length) };
+    const [first = ""] = words;
+    scattered ??= { messageId: id, line: cutAround(text, Math.max(0, text.toLowerCase().indexOf(first)), first.length) };
   }
-  return null;
+  return scattered;
+}
+
+export function buildConversationMatchSnippet(session: Pick<ChatSession, "messages">, query: string): string | null {
+  return findConversationMatch(session, query)?.line ?? null;
+}
+
+export function wordsOf(query: string): string[] {
+  return query.toLowerCase().split(/\s+/).filter(Boolean);
+}
+
+function cutAround(text: string, hit: number, length: number): string {
+  const start = Math.max(0, hit - charactersBefore);
+  const end = Math.min(text.length, hit + length + charactersAfter);
+  return `${start > 0 ? "…" : ""}${text.slice(start, end)}${end < text.length ? "…" : ""}`;
 }

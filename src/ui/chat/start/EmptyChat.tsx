@@ -1,4 +1,4 @@
-import { Cpu, Sparkle } from "lucide-react";
+import { Cpu, HardDriveDownload, Sparkle } from "lucide-react";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { localBrain } from "../../docks/settings/local-brain/local-brain-state.ts";
 import { SetupProgress } from "../../docks/settings/local-brain/SetupProgress.tsx";
@@ -7,6 +7,7 @@ import { answerWith } from "../../docks/settings/providers/provider-changes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
+import { openLocalModels } from "./open-local-models.ts";
 
 const { assistantName } = BrandConfig;
 
@@ -33,7 +34,7 @@ export function EmptyChat({ needsKey, onAddKey }: EmptyChatProps) {
 
 /** One that is on this computer answers at one click. */
 function FirstModel({ onAddKey }: Pick<EmptyChatProps, "onAddKey">) {
-  const { setup, profile, isInstalled } = useLocalBrain();
+  const { setup, obstacle, profile, isInstalled } = useLocalBrain();
   const model = profile.activeOllamaModel;
   const isReady = !setup && isInstalled(model);
 
@@ -50,6 +51,7 @@ function FirstModel({ onAddKey }: Pick<EmptyChatProps, "onAddKey">) {
           <SetupProgress setup={setup} />
         </div>
       )}
+      {obstacle && !setup && <p className="max-w-[440px] text-soft">{obstacle.text}</p>}
       <div className="flex max-w-full flex-wrap justify-center gap-2">
         {isReady && (
           <Button kind="primary" icon={Cpu} className="max-w-full" onClick={takeLocalModel}>
@@ -59,6 +61,11 @@ function FirstModel({ onAddKey }: Pick<EmptyChatProps, "onAddKey">) {
         <Button kind={isReady || setup ? "secondary" : "primary"} onClick={onAddKey}>
           Add a key
         </Button>
+        {!isReady && !setup && (
+          <Button icon={HardDriveDownload} onClick={openLocalModels}>
+            Set up a local model
+          </Button>
+        )}
       </div>
     </>
   );

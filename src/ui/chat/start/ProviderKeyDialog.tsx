@@ -1,9 +1,9 @@
-import { Settings } from "lucide-react";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { PasteKeyForm } from "../../docks/settings/providers/PasteKeyForm.tsx";
 import { openSettingsTab } from "../../docks/settings/settings-view.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { openLocalModels } from "./open-local-models.ts";
 import { ReadyModels } from "./ReadyModels.tsx";
 
 interface ProviderKeyDialogProps {
@@ -19,15 +19,25 @@ export function ProviderKeyDialog({ isOpen, onClose }: ProviderKeyDialogProps) {
     sendWindowEvent("daravor-open-right-dock", "settings");
   }
 
+  function setUpLocalModel() {
+    onClose();
+    openLocalModels();
+  }
+
   return (
     <Dialog
       isOpen={isOpen}
       onClose={onClose}
       title="Choose a model"
       buttons={
-        <Button kind="quiet" icon={Settings} className="mr-auto" onClick={openSettings}>
-          More about models
-        </Button>
+        <>
+          <Button kind="quiet" className="mr-auto -ml-3" onClick={openSettings}>
+            More about models
+          </Button>
+          <Button onClick={setUpLocalModel}>
+            Set up a local model
+          </Button>
+        </>
       }
     >
       <div className="flex flex-col gap-4">

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PendingApproval } from "#agent/browser/core/contract.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -48,16 +49,16 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
       ref={card}
       role="alertdialog"
       tabIndex={-1}
-      aria-label="The agent asks for your approval"
+      aria-label={`${BrandConfig.assistantName} asks for your approval`}
       className="outline-none"
     >
       <Card
         tone="waiting"
-        title="May the agent do this?"
+        title={`May ${BrandConfig.assistantName} do this?`}
         buttons={
           <>
             <Button onClick={() => resolve(false)}>Deny</Button>
-            <Button kind="primary" disabled={seen !== request} onClick={() => resolve(true)}>
+            <Button kind="primary" disabled={seen !== request} className="opacity-100!" onClick={() => resolve(true)}>
               Approve
             </Button>
           </>

@@ -4,6 +4,7 @@ import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { usePanes } from "../../frame/use-panes.ts";
 import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -11,7 +12,8 @@ import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import type { Tone } from "../../kit/tone.ts";
-import { AskFirstMenu } from "./AskFirstMenu.tsx";
+
+const { assistantName } = BrandConfig;
 
 /** Who has the browser. It always takes the same room: a page that changes its size under a click is missed. */
 export function ControlStrip({ children }: { children?: ReactNode }) {
@@ -37,7 +39,6 @@ export function ControlStrip({ children }: { children?: ReactNode }) {
         <StatusLine tone={tone} isSilent={tone === "running"}>{tone === "neutral" && hasUnseenReply ? "Done. The reply is in the chat." : sign}</StatusLine>
       </div>
       {children}
-      <AskFirstMenu size="small" />
       {isOwners ? (
         <Button size="small" kind="primary" icon={Undo2} disabled={isGoingBack} onClick={() => humanControlHandoff.handBackToAgent()}>
           Hand back
@@ -55,14 +56,14 @@ function describe(
   { controlMode, pendingApproval, isAgentActing, agentStatusText, viewMode }: AgentStateSnapshot,
   { isInTurn, isGoingBack }: { isInTurn: boolean; isGoingBack: boolean },
 ): { tone: Tone; sign: string } {
-  if (isGoingBack) return { tone: "running", sign: "The agent takes over in a moment." };
-  if (controlMode === "user") return { tone: "waiting", sign: "You have the browser. The agent waits." };
+  if (isGoingBack) return { tone: "running", sign: `${assistantName} takes over in a moment.` };
+  if (controlMode === "user") return { tone: "waiting", sign: `You have the browser. ${assistantName} waits.` };
   if (pendingApproval) return { tone: "waiting", sign: "Waiting for your approval." };
   if (isAgentActing && viewMode === "chrome") {
-    return { tone: "running", sign: agentStatusText ? `In your Chrome: ${agentStatusText}` : "The agent is using your Chrome." };
+    return { tone: "running", sign: agentStatusText ? `In your Chrome: ${agentStatusText}` : `${assistantName} is using your Chrome.` };
   }
-  if (isAgentActing) return { tone: "running", sign: agentStatusText || "The agent is using the browser." };
+  if (isAgentActing) return { tone: "running", sign: agentStatusText || `${assistantName} is using the browser.` };
   // Between two steps the strip must not go dark for a moment.
-  if (isInTurn) return { tone: "running", sign: "The agent is thinking." };
-  return { tone: "neutral", sign: "The agent is idle." };
+  if (isInTurn) return { tone: "running", sign: `${assistantName} is thinking.` };
+  return { tone: "neutral", sign: `${assistantName} is idle.` };
 }

@@ -1,6 +1,7 @@
 import { ScrollText } from "lucide-react";
 import { useState } from "react";
 import type { ActivityLogEntry } from "#agent/browser/core/contract.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -26,7 +27,7 @@ export function ActivityPanel() {
   const days = [...new Set(shown.map(dayOf))];
   return (
     <Panel title="Activity">
-      {entries.length === 0 && <EmptyState icon={ScrollText}>What the agent does in the browser will stand here.</EmptyState>}
+      {entries.length === 0 && <EmptyState icon={ScrollText}>{`What ${BrandConfig.assistantName} does in the browser will stand here.`}</EmptyState>}
       {days.map((day) => (
         <section key={day}>
           <h3 className="caps pt-1 pb-1">{day}</h3>

@@ -1,6 +1,7 @@
 import { Brain, Trash2 } from "lucide-react";
 import { forgetMemory } from "#agent/browser/core/agent-memories.ts";
 import type { AgentMemory } from "#agent/browser/core/autonomy-contract.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -14,7 +15,7 @@ export function MemoryPanel() {
   const memories = useBrowserAgent((state) => state.memories);
   return (
     <Panel title="Memory">
-      {memories.length === 0 && <EmptyState icon={Brain}>Ask the agent to remember something, and it stands here.</EmptyState>}
+      {memories.length === 0 && <EmptyState icon={Brain}>{`Ask ${BrandConfig.assistantName} to remember something, and it stands here.`}</EmptyState>}
       <ul className="flex flex-col">
         {memories.map((memory) => (
           <Memory key={memory.id} memory={memory} />

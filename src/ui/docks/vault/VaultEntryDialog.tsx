@@ -2,6 +2,7 @@ import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { FormDialog } from "../../kit/overlays/FormDialog.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
@@ -38,7 +39,7 @@ export function VaultEntryDialog({ isOpen, entry, company, onClose }: VaultEntry
         <ConfirmDialog
           isOpen={isDeleting}
           title={`Delete “${entry.siteName}”?`}
-          text="Its secret is gone for good then, and the agent can no longer use it."
+          text={`Its secret is gone for good then, and ${BrandConfig.assistantName} can no longer use it.`}
           confirmLabel="Delete"
           isDangerous
           onConfirm={() => void remove(entry)}

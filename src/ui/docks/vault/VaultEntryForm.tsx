@@ -2,6 +2,7 @@ import { Trash2 } from "lucide-react";
 import { useState } from "react";
 import { vaultEntryTypeSchema, type VaultEntry } from "#common/operations/vault-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { SecretInput } from "../../kit/fields/SecretInput.tsx";
@@ -70,7 +71,7 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
       </div>
       <Field
         label="Address"
-        hint="The agent uses it on this site only, unless you allow another."
+        hint={`${BrandConfig.assistantName} uses it on this site only, unless you allow another.`}
         error={missing(form.url, "Say which site it is for.")}
       >
         <TextInput value={form.url} onChange={(url) => set({ url })} inputMode="url" spellCheck={false} placeholder="https://" />
@@ -89,7 +90,7 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
         <Field label="Company">
           <TextInput value={form.company} onChange={(typed) => set({ company: typed })} placeholder={entry ? "Every company" : company} />
         </Field>
-        <Field label="Notes for the agent">
+        <Field label={`Notes for ${BrandConfig.assistantName}`}>
           <TextArea rows={1} value={form.notes} onChange={(notes) => set({ notes })} placeholder="No secrets here" />
         </Field>
       </div>

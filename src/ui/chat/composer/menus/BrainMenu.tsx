@@ -1,5 +1,4 @@
 import { ChevronDown } from "lucide-react";
-import { chosenExecutionMode, setExecutionMode, type ExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { openSettingsTab } from "../../../docks/settings/settings-view.ts";
@@ -11,10 +10,9 @@ import { needsProviderKey } from "../../start/needs-provider-key.ts";
 import { focusComposer } from "../focus-composer.ts";
 import { takeModel, useModelChoices, type ModelChoice } from "./model-choices.ts";
 
-/** Says which model answers, and lets the owner take another, or let it only plan. */
+/** Says which model answers, and lets the owner take another. */
 export function BrainMenu() {
   const model = useServiceState(currentSettings, (settings) => (needsProviderKey(settings) ? null : settings.activeModel));
-  const mode = useServiceState(chosenExecutionMode);
   const { cloud, local } = useModelChoices();
   return (
     <Menu
@@ -29,9 +27,6 @@ export function BrainMenu() {
         ...listOf("Models", cloud),
         ...listOf("On this computer", local),
         { label: "More models and keys…", onSelect: openModelSettings },
-        "line",
-        { label: "Do the work", isChecked: mode === "act", onSelect: () => switchTo("act") },
-        { label: "Only plan, change nothing", isChecked: mode === "plan", onSelect: () => switchTo("plan") },
       ]}
     />
   );
@@ -43,11 +38,6 @@ function listOf(heading: string, choices: readonly ModelChoice[]): MenuEntry[] {
     return { label: choice.label, isChecked: choice.isActive, onSelect: () => take(choice) };
   });
   return [{ heading }, ...entries];
-}
-
-function switchTo(mode: ExecutionMode): void {
-  setExecutionMode(mode);
-  focusComposer();
 }
 
 function take(choice: ModelChoice): void {

@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useEffect, useRef } from "react";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
@@ -20,7 +21,7 @@ export function StepReview({ frames, position, onMove, onClose }: StepReviewStat
   const shown = position === null ? undefined : frames[position];
 
   return (
-    <section aria-label="Steps of the agent" className="pointer-events-none absolute inset-0 flex flex-col justify-end">
+    <section aria-label={`Steps of ${BrandConfig.assistantName}`} className="pointer-events-none absolute inset-0 flex flex-col justify-end">
       {shown && (
         <div className="pointer-events-auto absolute inset-0 bg-window">
           <img src={shown.address} alt={`The page after: ${shown.summary}`} className="size-full object-contain object-top" />

@@ -1,20 +1,23 @@
 import { useState } from "react";
+import type { ProviderId } from "#settings/app-settings.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { detectProviderFromApiKey, isUnknownKey } from "./detect-provider-key.ts";
 import { KeyField } from "./KeyField.tsx";
 import { KeyPages } from "./KeyPages.tsx";
+import { KeyProviderChoice } from "./KeyProviderChoice.tsx";
 import { saveDetectedProviderKey } from "./provider-changes.ts";
 import { useConnectionTest } from "./use-connection-test.ts";
 
 /** A pasted key tells by itself whose it is: one click saves and tests it, and its provider answers. */
 export function PasteKeyForm({ onConnected }: { onConnected?: () => void }) {
   const [key, setKey] = useState("");
+  const [chosen, setChosen] = useState<ProviderId | null>(null);
   const { state, test, reset } = useConnectionTest();
-  const { providerId, providerLabel, validFormat, hint } = detectProviderFromApiKey(key);
+  const { providerId, providerLabel, validFormat, hint } = detectProviderFromApiKey(key, chosen);
 
   async function connect() {
-    const done = await saveDetectedProviderKey(key);
+    const done = await saveDetectedProviderKey(key, chosen);
     if (!done || !providerId) return;
     const { detection, saved } = done;
     setKey("");
@@ -36,16 +39,18 @@ export function PasteKeyForm({ onConnected }: { onConnected?: () => void }) {
       <KeyField
         label="Paste an API key"
         hint={hint}
-        error={isUnknownKey(key) ? hint : null}
+        error={isUnknownKey(key) && !chosen ? hint : null}
         value={key}
         onChange={(text) => {
           setKey(text);
+          setChosen(null);
           if (text) reset();
         }}
         submitLabel={validFormat ? `Use ${providerLabel}` : "Save and test"}
         canSubmit={validFormat}
         isBusy={state.loading}
       />
+      {isUnknownKey(key) && <KeyProviderChoice value={chosen} onChange={setChosen} />}
       <ConnectionTestNote state={state} />
       <KeyPages />
     </form>

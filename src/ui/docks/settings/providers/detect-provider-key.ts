@@ -1,4 +1,5 @@
 import type { ProviderId } from "#settings/app-settings.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
 
 /** Whose key a text is. */
 export interface ProviderKeyDetection {
@@ -58,7 +59,8 @@ export function isUnknownKey(text: string): boolean {
   return text.trim().length >= 20 && !detectProviderFromApiKey(text).validFormat;
 }
 
-export function detectProviderFromApiKey(text: string): ProviderKeyDetection {
+/** `chosen` is the owner's word: some providers' keys look like another's, or like nobody's. */
+export function detectProviderFromApiKey(text: string, chosen: ProviderId | null = null): ProviderKeyDetection {
   const key = text.trim();
   const none = { providerId: null, defaultModel: "", validFormat: false };
   if (!key) {
@@ -66,6 +68,10 @@ export function detectProviderFromApiKey(text: string): ProviderKeyDetection {
     return { ...none, providerLabel: "Not Set", hint };
   }
   const known = keyForms.find(({ form }) => form.test(key));
+  if (chosen && chosen !== known?.providerId) {
+    const { name, defaultModel } = ProviderCatalog[chosen];
+    return { providerId: chosen, providerLabel: name, defaultModel, validFormat: true, hint: `It will be used as a key for ${name}.` };
+  }
   if (!known) {
     const hint = "This key's prefix is not recognised yet. Keys begin with AIza, sk-ant-, sk-or-, gsk_ or sk-.";
     return { ...none, providerLabel: "Unrecognized Key Format", hint };

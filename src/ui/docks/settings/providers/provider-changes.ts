@@ -47,15 +47,17 @@ export function chooseModel(id: ProviderId, typed: string): Promise<Outcome> {
 }
 
 /** The provider of the key answers from now on. A text that is no known key changes nothing. */
-export function withDetectedKey(settings: AppSettings, key: string): AppSettings {
-  const { providerId, defaultModel } = detectProviderFromApiKey(key);
+export function withDetectedKey(settings: AppSettings, key: string, chosen: ProviderId | null = null): AppSettings {
+  const { providerId, defaultModel } = detectProviderFromApiKey(key, chosen);
   if (!providerId) return settings;
   return { ...withProvider(settings, providerId, { apiKey: key.trim(), defaultModel }), activeProvider: providerId };
 }
 
-export async function saveDetectedProviderKey(key: string): Promise<{ detection: ProviderKeyDetection; saved: Outcome } | null> {
-  const detection = detectProviderFromApiKey(key);
+export async function saveDetectedProviderKey(
+  key: string, chosen: ProviderId | null = null,
+): Promise<{ detection: ProviderKeyDetection; saved: Outcome } | null> {
+  const detection = detectProviderFromApiKey(key, chosen);
   if (!detection.providerId) return null;
   setLlmMode("byok");
-  return { detection, saved: await updateSettings((settings) => withDetectedKey(settings, key)) };
+  return { detection, saved: await updateSettings((settings) => withDetectedKey(settings, key, chosen)) };
 }

@@ -1,12 +1,13 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { inferLeaseOriginsFromText, originKeysOf } from "#conversation/limits/lease-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getOwnersWords } from "#conversation/session/session-prompts.ts";
-import { Field } from "../../kit/fields/Field.tsx";
-import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
-import { TextInput } from "../../kit/fields/TextInput.tsx";
-import { DialogForm, FormDialog } from "../../kit/overlays/FormDialog.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { DialogForm, FormDialog } from "../../../kit/overlays/FormDialog.tsx";
 
 const durations = [
   { value: "15", label: "15 min" },
@@ -20,10 +21,10 @@ interface FreeSitesDialogProps {
   onClose: () => void;
 }
 
-/** Where the owner lets the agent act without asking, on which sites and for how long. */
+/** On which sites the agent asks less, and for how long. */
 export function FreeSitesDialog({ isOpen, onClose }: FreeSitesDialogProps) {
   return (
-    <FormDialog isOpen={isOpen} onClose={onClose} title="Act freely on some sites" submitLabel="Let it act">
+    <FormDialog isOpen={isOpen} onClose={onClose} title="Ask less on some sites" submitLabel="Let it act">
       <FreeSitesForm onDone={onClose} />
     </FormDialog>
   );
@@ -37,6 +38,7 @@ function FreeSitesForm({ onDone }: { onDone: () => void }) {
   function grant() {
     const allowedOrigins = originKeysOf(sites.split(/[\s,;]+/).filter(Boolean));
     if (allowedOrigins.length === 0) return setIsSiteMissing(true);
+    setExecutionMode("act");
     dockedBrowserAgent.setAutonomyGear("full_auto_secure", { allowedOrigins, ttlMs: Number(minutes) * 60_000 });
     onDone();
   }
@@ -45,7 +47,7 @@ function FreeSitesForm({ onDone }: { onDone: () => void }) {
     <DialogForm onSubmit={grant}>
       <Field
         label="Sites"
-        hint="Elsewhere the agent asks before it clicks or types. Payments always stay yours."
+        hint="There it still asks before it deletes, elsewhere before it clicks or types. Payments always stay yours."
         error={isSiteMissing ? 'Name at least one site, such as "getjobber.com".' : null}
       >
         <TextInput

@@ -1,0 +1,76 @@
+import { ListChecks, Shield, ShieldCheck, Timer } from "lucide-react";
+import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chosenExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { Menu } from "../../../kit/overlays/Menu.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { focusComposer } from "../focus-composer.ts";
+import { FreeSitesDialog } from "./FreeSitesDialog.tsx";
+
+/** Says what the agent does without asking, and changes that. Whatever is chosen, it asks before it deletes. */
+export function FreedomMenu() {
+  const [isChoosingSites, setIsChoosingSites] = useState(false);
+  useBrowserAgent(({ safeMode, fullAutoLease }) => ({ safeMode, fullAutoLease }));
+  const isPlanning = useServiceState(chosenExecutionMode) === "plan";
+  // What was set free for one chat isn't free in the next.
+  const sessionId = useServiceState(chatStore, ({ activeSessionId }) => activeSessionId);
+  const lease = dockedBrowserAgent.getActiveFullAutoLease(sessionId);
+  const asksFirst = !lease && dockedBrowserAgent.isSafeModeInForce(sessionId);
+  const sites = lease?.allowedOrigins.join(", ");
+  const { icon, label } = isPlanning ? { icon: ListChecks, label: "Only plans" }
+    : lease ? { icon: Timer, label: `Asks less until ${timeOf(lease.expiresAt)}` }
+    : asksFirst ? { icon: ShieldCheck, label: "Asks first" }
+    : { icon: Shield, label: "Asks when it matters" };
+  return (
+    <>
+      <Menu
+        trigger={
+          <Button kind="quiet" icon={icon} className="text-label [&_.lucide]:size-3.5">
+            {label}
+          </Button>
+        }
+        entries={[
+          { label: "Only plan, change nothing", isChecked: isPlanning, onSelect: () => choosePlanning() },
+          {
+            label: "Ask before it clicks, types or signs in",
+            isChecked: !isPlanning && asksFirst,
+            onSelect: () => void shift("guarded"),
+          },
+          {
+            label: "Ask only when it matters, as before deleting",
+            isChecked: !isPlanning && !asksFirst && !lease,
+            onSelect: () => void shift("autonomous_standard"),
+          },
+          {
+            label: sites ? `Ask less on ${sites}` : "Ask less on some sites, for a while…",
+            isChecked: !isPlanning && lease !== null,
+            onSelect: () => setIsChoosingSites(true),
+          },
+        ]}
+      />
+      <FreeSitesDialog isOpen={isChoosingSites} onClose={() => setIsChoosingSites(false)} />
+    </>
+  );
+}
+
+function choosePlanning(): void {
+  setExecutionMode("plan");
+  focusComposer();
+}
+
+async function shift(autonomyGear: AppSettings["autonomyGear"]): Promise<void> {
+  setExecutionMode("act");
+  dockedBrowserAgent.setAutonomyGear(autonomyGear);
+  const saved = await updateSettings((settings) => ({ ...settings, autonomyGear }));
+  if (!saved.ok) showToast(saved.error, { tone: "failed" });
+}
+
+function timeOf(timestamp: number): string {
+  return new Date(timestamp).toLocaleTimeString([], { hour: "numeric", minute: "2-digit" });
+}

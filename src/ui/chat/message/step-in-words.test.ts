@@ -1,0 +1,13 @@
+import { expect, it } from "vitest";
+import { stepInWords } from "./step-in-words.ts";
+
+it.each([
+  ['select "Chicago" in "City"', 'Chose "Chicago" in "City"'],
+  ['select "Chicago" in "#175"', 'Chose "Chicago"'],
+  ['click "#175"', "Clicked an element"],
+  ['click "Issue #175 (open)"', 'Clicked "Issue #175 (open)"'],
+  ['click "Delete" (denied)', 'Denied: click "Delete"'],
+  ["read_page", "Read the page"],
+  ['save_memory "Prices"', 'Save memory "Prices"'],
+  ["Compared the files by hand", "Compared the files by hand"],
+])("%s", (step, words) => expect(stepInWords(step)).toBe(words));

@@ -1,0 +1,39 @@
+/** By tool: as an order, as done, and what it was done to where no name is known. */
+const verbs: Partial<Record<string, [order: string, done: string, object?: string]>> = {
+  click: ["click", "Clicked", "an element"],
+  type: ["type into", "Typed into", "a field"],
+  select: ["choose", "Chose", "from a list"],
+  press_key: ["press", "Pressed", "a key"],
+  scroll: ["scroll", "Scrolled"],
+  wait: ["wait", "Waited"],
+  navigate: ["open", "Opened", "a page"],
+  open_tab: ["open", "Opened", "a tab"],
+  headless_browse: ["open", "Opened", "a page"],
+  switch_tab: ["go to", "Went to", "another tab"],
+  close_tab: ["close", "Closed", "a tab"],
+  go_back: ["go back", "Went back"],
+  read_page: ["read", "Read", "the page"],
+  search: ["search the web for", "Searched the web for", "something"],
+  harvest_structured_web_data: ["read the table", "Read the table"],
+  login: ["sign in to", "Signed in to", "the site"],
+  vault_auto_login: ["sign in to", "Signed in to", "the site"],
+  run_command: ["run", "Ran", "a command"],
+  run_local_script: ["run", "Ran", "a script"],
+  ask_user: ["ask you", "Asked you"],
+  finish_task: ["finish the task", "Finished the task"],
+};
+
+const stepForm = /^(\w+)(?: (".*"))?(?: \((failed|denied|stopped)\))?$/s;
+/** It meant something while the step ran, and nothing to the owner. */
+const elementNumber = /(?: in )?"\[?#\d+\]?"/g;
+
+/** A step of the agent as its owner reads it: `Chose "Chicago" in "City"` for `select "Chicago" in "City"`. */
+export function stepInWords(step: string, isDone = true): string {
+  const [, tool = "", named = "", fault] = stepForm.exec(step) ?? [];
+  if (!tool) return step;
+  const plain = tool.replaceAll("_", " ");
+  const [order, done, object = ""] = verbs[tool] ?? [plain, plain.charAt(0).toUpperCase() + plain.slice(1)];
+  const target = named.replace(elementNumber, "") || object;
+  const problem = fault ? `${fault.charAt(0).toUpperCase()}${fault.slice(1)}: ` : "";
+  return `${problem}${fault || !isDone ? order : done} ${target}`.trim();
+}
