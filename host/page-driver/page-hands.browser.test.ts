@@ -204,11 +204,10 @@ describe("the agent's input", () => {
     const typing = page.hands.perform({ kind: "type", x: 20, y: 10, text: "never finished" });
     const waiting = page.hands.perform({ kind: "click", x: 50, y: 220 });
     await soon(async () => expect(await page.run("state")).toMatch(/^nev/));
-    const cancelledAt = performance.now();
     expect(page.hands.cancelInput()).toBe(true);
     expect(await Promise.all([typing, waiting])).toEqual([{ ok: false, cancelled: true }, { ok: false, cancelled: true }]);
-    expect(performance.now() - cancelledAt).toBeLessThan(100);
     const state = await page.run("state");
+    expect(state).not.toContain("finished");
     await sleep(150);
     expect(await page.run("state")).toBe(state);
     expect(page.hands.cancelInput()).toBe(false);

@@ -57,7 +57,7 @@ it("reads rows, links and fields, and nothing that isn't shown", () => {
 });
 
 it("stays quick with hostile text", () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   for (const piece of ["<a ", "<a href=\"", "<title>", "<", "&", "<!--", "<script>"]) readHtml(piece.repeat(200_000 / piece.length), "http://site.test/");
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(3000);
 });

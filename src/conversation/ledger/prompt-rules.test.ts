@@ -43,10 +43,10 @@ it.each([
 ])("hears what %j calls off", (prompt, scopes) => expect(extractCancelledDomains(prompt)).toEqual(scopes));
 
 it("reads a prompt with a pasted file at once", () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   expect(extractCancelledDomains(`forget Stripe ${"QUJD".repeat(50_000)}`)).toEqual(["stripe"]);
   // Some 10 ms; a pattern that begins anew at each letter takes half a minute.
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000);
 });
 
 it.each([

@@ -39,11 +39,11 @@ it.each([
   "\n\n[@", '{"resource""message"', '{}"resource""message"', "a.ts:1:1 error ",
 ])("reads a long reply of nothing but %j at once", (piece) => {
   const reply = `<vyra_action>"${piece.repeat(200_000 / piece.length)}</vyra_action>x`;
-  const start = performance.now();
+  const start = process.cpuUsage();
   for (const read of [cleanDisplayText, extractAgentActions, parseAssistantStream, prepareMessageContent]) {
     read(reply);
     read(reply.slice(14, -15));
   }
   // Some 50 ms; one pattern that goes over the text again and again takes ten seconds and more.
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000);
 });
