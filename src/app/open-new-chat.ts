@@ -1,5 +1,5 @@
-import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { botOnScreen } from "#turn/sessions/bot-on-screen.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
@@ -13,7 +13,7 @@ export function openNewChat(): void {
 }
 
 function openUnusedChat(): void {
-  const botId = botManager.getActiveBot()?.id;
+  const botId = botOnScreen()?.id;
   const projectId = projectOnScreen()?.id;
   const unused = chatStore.getState().sessions.find(
     (chat) => chat.isUntitled && chat.messages.length === 0 && chat.botId === botId && chat.projectId === projectId,

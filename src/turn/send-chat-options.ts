@@ -1,4 +1,5 @@
 import type { DraftContent } from "#conversation/session/composer-draft.ts";
+import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 
 /** How a prompt came about, and what follows from that. */
 export interface SendChatOptions {
@@ -8,6 +9,8 @@ export interface SendChatOptions {
   composed?: Pick<DraftContent, "text" | "pills">;
   /** The studio itself sends it, not the owner. */
   hiddenSystemTrigger?: boolean;
+  /** A task that was cut off, and that the prompt takes up again. */
+  resumes?: InflightTaskRecord;
   /** A panel in a window of its own, or a bot's app, sends it. */
   isWorkspacePrompt?: boolean;
   /** Runs in the hidden session of the browser worker. */

@@ -31,6 +31,8 @@ export class TurnRun {
 
   /** Counted from 1: each is one reply of the model and what it does. */
   step = 1;
+  /** What the owner wants: the prompt, or what that only answers or takes up again. */
+  goal: string;
   /** The message that the reply is written into. */
   replyId = "";
   /** The chat up to the prompt. */
@@ -45,6 +47,8 @@ export class TurnRun {
   readonly stepLog: string[] = [];
   readonly recordedSteps: RecordedWorkflowStep[] = [];
   hasPageProgress = false;
+  /** The model was told once that data is still to be fetched. */
+  knowsOfHarvest = false;
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */
   openRejection = "";
   usage: TokenUsageRecord | undefined;
@@ -53,6 +57,7 @@ export class TurnRun {
     this.sessionId = session.id;
     this.text = text;
     this.prompt = prompt;
+    this.goal = options.resumes?.originalPrompt ?? prompt;
     this.attachments = attachments;
     this.options = options;
     this.maySpeak = maySpeak;

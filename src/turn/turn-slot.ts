@@ -46,9 +46,9 @@ export function getRunningTurn(): TurnRun | null {
 
 /** Ends the running turn, and takes back what waits for it. */
 export function stopTurn(): void {
+  current?.stop();
   // Each goes in front of those that are there already.
   for (const { prompt } of waiting.toReversed()) takeBackPrompt(prompt.id);
-  current?.stop();
   begin(null);
 }
 

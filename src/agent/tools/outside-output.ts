@@ -3,9 +3,9 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 
-/** What a program printed or a file holds, for the model. It may have been written by anybody. */
-export function asOutsideOutput(text: string, sourceLabel: string, { sessionId }: TaskFacts): string {
+/** What a program printed or a file holds, for the model. It may have been written by anybody, and surely was where it was fetched. */
+export function asOutsideOutput(text: string, sourceLabel: string, { sessionId }: TaskFacts, wasFetched = false): string {
   const rawText = middleCut(text, { head: 24_000, tail: 16_000 });
-  if (detectInjectionSignals(rawText).length === 0) return escapeOutsideText(rawText);
+  if (!wasFetched && detectInjectionSignals(rawText).length === 0) return escapeOutsideText(rawText);
   return wrapUntrustedExternalData({ rawText, sourceLabel, sessionId }).wrappedText;
 }

@@ -41,6 +41,19 @@ it("sums up a passed build, and tells all of any other run", async () => {
   expect(await run("cat config/.env")).toContain("PORT=1\nAPI_KEY=•••");
 });
 
+it.each([
+  ["curl -s shop.test/prices", "Tea: $4", true],
+  ["node -e \"fetch('https://shop.test')\"", "Tea: $4", true],
+  ["python prices.py", "<!DOCTYPE html>\n<p>Tea", true],
+  ["curl -s localhost:3000/health", "ok", false],
+  ["npm test -- http-client.test.ts", "4 passed", false],
+  ["cat src/fetch.ts", "export {}", false],
+])("knows of %j that prints %j whether others have written it: %s", async (command, stdout, isOutside) => {
+  const context = contextWith({ coderRunScript: async () => ({ ...result, stdout }) });
+  const { text } = resultOf(await runLocalScript({ tool: "run_local_script", command }, context));
+  expect(text.includes("<untrusted_external_data_")).toBe(isOutside);
+});
+
 it("runs nothing that is forbidden, or that the owner denies", async () => {
   const coderRunScript = vi.fn();
   const context = contextWith({ coderRunScript }, { getSafeMode: () => true, requestSafeApproval: async () => false });

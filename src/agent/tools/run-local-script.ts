@@ -5,6 +5,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { hideEnvSecrets } from "./env-secrets.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
+import { isFetched } from "./fetched-output.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { workingFolder } from "./working-folder.ts";
 
@@ -56,15 +57,16 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
 
 function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label: string, task: TaskFacts): string {
   const source = `output of ${label}`;
+  const show = (text: string) => asOutsideOutput(text, source, task, isFetched(label, text));
   if (exitCode === 0 && checkRun.test(label) && !severalCommands.test(label)) {
     const lines = stdout.trim().split(/\r?\n/).filter((line) => line.trim()).slice(-10);
-    const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${asOutsideOutput(lines.join("\n"), source, task)}` : "STDOUT: (clean pass, 0 errors)";
+    const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${show(lines.join("\n"))}` : "STDOUT: (clean pass, 0 errors)";
     return `=== ✅ BUILD / CHECK PASSED (Exit Code: 0 • ${durationMs}ms) ===\n\n${summary}`;
   }
   return [
     `=== AUTONOMOUS SCRIPT EXECUTION RESULT (Exit Code: ${exitCode} • ${durationMs}ms) ===`,
-    stdout.trim() ? `STDOUT:\n${asOutsideOutput(stdout, source, task)}` : "STDOUT: (empty)",
-    stderr.trim() && `STDERR:\n${asOutsideOutput(stderr, source, task)}`,
+    stdout.trim() ? `STDOUT:\n${show(stdout)}` : "STDOUT: (empty)",
+    stderr.trim() && `STDERR:\n${show(stderr)}`,
   ]
     .filter(Boolean)
     .join("\n\n");

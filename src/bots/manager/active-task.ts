@@ -37,6 +37,11 @@ const plainChecklist = [
   { step: "Check the result against the goal", verification: "Nothing that was asked for is missing" },
 ];
 
+/** Whether somebody planned the steps. Those that every task begins with tell the owner nothing of how far it is. */
+export function hasPlan({ checklist }: ActiveTaskArtifact): boolean {
+  return checklist.some(({ step }, index) => step !== plainChecklist[index]?.step);
+}
+
 export function newActiveTask(prompt: string, { title, checklist = [] }: TaskPlan): ActiveTaskArtifact {
   const firstLine = prompt.split("\n", 1)[0] ?? "";
   return {

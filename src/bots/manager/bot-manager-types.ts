@@ -146,7 +146,8 @@ export interface ActiveTaskOperations {
   isFollowUpOrMidTaskMessage(message: string): boolean;
   recordActiveTaskToolStep(tool: string, result?: string): Promise<void>;
   completeActiveTask(summary?: string): Promise<string>;
-  pauseActiveTaskForUser(question: string): Promise<string>;
+  /** Without a chat it is that of the running turn. */
+  pauseActiveTaskForUser(question: string, sessionId?: string): Promise<string>;
   clearActiveTask(): Promise<void>;
   /** The ACTIVE_TASK.md block for the model; "" when no task is open. */
   formatActiveTaskMarkdown(): string;

@@ -26,9 +26,14 @@ const dataWord = phrasePattern(
   "account",
 );
 
+/** Who pulls up a page wants to see it. */
+function taskText(prompt: string): string {
+  return promptUserText(prompt).replace(/\bpull(ing)? up\b/gi, "open$1");
+}
+
 /** Whether a prompt is a task of several steps that a checklist must hold together. */
 export function needsMissionChecklist(prompt: string, currentUrl = ""): boolean {
-  const text = promptUserText(prompt);
+  const text = taskText(prompt);
   if (text.length < 18 || plainQuestion.test(text)) return false;
   const hasOpenPage = /^https?:/i.test(currentUrl) && !currentUrl.includes("about:blank");
   return workVerb.test(text) && (dataWord.test(text) || hasOpenPage);
@@ -48,6 +53,12 @@ const harvest = phrasePattern(
   "download", "export", "backup", "back up", "harvest", "scrape", "pull", "extract", "collect", "gather", "grab",
   "get (?:all )?my",
 );
+/** One figure, file or address is there at a glance. */
+const many = phrasePattern(
+  "all", "every", "each", "entire", "whole", "full", "complete", "everything", "data", "records", "clients", "customers", "quotes", "jobs",
+  "visits", "assess?ments", "invoices", "payments", "transactions", "messages", "sms", "leads", "contacts", "orders", "members", "products",
+  "rows", "tables?", "lists?", "pages", "backup", "back up", "history", "accounting", "202\\d",
+);
 const inspection = phrasePattern(
   "inspect", "compare", "audit", "review", "check", "build", "implement", "accounting", "features?",
 );
@@ -57,7 +68,7 @@ type SeedStep = Omit<MissionChecklistItem, "updatedAt">;
 
 /** The steps that a prompt's mission begins with. They are not stored. */
 export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionChecklistItem[] {
-  const text = promptUserText(prompt);
+  const text = taskText(prompt);
   const steps = workSteps(text, currentUrl);
   if (text.includes("?") && questionCue.test(text)) steps.push(answerStep);
   const updatedAt = Date.now();
@@ -65,7 +76,7 @@ export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionCh
 }
 
 function workSteps(text: string, currentUrl: string): SeedStep[] {
-  if (harvest.test(text)) return isAboutJobber(text, currentUrl) ? jobberBackup(text, currentUrl) : [siteHarvest(text, currentUrl)];
+  if (harvest.test(text) && many.test(text)) return isAboutJobber(text, currentUrl) ? jobberBackup(text, currentUrl) : [siteHarvest(text, currentUrl)];
   return inspection.test(text) ? siteInspection(text, currentUrl) : [];
 }
 

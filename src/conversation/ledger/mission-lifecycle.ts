@@ -3,10 +3,10 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { archiveMission } from "./archive-mission.ts";
 import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
 import type { LedgerRecord, MissionLedger } from "./ledger-record.ts";
-import { itemMentions } from "./mission-checklist.ts";
+import { itemMentions, pendingHarvestSteps } from "./mission-checklist.ts";
 import { changeMissionLedger, publishMissionChange } from "./mission-ledger.ts";
 import {
-  extractResumedDomain, isContinueWord, isFollowUpPrompt, isStopWord, namesNewTask, shortestTask,
+  beginsTask, extractResumedDomain, isContinueWord, isFollowUpPrompt, isStopWord, namesNewTask, shortestTask,
 } from "./prompt-intents.ts";
 import { promptUserText } from "./prompt-user-text.ts";
 
@@ -21,6 +21,11 @@ export function recordUserStop(sessionId: string | undefined, reason = "user_sto
   return publishMissionChange(ledger);
 }
 
+/** A turn has ended without the data that its mission is to fetch. Later turns aren't sent to do it, but the owner may go on with it. */
+export function layMissionAside(sessionId: string): void {
+  if (pendingHarvestSteps(sessionId).length > 0) publishMissionChange(changeMissionLedger(sessionId, pauseMission));
+}
+
 export interface PromptForLedger {
   sessionId: string | undefined;
   userPrompt: string;
@@ -30,6 +35,8 @@ export interface PromptForLedger {
    * task, but only the owner calls sites off, lifts that, or resumes a mission.
    */
   isTypedByOwner?: boolean;
+  /** The prompt answers the agent, and brings no goal of its own. */
+  isAnswer?: boolean;
 }
 
 /** Brings the ledger in line with a prompt, before the first request for it is put together. */
@@ -38,18 +45,19 @@ export function updateMissionLedgerForPrompt({
   userPrompt,
   currentUrl,
   isTypedByOwner = true,
+  isAnswer = false,
 }: PromptForLedger): MissionLedger {
   const prompt = promptUserText(userPrompt);
   if (!prompt || prompt.startsWith("/compact")) return changeMissionLedger(sessionId, (ledger) => ledger);
   const ledger = changeMissionLedger(sessionId, (current) =>
-    ledgerAfterPrompt(current, { prompt, currentUrl, ownersWords: isTypedByOwner ? prompt : "" }),
+    ledgerAfterPrompt(current, { prompt, currentUrl, ownersWords: isTypedByOwner ? prompt : "", isAnswer }),
   );
   return publishMissionChange(ledger);
 }
 
 function ledgerAfterPrompt(
   before: LedgerRecord,
-  { prompt, currentUrl, ownersWords }: { prompt: string; currentUrl: string | undefined; ownersWords: string },
+  { prompt, currentUrl, ownersWords, isAnswer }: Pick<PromptForLedger, "currentUrl" | "isAnswer"> & { prompt: string; ownersWords: string },
 ): LedgerRecord {
   // A task that goes on after a crash keeps what it has done.
   if (!ownersWords && goalOf(prompt) === before.goalSummary) return before;
@@ -66,15 +74,15 @@ function ledgerAfterPrompt(
   const checklist = ledger.missionChecklist ?? [];
 
   if (isStopWord(ownersWords)) return pauseMission(ledger);
-  if (isContinueWord(ownersWords) && ledger.missionStatus === "paused_by_user" && checklist.length > 0) {
-    return { ...ledger, missionStatus: "active" };
-  }
+  const goesOn = isContinueWord(ownersWords) || (isAnswer && calledOff.length === 0);
+  if (goesOn && ledger.missionStatus === "paused_by_user" && checklist.length > 0) return { ...ledger, missionStatus: "active" };
+  if (goesOn && isAnswer) return ledger;
 
   const scope = ledger.missionDomainScope || inferDomainScope(ledger.goalSummary);
   const isFollowUp = isFollowUpPrompt(prompt);
   const isCalledOff = calledOff.includes(scope) || checklist.some((item) => itemMentions(item, calledOff));
   const isPivot = scope !== "" && namedScope !== "" && namedScope !== scope;
-  const isNewTask = namesNewTask(prompt)
+  const isNewTask = namesNewTask(prompt) || (ledger.missionStatus === "paused_by_user" && beginsTask(prompt))
     || (!isFollowUp && prompt.length >= shortestTask && (!scope || ledger.missionStatus !== "active"));
 
   if (isCalledOff && !namedScope) {

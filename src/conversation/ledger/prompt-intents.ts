@@ -29,6 +29,36 @@ const resume = phrasePattern(
 /** Shorter prompts are remarks on the task in hand, not tasks of their own. */
 export const shortestTask = 24;
 
+/** Of these alone a prompt asks for nothing: "yes please", "ok, go on", "done, I'm signed in". */
+const answeringWords = new Set(
+  `yes yeah yep yup sure ok okay right correct exactly fine great perfect good cool please pls thanks thank you no nope not yet
+  go on ahead keep going continue proceed resume carry next then now and just do does did it that this so both all them run try again
+  done ready finished i i'm i've im ive am have is it's its that's in signed logged
+  ja jawohl klar gerne genau bitte danke weiter mach machen das es nein fertig passt
+  oui non merci d'accord vas-y allez-y continuez continue fait sí si vale gracias adelante sigue hecho claro por favor
+  sì grazie avanti fatto certo sim não obrigado pode`.split(/\s+/),
+);
+const mostAnsweringWords = 8;
+/** However short, a prompt that begins like this is a task of its own. */
+const order = new RegExp(`^(?:please )?${phrasePattern(
+  "write", "tell", "find", "show", "open", "give", "make", "search", "look", "list", "play", "read", "send", "help", "explain", "create",
+  "build", "get", "check", "translate", "draw", "plan", "remind", "call", "book", "order", "buy", "fix", "draft", "summari[sz]e", "compare",
+).source}`, "i");
+
+export function beginsTask(prompt: string): boolean {
+  return order.test(promptUserText(prompt));
+}
+
+/** Whether the prompt only answers the agent, whose last reply it follows. Such a prompt is no goal. */
+export function isAnswer(prompt: string, reply = ""): boolean {
+  const text = promptUserText(prompt);
+  const words = text.toLowerCase().replaceAll("’", "'").split(/[^\p{L}\p{N}'-]+/u).filter(Boolean);
+  if (text.includes("?") || words.length === 0) return false;
+  if (words.length <= mostAnsweringWords && words.every((word) => answeringWords.has(word))) return true;
+  const lastParagraph = reply.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
+  return /[?？؟]/.test(lastParagraph) && text.length < shortestTask && !beginsTask(text) && !isStopOrPivotPrompt(text);
+}
+
 export function isStopWord(prompt: string): boolean {
   return stopWord.test(promptUserText(prompt));
 }

@@ -105,7 +105,10 @@ export function findSession(sessionId: string): ChatSession | undefined {
   return chatStore.getState().sessions.find(({ id }) => id === sessionId);
 }
 
-/** The chat on screen; "" when there is none. */
+/** The chat on screen; "" when there is none. Where the chats aren't there, as in a pop-out, it is the one that was opened last. */
 export function getCurrentChatSessionId(): string {
-  return chatStore.getState().activeSessionId || (keyValueStore.read(activeSessionKey) ?? "");
+  const { activeSessionId } = chatStore.getState();
+  const openedLast = keyValueStore.read(activeSessionKey) ?? "";
+  // One that is there and not on screen was opened by another window.
+  return activeSessionId || (findSession(openedLast) ? "" : openedLast);
 }

@@ -9,6 +9,8 @@ export function getTurnSessionId(): string {
 }
 
 const pinnedPrompts = new Map<string, string>();
+/** The same, but for an answer what it goes on with. */
+const pinnedGoals = new Map<string, string>();
 
 /** What the owner has typed in each chat since the studio was opened, and of that for its present task. */
 const ownersChats = new Map<string, readonly string[]>();
@@ -19,9 +21,9 @@ const mostPrompts = 100;
 const othersTurns = new Set<string>();
 
 /** What the running turn of a chat is about; each turn sets its own, and "" takes it away. */
-export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goesOn = false } = {}): void {
-  if (text.trim()) pinnedPrompts.set(sessionId, text);
-  else pinnedPrompts.delete(sessionId);
+export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goesOn = false, goal = text } = {}): void {
+  pinnedPrompts.set(sessionId, text.trim() && text);
+  pinnedGoals.set(sessionId, goal);
   if (isOwners) othersTurns.delete(sessionId);
   else othersTurns.add(sessionId);
   const own = isOwners ? promptUserText(text) : "";
@@ -31,6 +33,10 @@ export function setPinnedPrompt(sessionId: string, text: string, { isOwners = tr
 
 export function getPinnedPrompt(sessionId: string): string {
   return pinnedPrompts.get(sessionId) ?? "";
+}
+
+export function getPinnedGoal(sessionId: string): string {
+  return pinnedGoals.get(sessionId) ?? "";
 }
 
 export function getLastRecordedUserPrompt(sessionId: string): string {

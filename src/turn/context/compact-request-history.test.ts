@@ -11,7 +11,7 @@ const picture = { id: "1", name: "a.png", mimeType: "image/png", kind: "image", 
 
 const step = (index: number): ChatMessage =>
   index % 2 === 0
-    ? message("assistant", `<vyra_action>{"tool":"click","target":"#${index}"}</vyra_action>`, { id: `msg_${index}_step_${index}_a` })
+    ? message("assistant", "I click.", { id: `msg_${index}_step_${index}_a`, executedActions: [`click ${index}`] })
     : message("user", `seen ${index}`, { id: `msg_${index}_step_${index}_obs`, attachments: [picture] });
 
 it("sends the last six earlier messages, cut, and the newest one whole", () => {
@@ -62,5 +62,15 @@ it.each([
   const last = sent.at(-1)?.content ?? "";
   expect(last.endsWith(step(steps - 1).content)).toBe(true);
   expect(last.includes("ORIGINAL GOAL: Order mulch")).toBe(summedUp > 0);
-  expect(last.includes(`COMPLETED EARLIER ACTIONS (${summedUp} steps): {"tool":"click","target":"#0"} -> `)).toBe(summedUp > 0);
+  expect(last.includes(`COMPLETED EARLIER ACTIONS (${summedUp} steps): click 0 -> `)).toBe(summedUp > 0);
+});
+
+it("keeps the page at work in view, and lists no failed step as done", () => {
+  const steps = Array.from({ length: 9 }, (_, index) => step(index));
+  steps[2] = { ...step(2), executedActions: ['click "Pay" (failed)'] };
+  steps[5] = { ...step(5), content: "Opened.\n[🛡️ ACTIVE PROJECT: the page" };
+  const sent = compactRequestHistory([message("user", "Order mulch"), ...steps]).map(({ content }) => content);
+  expect(sent).toHaveLength(6);
+  expect(sent[2]).toContain("the page");
+  expect(sent.at(-1)).toContain('COMPLETED EARLIER ACTIONS (1 steps): click 0\nTRIED IN VAIN, NOT DONE (1 steps): click "Pay" (failed)\n');
 });

@@ -2,14 +2,16 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { filterInContextMessages } from "#conversation/memory/context-filter.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isRefusal } from "./refusal-phrases.ts";
 
 const mostEarlierMessages = 6;
 const stepsPerGroup = 6;
-const secretField = /("(?:password|secretValue)"\s*:\s*)"(?:[^"\\]|\\.)*"/g;
+/** Where the page begins in a step's result. */
+export const readingStart = /^\[🛡️ ACTIVE (?:PROJECT|WORKSPACE)/mu;
 const emptyReply = "[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]";
 
 /** What goes to the model of a conversation: little of what was, all of what matters for the next step. */
@@ -20,10 +22,11 @@ export function compactRequestHistory(messages: readonly ChatMessage[]): ChatMes
   const promptIndex = conversation.findLastIndex((message) => sendable(message).length > 0);
   const [prompt] = conversation.slice(Math.max(0, promptIndex)).flatMap(sendable);
   if (!prompt) return newestSteps(steps, "");
+  const goal = getPinnedGoal(getTurnSessionId()) || prompt.content;
   return [
     ...earlierMessages(conversation.slice(0, promptIndex), prompt),
     steps.length > 0 ? withoutAttachments(prompt) : prompt,
-    ...newestSteps(steps, prompt.content),
+    ...newestSteps(steps, goal),
   ];
 }
 
@@ -77,9 +80,12 @@ function withoutAttachments({ attachments: _attachments, ...message }: ChatMessa
   return message;
 }
 
-/** The newest one to six messages of the running task; the last of them tells what the others did. */
+/** The newest one to six messages of the running task, and the page that they work on; the last of them tells what the others did. */
 function newestSteps(steps: readonly ChatMessage[], goal: string): ChatMessage[] {
-  const foldedCount = Math.floor((steps.length - 1) / stepsPerGroup) * stepsPerGroup;
+  const ofOldGroups = Math.floor((steps.length - 1) / stepsPerGroup) * stepsPerGroup;
+  const newestReading = steps.findLastIndex(({ content }) => readingStart.test(content));
+  const isPageNeeded = newestReading < ofOldGroups && newestReading >= ofOldGroups - stepsPerGroup;
+  const foldedCount = isPageNeeded ? Math.max(0, newestReading - 1) : ofOldGroups;
   const kept = steps.slice(foldedCount);
   const summary = summaryOf(steps.slice(0, foldedCount), goal);
   return kept.map((step, index) =>
@@ -88,20 +94,18 @@ function newestSteps(steps: readonly ChatMessage[], goal: string): ChatMessage[]
 }
 
 function summaryOf(folded: readonly ChatMessage[], goal: string): string {
-  const actions = folded.filter(({ role }) => role === "assistant").flatMap(({ content }) => actionsIn(content));
+  const actions = folded.flatMap(({ executedActions = [] }) => executedActions);
   if (actions.length === 0) return "";
+  const failed = actions.filter((action) => / \((?:failed|denied|stopped)\)$/.test(action));
+  const completed = actions.filter((action) => !failed.includes(action));
   const deadAddresses = dockedBrowserAgent.getKnown404Urls().slice(-10);
   return [
     "\n\n<task_state_summary>",
-    `ORIGINAL GOAL: ${firstCharacters(goal, 260)}`,
-    `COMPLETED EARLIER ACTIONS (${actions.length} steps): ${actions.slice(-8).join(" -> ")}`,
+    `ORIGINAL GOAL: ${firstCharacters(promptUserText(goal) || goal, 260)}`,
+    ...(completed.length > 0 ? [`COMPLETED EARLIER ACTIONS (${completed.length} steps): ${completed.slice(-8).join(" -> ")}`] : []),
+    ...(failed.length > 0 ? [`TRIED IN VAIN, NOT DONE (${failed.length} steps): ${failed.slice(-4).join(" | ")}`] : []),
     ...(deadAddresses.length > 0 ? [`KNOWN_404_DO_NOT_VISIT: [${deadAddresses.join(", ")}]`] : []),
     "Do NOT repeat completed steps or visit 404 URLs above; continue from the latest observation below.",
     "</task_state_summary>",
   ].join("\n");
-}
-
-function actionsIn(reply: string): string[] {
-  const elements = reply.matchAll(/<vyra_action[^>]*>([\s\S]*?)<\/vyra_action>/gi);
-  return [...elements].map(([, action = ""]) => firstCharacters(action.trim().replace(secretField, '$1"…"'), 110));
 }

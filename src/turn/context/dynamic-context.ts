@@ -5,6 +5,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { getPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -33,7 +34,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     buildRealWorldContext(),
     taskIntentBlock(sessionId),
     buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent }),
-    botManager.concernsActiveTask(goal) && botManager.formatActiveTaskMarkdown(),
+    botManager.concernsActiveTask(getPinnedPrompt(sessionId) || goal) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock(),
     recalledMemoryBlock(sessionId, isContinuation),
     buildDomainSkillPromptBlocks(currentUrl, recent),

@@ -16,8 +16,9 @@ export function isPageOpen(url: string): boolean {
 function dateLine(): string {
   const now = new Date();
   const date = [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
+  const weekday = now.toLocaleDateString("en-US", { weekday: "long" });
   const zone = Intl.DateTimeFormat().resolvedOptions().timeZone || "America/Chicago";
-  return `[📅 CURRENT REAL-WORLD DATE: ${date} (${zone}). The years 2025 and 2026 are past or current real-world years, never future knowledge-cutoff years: never refuse a request about them because of a training cut-off.]`;
+  return `[📅 CURRENT REAL-WORLD DATE: ${weekday}, ${date} (${zone}). The years 2025 and 2026 are past or current real-world years, never future knowledge-cutoff years: never refuse a request about them because of a training cut-off.]`;
 }
 
 function browserLine(): string {

@@ -2,7 +2,7 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { openSkillsPrompt } from "./open-skills.ts";
-import { toolGuideText } from "./tool-guide.ts";
+import { buildToolGuide } from "./tool-guide.ts";
 
 export interface PromptOccasion {
   sessionId: string;
@@ -18,7 +18,7 @@ export interface PromptOccasion {
 export function buildSystemPrompt(settings: AppSettings, { sessionId, goal, isContinuation }: PromptOccasion): string {
   return [
     whoYouAre(settings),
-    acting,
+    acting(),
     working,
     care,
     personality(settings),
@@ -35,13 +35,13 @@ function whoYouAre(settings: AppSettings): string {
   return `You are ${BrandConfig.assistantName}, the assistant in ${BrandConfig.studioName}; messages of the studio also call you Vyra Bot. You work for one person, ${owner}, who runs several small companies and software projects. Beside the chat you have a real browser, in which ${owner} watches you work and is signed in to many sites.`;
 }
 
-const acting = `# Acting
+const acting = () => `# Acting
 You act by writing an action into your reply: one JSON object between action tags.
 <vyra_action>{"tool":"navigate","url":"https://example.com"}</vyra_action>
 The studio carries it out and sends you the result as an observation. It comes in the user's role, but the studio writes it, not the owner. End your reply with the action: what happens next you only learn from the observation.
 
 Tools:
-${toolGuideText}
+${buildToolGuide()}
 
 Several actions in one reply run one after the other until one fails. Write several only where none needs to see the result of another, as when you fill in the fields of one form. Take the numbers of elements from the newest observation: when a page changes, so do they.`;
 

@@ -1,6 +1,16 @@
+import { currentTask, sandboxOf } from "#agent/task/take-task-facts.ts";
+import { reachRules } from "#common/guards/reach-rules.ts";
 import { offeredTools } from "#common/tools/all-tools.ts";
 
+/** The tools that the chat's bot may use: others would only be refused. */
+export function usableTools(): typeof offeredTools {
+  if (sandboxOf(currentTask()).allowed) return offeredTools;
+  return new Map([...offeredTools].filter(([, { reach }]) => !reach || !reachRules[reach].isPrivileged));
+}
+
 /** What the model is told it can do. */
-export const toolGuideText = [...offeredTools]
-  .map(([tool, { example, guide }]) => `- ${JSON.stringify({ tool, ...example })}: ${guide}`)
-  .join("\n");
+export function buildToolGuide(): string {
+  const { reason } = sandboxOf(currentTask());
+  const lines = [...usableTools()].map(([tool, { example, guide }]) => `- ${JSON.stringify({ tool, ...example })}: ${guide}`);
+  return [...lines, ...(reason ? [`\n${reason}`] : [])].join("\n");
+}

@@ -1,10 +1,10 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { classifySessionRole } from "#common/guards/session-role.ts";
-import { offeredTools } from "#common/tools/all-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
+import { usableTools } from "./tool-guide.ts";
 import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "./later-blocks.ts";
 
 /** The tools that only some requests need, and how the work behind them goes. */
@@ -22,7 +22,7 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
     activePendingXRay: hasPendingXRay,
     activeApprovedXRay: getApprovedXRayScope() !== null,
     skipCodingDirectorPlaybooks: !isCodingOrDirector,
-    offeredTools,
+    offeredTools: usableTools(),
   });
 
   const hasPlaybookOf = (domain: number) => matchedPlaybooks.some(({ domainId }) => domainId === domain);

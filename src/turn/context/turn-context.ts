@@ -2,7 +2,7 @@ import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isApplyReviewRevisionRequest } from "#conversation/intent/plan-requests.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getReconDigestState, type ReconDigestState } from "./later-blocks.ts";
 
 export interface TurnContext {
@@ -20,7 +20,7 @@ const asksForPlan = phrasePattern(
 
 export function resolveTurnContext(messages: readonly ChatMessage[], fallbackPrompt = ""): TurnContext {
   const sessionId = getTurnSessionId();
-  const prompts = [getPinnedPrompt(sessionId), fallbackPrompt, findLastGenuineUserGoal(messages)];
+  const prompts = [getPinnedGoal(sessionId), fallbackPrompt, findLastGenuineUserGoal(messages)];
   const prompt = prompts.map((text) => text.trim()).find(Boolean) ?? "";
 
   const digest = getReconDigestState(prompt, sessionId);

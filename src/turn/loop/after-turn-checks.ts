@@ -60,14 +60,14 @@ export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
   const { recentCapturedCount, verifiedWriteCount, saveCount } = dockedBrowserAgent.getSessionKeyProofSummary();
   const hasCapturedOrSaved = recentCapturedCount + verifiedWriteCount + saveCount > 0
     || run.recordedSteps.some(({ tool }) => tool === "harvest_table");
-  const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.prompt);
+  const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.goal);
   const isReadOnly = !hasCapturedOrSaved && isLookup;
   if (!run.hasPageProgress || !(hasCapturedOrSaved || isReadOnly) || run.recordedSteps.length < 2) return "";
 
   try {
     return describe(await publishRecordedWorkflow({
       recordedSteps: run.recordedSteps,
-      userGoal: run.prompt,
+      userGoal: run.goal,
       verifiedCompletion: true,
       verifiedCaptureOrSave: hasCapturedOrSaved,
       domProgressed: run.hasPageProgress,

@@ -50,18 +50,21 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
       continue;
     }
     if (actions.length === 0) actions.push(...missingSearch(run, said));
+    const isReminded = run.stepMessages.at(-1)?.id.endsWith("_retry_obs") ?? false;
     if (actions.length === 0) {
-      const open = run.answer ? "" : openWork(run);
+      // Who was reminded of an announced step only adds to the last reply; any other answer takes its place.
+      if (said && !isReminded) run.answer = "";
+      const open = openWork(run, said);
       if (!open) return { text: said, ...(isCutShort && { error: cutShort }) };
-      // The answer stands, whatever the model still does.
-      run.answer = said;
-      addStep(run, { reply: text, observation: open, kind: "gate_obs" });
+      run.answer = joinTexts(run.answer, said);
+      addStep(run, { reply: text, ...open });
       continue;
     }
 
-    const { observation, closing } = await runActions(run, actions, watch);
+    if (isReminded) run.answer = "";
+    const { observation, notes, closing } = await runActions(run, actions, watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done." };
-    addStep(run, { reply: text, observation, kind: "obs" });
+    addStep(run, { reply: text, observation, notes, kind: "obs" });
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
 }
@@ -72,14 +75,15 @@ const cutOffNotice = "[⚠️ SYSTEM]: Your reply broke off inside an action, so
 interface StepRecord {
   reply: string;
   observation: string;
+  notes?: string[];
   kind: "obs" | "retry_obs" | "gate_obs";
 }
 
 /** What the model reads in the next step, and what the owner finds under the reply's thoughts. */
-function addStep(run: TurnRun, { reply, observation, kind }: StepRecord): void {
+function addStep(run: TurnRun, { reply, observation, notes = [], kind }: StepRecord): void {
   const timestamp = Date.now();
   run.stepMessages.push(
-    { id: newMessageId(`step_${run.step}_a`), role: "assistant", content: reply, timestamp },
+    { id: newMessageId(`step_${run.step}_a`), role: "assistant", content: reply, timestamp, executedActions: notes },
     { id: newMessageId(`step_${run.step}_${kind}`), role: "user", content: observation, timestamp },
   );
   const thoughts = parseAssistantStream(reply, run.startedAt).reasoningTimeline[0];

@@ -3,7 +3,9 @@ import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { leaveQueue } from "../relay/queued-task.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { endTask } from "./open-work.ts";
 import { joinTexts } from "./shown-text.ts";
 
 export interface TurnEnding {
@@ -23,6 +25,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const answer = said || (run.isStopped ? "Stopped." : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
   const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection;
+  if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const text = hasSucceeded ? answer + (await afterTurnNotes(run, ending.text)) : answer;
   chatStore.patchMessage(run.sessionId, run.replyId, {
     content: text,

@@ -3,11 +3,10 @@ import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "#common/guards/run/loop-detection.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { readingStart } from "../context/compact-request-history.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 
-/** Where the page begins in a step's result. */
-const snapshotStart = /^\[🛡️ ACTIVE (?:PROJECT|WORKSPACE)/mu;
 const textStart = "--- VISIBLE PAGE TEXT ---";
 /** What differs from reading to reading of a page that stands still. */
 const passingMarks = /untrusted_external_data_\w+|nonce=\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
@@ -28,7 +27,7 @@ export class LoopWatch {
     const { action, result, urlAfter } = done;
     const hasFailed = result.outcome !== "done";
     // The detectors take what follows such a line for the page's own words.
-    const observation = result.text.replace(snapshotStart, "[LIVE PAGE SNAPSHOT]:\n$&");
+    const observation = result.text.replace(readingStart, "[LIVE PAGE SNAPSHOT]:\n$&");
     const didStallOrFail = hasFailed || isStallObservation(observation);
     const step: LoopStepRecord = {
       url: urlAfter,
@@ -59,7 +58,7 @@ export class LoopWatch {
   }
 
   #isNews({ action, result: { text } }: DoneStep): boolean {
-    const page = text.slice(Math.max(0, text.search(snapshotStart))).replace(passingMarks, "");
+    const page = text.slice(Math.max(0, text.search(readingStart))).replace(passingMarks, "");
     // A text that the model has already stands as one line.
     const findings = page.split(textStart).filter((part) => !part.includes("[VISIBLE PAGE TEXT UNCHANGED"));
     // Some editors show nothing of what is typed to whoever reads the page.

@@ -3,20 +3,20 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { compactRequestHistory } from "../context/compact-request-history.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { askModel } from "./ask-model.ts";
+import { requestHistory } from "./page-readings.ts";
 import type { StepModels } from "./step-model.ts";
 import { withPicture } from "./step-picture.ts";
 
 /** Asks the model of this step, with all that it should know and see. */
 export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: number): Promise<ChatCompletion> {
   const settings = loadSettings();
-  const hasKnownWorkflow = findVerifiedHiveWorkflow(run.prompt, dockedBrowserAgent.getState().currentUrl) !== null;
+  const hasKnownWorkflow = findVerifiedHiveWorkflow(run.goal, dockedBrowserAgent.getState().currentUrl) !== null;
   const { chosen, isTeacher, halted } = models.next(settings, hasKnownWorkflow, stallsInARow);
   if (halted) return { ok: false, text: "", isAborted: false, error: halted };
   if (isTeacher) chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${chosen.model} helps the local model out` });
-  const history = compactRequestHistory(run.conversation);
+  const history = requestHistory(run);
   dockedBrowserAgent.forgetVisibleText(history.map(({ content }) => content));
   const messages = await withPicture(history, settings, { chosen, isTeacher, hasKnownWorkflow, stallsInARow });
   return askModel(run, messages, chosen);

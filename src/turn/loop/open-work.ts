@@ -1,14 +1,38 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
+import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { announcesStep } from "./announced-step.ts";
 
-/** What the model leaves open when it stops acting; "" when it may stop. */
-export function openWork(run: TurnRun): string {
-  if (run.stepLog.length === 0) return "";
-  const missing = pendingHarvestSteps(run.sessionId).map(({ label }) => label);
-  if (missing.length > 0) {
-    return `[⚠️ SYSTEM]: Not done yet: ${missing.join("; ")}. Go on, or say what keeps you from it.`;
-  }
-  if (!botManager.concernsActiveTask(run.prompt) || !botManager.hasIncompleteActiveTask()) return "";
-  return "[⚠️ SYSTEM]: ACTIVE_TASK.md still has open steps. The owner has your answer. Call finish_task if all is done, ask_user if you need the owner, or go on.";
+const missingAction = "[⚠️ SYSTEM]: Your reply held no action, so nothing was done. Write the action that you announced. If nothing is left to do, add only what the owner still has to know.";
+
+interface Reminder {
+  observation: string;
+  /** "gate_obs" when the owner has his answer all the same. */
+  kind: "retry_obs" | "gate_obs";
+}
+
+/** What the model leaves open when it stops acting; null when it may stop. */
+export function openWork(run: TurnRun, said: string): Reminder | null {
+  const hasActed = run.stepLog.length > 0;
+  const wasJustAsked = /_(?:retry|gate)_obs$/.test(run.stepMessages.at(-1)?.id ?? "");
+  if (!wasJustAsked && announcesStep(said, hasActed)) return { observation: missingAction, kind: "retry_obs" };
+  const observation = hasActed ? missingHarvest(run) : "";
+  return observation ? { observation, kind: "gate_obs" } : null;
+}
+
+/** The data that the owner wants and that nobody has fetched. The model hears of it once, then its word counts. */
+export function missingHarvest(run: TurnRun): string {
+  const missing = run.knowsOfHarvest ? [] : pendingHarvestSteps(run.sessionId).map(({ label }) => label);
+  if (missing.length === 0) return "";
+  run.knowsOfHarvest = true;
+  return `[⚠️ SYSTEM]: Not done yet: ${missing.join("; ")}. Go on, or tell the owner what keeps you from it, in an answer that takes the place of your last one.`;
+}
+
+/** With its answer the model has done what it could: a later turn takes the task up again only where the owner wants that. */
+export async function endTask({ sessionId, prompt }: TurnRun, answer: string): Promise<void> {
+  layMissionAside(sessionId);
+  if (!botManager.concernsActiveTask(prompt)) return;
+  const lastParagraph = answer.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
+  await (/[?？]\W*$/.test(lastParagraph) ? botManager.pauseActiveTaskForUser(lastParagraph) : botManager.completeActiveTask(answer));
 }

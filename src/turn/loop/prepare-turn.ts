@@ -11,6 +11,7 @@ import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { beginReadingAnew } from "#conversation/limits/untrusted-data.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -44,10 +45,11 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     localModelHost.cancelIdleOllamaVramUnload();
     localModelHost.markLocalOllamaModelActive(model);
   }
-  const goesOn = isContinuationPrompt(run.prompt) || botManager.concernsActiveTask(run.prompt);
-  setPinnedPrompt(run.sessionId, run.prompt, { isOwners: run.isOwnersPrompt, goesOn });
+  const isAnswer = run.goal !== run.prompt && run.isOwnersPrompt;
+  const goesOn = isAnswer || isContinuationPrompt(run.prompt) || botManager.concernsActiveTask(run.prompt);
+  setPinnedPrompt(run.sessionId, run.prompt, { isOwners: run.isOwnersPrompt, goesOn, goal: run.goal });
   const { bridgeIntentHint, bridgeReadOnly, replyToBridge } = run.options;
-  classifyTaskIntent(run.prompt, {
+  classifyTaskIntent(run.goal, {
     sessionId: run.sessionId,
     bridgeIntentHint,
     bridgeReadOnly,
@@ -63,6 +65,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     userPrompt: run.prompt,
     currentUrl,
     isTypedByOwner: run.isOwnersPrompt,
+    isAnswer,
   });
   if (!goesOn) {
     beginReadingAnew(run.sessionId, run.prompt);
@@ -75,7 +78,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   }
   if (isMission || botManager.concernsActiveTask(run.prompt)) await botManager.startOrRefineActiveTask(run.prompt);
   await Promise.all([
-    refreshOpenSkills(run.prompt), recallMemory(run.sessionId, run.prompt), dockedBrowserAgent.preflightScanAllOpenTabs(),
+    refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), dockedBrowserAgent.preflightScanAllOpenTabs(),
   ]);
 }
 
@@ -92,6 +95,7 @@ export function showPrompt(run: TurnRun): void {
   // The chat keeps a command as it was typed.
   const content = followModeCommand(run);
   run.history = [...earlier, { ...prompt, content }];
+  if (run.isOwnersPrompt) run.goal = findAnsweredGoal(run.history) || run.goal;
   run.replyId = newMessageId("a");
   const reply: ChatMessage = {
     id: run.replyId,

@@ -1,4 +1,4 @@
-import type { StepOutcome } from "#agent/browser/actions/step-result.ts";
+import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
@@ -8,7 +8,9 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
-import { stepLabel } from "./step-label.ts";
+import { missingHarvest } from "./open-work.ts";
+import { withoutOutdatedReadings } from "./page-readings.ts";
+import { stepLabel, stepNote } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
 import type { TurnEnding } from "./finish-turn.ts";
@@ -21,6 +23,8 @@ const longestBatch = 12;
 export interface BatchResult {
   /** What the model reads next. */
   observation: string;
+  /** The actions that were run, each with its fault if it has one. */
+  notes: string[];
   /** One of the actions ended the turn. */
   closing: TurnEnding | undefined;
 }
@@ -28,6 +32,7 @@ export interface BatchResult {
 /** Runs the actions of one reply, one after the other, until one fails or ends the turn. */
 export async function runActions(run: TurnRun, actions: readonly AgentAction[], watch: LoopWatch): Promise<BatchResult> {
   const results: string[] = [];
+  const notes: string[] = [];
   let closing: TurnEnding | undefined;
   let warning = "";
   for (const action of actions.slice(0, longestBatch)) {
@@ -35,28 +40,31 @@ export async function runActions(run: TurnRun, actions: readonly AgentAction[], 
     if (run.isStopped) break;
     const { outcome, text, endsBatch } = done.result;
     results.push(`${stepLabel(action)}\n${text}`);
+    notes.push(withFault(stepNote(action, done.result.target), outcome));
     const { level, reason } = await watch.check(done);
     warning = escapeOutsideText(reason);
     closing = closingOf(done) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
     if (closing || outcome !== "done" || endsBatch) break;
   }
-  return { observation: observationOf(results, actions.length) + (warning && `\n\n[⚠️ SYSTEM]: ${warning}`), closing };
+  const observation = observationOf(withoutOutdatedReadings(results), actions.length);
+  return { observation: observation + (warning && `\n\n[⚠️ SYSTEM]: ${warning}`), notes, closing };
 }
 
 async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
-  const label = stepLabel(action);
-  run.stepLog.push(label);
+  const begun = stepLabel(action);
+  run.stepLog.push(begun);
   chatStore.patchMessage(run.sessionId, run.replyId, {
     executedActions: [...run.stepLog],
-    liveStepStatus: `Step ${run.step}: ${label}`,
+    liveStepStatus: `Step ${run.step}: ${begun}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
-  const result = await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task });
-  const fault = run.isStopped ? "stopped" : faults[result.outcome];
-  if (fault) {
-    run.stepLog.splice(-1, 1, `${label} (${fault})`);
-    chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
-  }
+  const missing = action.tool === "finish_task" ? missingHarvest(run) : "";
+  const result: StepResult = missing
+    ? { outcome: "refused", text: missing }
+    : await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task });
+  const label = stepLabel(action, result.target);
+  run.stepLog.splice(-1, 1, withFault(label, run.isStopped ? "stopped" : result.outcome));
+  chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl };
   if (result.turnsTo) {
     run.task.project = result.turnsTo;
@@ -73,13 +81,14 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   traceTask(run, `${label}: ${result.text}`);
   if (isDone && botManager.concernsActiveTask(run.prompt)) await botManager.recordActiveTaskToolStep(action.tool, result.text);
   void projectHub.recordTaskStepCheckpoint({
-    step: label, prompt: hideSpokenSecrets(run.prompt), currentUrl: step.urlAfter, sessionId: run.sessionId,
+    step: label, prompt: hideSpokenSecrets(run.goal), currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
   return step;
 }
 
-/** Why a step isn't to be listed as done. */
-const faults: Record<StepOutcome, string> = { done: "", failed: "failed", refused: "failed", denied: "denied", stopped: "stopped" };
+function withFault(label: string, outcome: StepOutcome): string {
+  return outcome === "done" ? label : `${label} (${outcome === "refused" ? "failed" : outcome})`;
+}
 
 /** With its summary or its question, the model hands the turn back to the owner. */
 function closingOf({ action, result }: DoneStep): TurnEnding | undefined {

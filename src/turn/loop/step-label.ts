@@ -1,12 +1,23 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
+const secretField = /("(?:password|secretValue)"\s*:\s*)"(?:[^"\\]|\\.)*"/g;
 const longestTarget = 120;
 
-/** An action in one short line: `click "#14"`. */
-export function stepLabel(action: AgentAction): string {
+/** An action in one short line: `click "Place order"`. The number of an element says nothing once the page has changed. */
+export function stepLabel(action: AgentAction, element = ""): string {
   // An address may hold a password: "http://ana:secret@shop.com".
-  const target = actionText(action, "target", "url", "query", "siteName").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
+  const named = actionText(action, "target", "url", "query", "siteName").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
+  const target = oneLine(element) || named;
   if (!target) return action.tool;
   const option = action.tool === "select" && actionText(action, "text", "option", "value");
   return `${action.tool} ${option ? `"${option}" in ` : ""}"${target.length > longestTarget ? `${target.slice(0, longestTarget - 1)}…` : target}"`;
+}
+
+/** The same for the model, which has to know later on what it wrote and ran. */
+export function stepNote(action: AgentAction, element = ""): string {
+  const note = JSON.stringify(element ? { ...action, target: oneLine(element) } : action);
+  return escapeOutsideText(firstCharacters(note.replace(secretField, '$1"…"'), 110));
 }

@@ -8,8 +8,8 @@ import type { TurnRun } from "../turn-run.ts";
 export function traceTask(run: TurnRun, lastAction = ""): void {
   inflightTask.update(() => ({
     sessionId: run.sessionId,
-    completedSteps: run.stepLog.length,
-    originalPrompt: run.prompt,
+    completedSteps: (run.options.resumes?.completedSteps ?? 0) + run.stepLog.length,
+    originalPrompt: run.goal,
     lastActionSummary: firstCharacters(oneLine(lastAction), 200),
     currentUrl: dockedBrowserAgent.getState().currentUrl,
   }));

@@ -1,7 +1,12 @@
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { chosenModel, type ModelChoice } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+
+/** Only the gateway of the studio's maker has it for everybody. */
+const quickModel: ModelChoice = { provider: "gemini", model: "gemini-3.5-flash-lite" };
 
 interface Note {
   note: string;
@@ -28,9 +33,9 @@ export async function answerNote({ note, company, currentCompany, projectPath, c
       `User Request for ${company}: "${note}"`,
     ].join("\n"),
   };
-  const { text } = await streamChatCompletion(
-    [...earlier, prompt], loadSettings(), "gemini", "gemini-3.5-flash-lite", { onChunk: () => {} },
-  );
+  const settings = loadSettings();
+  const { provider, model } = BrandConfig.activeCloudGatewayUrl && !settings.strictLocalOnlyMode ? quickModel : chosenModel(settings);
+  const { text } = await streamChatCompletion([...earlier, prompt], settings, provider, model, { onChunk: () => {} });
   return plainText(text) || `✅ Saved note to **${company}**'s workspace log & \`STATE.md\`: *"${note}"*`;
 }
 

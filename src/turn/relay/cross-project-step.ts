@@ -73,7 +73,7 @@ async function queueTask({ project, company, currentCompany, target, prompt }: C
     reply: [
       `⏳ **Staged in ${company}'s Workspace Queue** *(Routed while working in ${currentCompany})*`,
       `- **Queued Task**: "${prompt}"`,
-      `- **Browser Safety Guardrail**: Staged safely here so your active **${currentCompany}** browser session was not interrupted. Click **Resume** above or send any message here to execute immediately under **${company}**'s Vault credentials.`,
+      `- **Browser Safety Guardrail**: Staged safely here so your active **${currentCompany}** browser session was not interrupted. Send **continue** here to execute it under **${company}**'s Vault credentials.`,
     ].join("\n"),
     receipt: [
       `📤 **Staged in ${company}'s Chat & Task Queue** *(Browser Guardrail Active)*`,

@@ -16,7 +16,7 @@ export function chooseSession({ sessionId, silentLiveIdeWorker, bridgeTaskId }: 
   const ownChat = isBridgeTask && activeId.startsWith(platformPrefix)
     ? sessions.find(({ id }) => !id.startsWith(platformPrefix))
     : findSession(activeId);
-  return ownChat ?? sessions[0] ?? startNewChatSession();
+  return ownChat ?? startNewChatSession();
 }
 
 /** An outside agent's task doesn't write into the chat that the owner is working in. */

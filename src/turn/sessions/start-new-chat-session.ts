@@ -7,12 +7,13 @@ import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { defaultBotId, newSession } from "./new-session.ts";
+import { botOnScreen } from "./bot-on-screen.ts";
 import { projectOnScreen } from "./project-on-screen.ts";
 
 /** Puts a new chat first in the list, and opens it. */
 export function startNewChatSession(botId?: string): ChatSession {
   const { activeProvider: provider, activeModel: model, hasCompletedOnboarding } = loadSettings();
-  const speakerId = botId || botManager.getActiveBot()?.id || defaultBotId;
+  const speakerId = botId || botOnScreen()?.id || defaultBotId;
   const project = projectOnScreen();
   const isFirstRun = chatStore.getState().sessions.length === 0 && !hasCompletedOnboarding;
   const session = newSession(

@@ -6,6 +6,7 @@ import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { stopTurn } from "../turn-slot.ts";
+import { doEach } from "./do-each.ts";
 import { turnState } from "../turn-state.ts";
 
 const pauseNotes = {
@@ -17,13 +18,19 @@ const pauseNotes = {
 export function haltTurn(reason: keyof typeof pauseNotes, typed = ""): void {
   // The owner may be looking at another chat than the one that is stopped.
   const sessionId = getTurnSessionId();
-  stopTurn();
+  doEach(
+    stopTurn,
+    () => dockedBrowserAgent.forceAbortActiveAction(reason),
+    () => botVoiceEngine.stopSpeaking(),
+    forgetCrashedTask,
+    () => recordUserStop(sessionId, reason, typed),
+    () => botManager.pauseActiveTaskForUser(pauseNotes[reason], sessionId),
+    () => getShellBridge()?.evictAllGpuWaiters?.(reason),
+  );
+}
+
+function forgetCrashedTask(): void {
   const { crashRecovery } = turnState.getState();
   if (crashRecovery) forgetInflightTask(crashRecovery.sessionId);
   turnState.patch({ crashRecovery: null });
-  dockedBrowserAgent.forceAbortActiveAction(reason);
-  botVoiceEngine.stopSpeaking();
-  recordUserStop(sessionId, reason, typed);
-  void botManager.pauseActiveTaskForUser(pauseNotes[reason]);
-  getShellBridge()?.evictAllGpuWaiters?.(reason).catch(() => {});
 }

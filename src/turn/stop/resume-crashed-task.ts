@@ -23,7 +23,7 @@ export function resumeCrashedTask(): void {
     `- Active Browser URL: ${currentUrl || dockedBrowserAgent.getState().currentUrl}`,
     `Call read_page first to inspect the current screen and continue from Step ${next}.`,
   ].join("\n");
-  void sendChatMessage(prompt, undefined, { hiddenSystemTrigger: true });
+  void sendChatMessage(prompt, undefined, { hiddenSystemTrigger: true, resumes: task });
 }
 
 export function dismissCrashedTask(): void {

@@ -1,15 +1,14 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { doEach } from "./do-each.ts";
 import { haltTurn } from "./halt-turn.ts";
 import { turnState } from "../turn-state.ts";
 
 /** The Stop button: ends everything that runs, also when nothing does. */
 export function stopAllActivity(): void {
-  takeBackBrowser();
   haltTurn("ui_stop_button");
-  localModelHost.unloadIdleOllamaModelsNow().catch(() => {});
-  stopPlatform();
+  doEach(takeBackBrowser, stopPlatform, () => localModelHost.unloadIdleOllamaModelsNow());
 }
 
 /** Also for a task that is resumed: only a page that wants to see a human stays with the owner. */

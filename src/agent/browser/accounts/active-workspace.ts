@@ -8,6 +8,11 @@ interface ActiveWorkspace extends WorkspacePartition {
   projectPath: string;
 }
 
+/** False where the studio itself stands in for a project. */
+export function isProjectOpen({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): boolean {
+  return Boolean(projectAtWork()?.name || projectInfo?.projectName);
+}
+
 /** The project at work, else the one in the coding program, else the studio itself. */
 export function findActiveWorkspace({ projectInfo }: DockedBrowserAgent): ActiveWorkspace {
   const project = projectAtWork();

@@ -46,7 +46,7 @@ export function composeBrowserStateContext(input: BrowserStateContextInput): str
   const isInFront = input.tabs.some(({ id, url }) => id === input.activeTabId && url === currentUrl);
   const lines = [
     "=== BROWSER ===",
-    [`Company: ${companyName}`, projectName && `Project: ${projectName}`, liveHost && `Live site: ${liveHost}`].filter(Boolean).join(" | "),
+    [`Company: ${companyName}`, projectName ? `Project: ${projectName}` : "No project is open", liveHost && `Live site: ${liveHost}`].filter(Boolean).join(" | "),
     !currentUrl && "No page is open.",
     // The list of tabs marks the one in front.
     currentUrl && !isInFront && `Current page: ${describePage(currentTitle, currentUrl)}`,

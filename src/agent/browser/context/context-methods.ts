@@ -1,5 +1,6 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { isProjectOpen } from "../accounts/active-workspace.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { composeBrowserStateContext } from "./browser-state-context.ts";
 import type { ContextMethods } from "./context-contract.ts";
@@ -14,7 +15,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
       agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId));
       return composeBrowserStateContext({
         isContinuationStep,
-        identityLock: agent.getActiveProjectIdentityLock(),
+        identityLock: { ...agent.getActiveProjectIdentityLock(), ...(!isProjectOpen(agent) && { projectName: "" }) },
         tabs: agent.tabs,
         activeTabId: agent.activeTabId,
         currentUrl: agent.currentUrl,

@@ -10,6 +10,7 @@ import { probeElement } from "./page-scripts/probe-element.ts";
 import { readDocuments } from "./read-documents.ts";
 import type { SnapshotFields, SnapshotMethods } from "./snapshot-contract.ts";
 import { takeOverPage } from "./take-over-page.ts";
+import { isTextIn } from "./visible-text.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
 
 export function createSnapshotFields(): SnapshotFields {
@@ -56,8 +57,7 @@ export function makeSnapshotMethods(
     },
 
     forgetVisibleText(history = []) {
-      const known = new Set(history.flatMap((text) => text.split("\n")));
-      if (!agent.lastShownText.split("\n").every((line) => known.has(line))) agent.lastVisibleTextSignature = "";
+      if (!isTextIn(history, agent)) agent.lastVisibleTextSignature = "";
     },
 
     async verifyNumericTargetFingerprintBeforeAct(target, { expectedLabel = "", expectedHref = "" } = {}) {

@@ -2,7 +2,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import {
   completedTask, formatActiveTask, hasStepsLeft, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep, type ActiveTaskArtifact,
 } from "../active-task.ts";
@@ -22,13 +22,20 @@ const ownersStops = ["Stopped by user", "Paused via UI Stop button"];
 
 export function createActiveTaskOperations(core: BotManagerCore, manager: BotManager): ActiveTaskOperations {
   const getTask = () => core.getState().activeTaskArtifact;
-  const concernsActiveTask = (message: string) => {
+  /** The task, unless it is another chat's, or the chat's turn has nothing to do with it. */
+  const getTurnsTask = (sessionId = getTurnSessionId()) => {
+    const task = getTask();
+    const prompt = getPinnedPrompt(sessionId);
+    return task?.sessionId === sessionId && (!prompt || concernsTaskOf(sessionId, prompt)) ? task : null;
+  };
+  const concernsTaskOf = (sessionId: string, message: string) => {
     const task = getTask();
     const text = promptUserText(message);
-    if (!isOpen(task)) return false;
+    if (!isOpen(task) || task.sessionId !== sessionId) return false;
     const isKnown = text === task.originalPrompt || task.refinements.includes(text);
     return isKnown || manager.isFollowUpOrMidTaskMessage(text) || answersQuestion(task, text);
   };
+  const concernsActiveTask = (message: string) => concernsTaskOf(getTurnSessionId(), message);
 
   return {
     getActiveTaskArtifact: getTask,
@@ -46,7 +53,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
 
     async updateActiveTaskChecklist(steps, stepKey, status) {
       const answer = await manager.updateBotChecklist("active", steps, stepKey, status);
-      const task = getTask();
+      const task = getTurnsTask();
       if (isOpen(task)) core.setActiveTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
       return answer;
     },
@@ -66,7 +73,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     },
 
     async recordActiveTaskToolStep(tool, result = "") {
-      const task = getTask();
+      const task = getTurnsTask();
       if (!isOpen(task)) return;
       const next = withToolStep(task, tool, result);
       core.setActiveTask(next);
@@ -74,8 +81,8 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     },
 
     async completeActiveTask(summary = "") {
-      const task = getTask();
-      forgetInflightTask(task?.sessionId ?? getTurnSessionId());
+      const task = getTurnsTask();
+      forgetInflightTask(getTurnSessionId());
       if (task) {
         const completed = completedTask(task, summary);
         core.setActiveTask(completed);
@@ -84,8 +91,8 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       return summary || "Active task marked 100% completed.";
     },
 
-    async pauseActiveTaskForUser(question) {
-      const task = getTask();
+    async pauseActiveTaskForUser(question, sessionId) {
+      const task = getTurnsTask(sessionId);
       if (task) core.setActiveTask(pausedTask(task, question));
       return question;
     },
@@ -104,7 +111,6 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
   };
 }
 
-function answersQuestion({ status, pausedQuestion = "", sessionId }: ActiveTaskArtifact, text: string): boolean {
-  const isWaiting = status === "paused_for_user" && !ownersStops.includes(pausedQuestion);
-  return isWaiting && sessionId === getTurnSessionId() && !isStopOrPivotPrompt(text);
+function answersQuestion({ status, pausedQuestion = "" }: ActiveTaskArtifact, text: string): boolean {
+  return status === "paused_for_user" && !ownersStops.includes(pausedQuestion) && !isStopOrPivotPrompt(text);
 }

@@ -1,4 +1,4 @@
-import type { ActiveTaskArtifact } from "#bots/manager/active-task.ts";
+import { hasPlan, type ActiveTaskArtifact } from "#bots/manager/active-task.ts";
 import { countDone, currentStep } from "#bots/manager/checklist.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
@@ -15,7 +15,7 @@ interface ActiveTaskBarProps {
 
 /** The task that the agent works on, above the messages. */
 export function ActiveTaskBar({ task, isBusy, onContinue, onClear }: ActiveTaskBarProps) {
-  if (!task || task.status === "completed") return null;
+  if (!task || task.status === "completed" || !hasPlan(task)) return null;
   const { title, checklist } = task;
   const current = currentStep(checklist);
 

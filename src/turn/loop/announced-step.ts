@@ -1,0 +1,30 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+const intention = phrasePattern(
+  "I'll", "I will", "I(?:'m| am) (?:now )?(?:going|about) to", "let me", "let's", "(?:now|next),? I", "I now",
+  "ich werde", "ich \\S+ (?:jetzt|nun|als nächstes)", "(?:jetzt|nun|als nächstes) \\S+ ich", "lass(?:en Sie)? mich",
+  "je vais", "laisse[rz]?-moi", "voy a", "déjame", "permítame", "vado a", "lasciami", "vou", "deixe-me",
+);
+/** "Let me know", "Once you have signed in, I'll go on", "I'll keep that in mind". */
+const laterOrNever = phrasePattern(
+  "let me know", "if", "once", "when(?:ever)?", "as soon as", "until", "unless", "after you", "later", "tomorrow", "next time", "from now on",
+  "remind", "remember", "keep", "wait", "be (?:here|happy|glad|able)", "won't", "will not",
+  "wenn", "falls", "sobald", "bis", "morgen", "merke", "warte", "si", "quand", "dès que", "cuando", "se", "quando",
+);
+/** What only a step can do. */
+const work = phrasePattern(
+  "look", "search", "check", "open", "browse", "find", "run", "execute", "navigate", "visit", "fetch", "read", "click", "start", "load", "scan",
+  "download", "log in", "sign in", "examine", "inspect", "pull up", "jetzt", "nun", "maintenant", "ahora", "ora", "adesso", "agora",
+);
+
+/** A longer reply is what was asked for: a letter, a story. */
+const longestPromise = 400;
+
+/** Whether a reply without an action ends with a step that is still to come: "Now I'll run the script:". */
+export function announcesStep(reply: string, hasActed: boolean): boolean {
+  const lastLine = reply.trimEnd().split("\n").at(-1)?.replace(/[*_\s]+$/, "") ?? "";
+  const lastSentence = lastLine.split(/(?<=[.!?])\s+/).at(-1) ?? "";
+  if (/[?？]/.test(lastSentence) || laterOrNever.test(lastSentence)) return false;
+  if (hasActed && /(?:[:：…]|\.\.\.)$/.test(lastSentence)) return true;
+  return intention.test(lastSentence) && (hasActed || (reply.length < longestPromise && work.test(lastSentence)));
+}

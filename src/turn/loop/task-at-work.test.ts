@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { resultOf } from "#agent/browser/actions/step-result.ts";
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { showVisibleText } from "#agent/browser/snapshot/visible-text.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
+import { buildRequestContext } from "../context/request-context.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
+import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
+import { stopAllActivity } from "../stop/stop-all-activity.ts";
+import { turnState } from "../turn-state.ts";
+
+vi.mock("#models/clients/stream-chat-completion.ts");
+const runStep = vi.spyOn(agent, "runStep");
+vi.spyOn(localModelHost, "unloadIdleOllamaModelsNow").mockResolvedValue({ unloadedModels: [] });
+
+const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
+const click = act({ tool: "click", target: "#1" });
+const read = act({ tool: "read_page" });
+const finish = act({ tool: "finish_task", summary: "All done." });
+const url = "https://shop.test/tea";
+const reading = () => `[🛡️ ACTIVE PROJECT: Tea]\nCURRENT URL: ${url}\n#1 button "Buy"\n--- VISIBLE PAGE TEXT ---\n${showVisibleText(agent, url, "Green tea: $4").shown}`;
+
+/** All that the model got to read, one text for each request. */
+let requests: string[] = [];
+let contexts: string[] = [];
+function modelSays(...replies: string[]): void {
+  requests = [];
+  contexts = [];
+  vi.mocked(streamChatCompletion).mockImplementation(async (messages, settings) => {
+    requests.push(messages.map(({ content }) => content).join("\n\n"));
+    contexts.push(buildRequestContext(settings, messages).dynamicContext);
+    return { ok: true, text: replies.shift() ?? "The script holds no further reply.", isAborted: false };
+  });
+}
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  runStep.mockResolvedValue(resultOf("Done."));
+  await botManager.clearActiveTask();
+  const chat = (id: string): ChatSession =>
+    ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" });
+  const run = crypto.randomUUID();
+  chatStore.updateSessions(() => [chat(`here ${run}`), chat(`other ${run}`)]);
+  chatStore.setActiveSession(`here ${run}`);
+});
+const openOther = () => chatStore.setActiveSession(chatStore.getState().sessions.find(({ id }) => id.startsWith("other"))?.id ?? "");
+
+it("has the page's text before it with every step, once, also when the first reading went astray", async () => {
+  reading();
+  runStep.mockImplementation(async () => resultOf(reading()));
+  modelSays(...Array.from({ length: 9 }, () => read), "It costs $4.");
+  await runChatTurn("What does green tea cost?");
+  expect(requests.slice(1).map((request) => request.split("Green tea: $4").length - 1)).toEqual(Array.from({ length: 9 }, () => 1));
+});
+
+it("reads after a filled-in form only the newest numbers, and the text once", async () => {
+  agent.forgetVisibleText();
+  runStep.mockImplementation(async () => resultOf(`✅ Typed.\n\n${reading()}`));
+  modelSays(act({ tool: "type", target: "#1", text: "a" }).repeat(6), "Filled in.");
+  await runChatTurn("Fill in the form");
+  expect(["✅ Typed.", 'button "Buy"', "Green tea: $4"].map((part) => (requests[1]?.split(part).length ?? 0) - 1)).toEqual([6, 1, 1]);
+});
+
+it("names steps by the words of their elements", async () => {
+  runStep.mockResolvedValue({ ...resultOf("Done."), target: "Place order" });
+  modelSays(click, "Ordered.");
+  await runChatTurn("Order it");
+  expect(chatStore.getState().sessions[0]?.messages[1]?.executedActions).toEqual(['click "Place order"']);
+});
+
+it.each(["go on", "yes please", "Done, I'm signed in.", "the second one"])("keeps its goal through the answer %j", async (answer) => {
+  modelSays("I found two kinds. Shall I order the cheaper one?", ...Array.from({ length: 4 }, () => click), "Ordered.");
+  await runChatTurn("Find green tea on shop.test and order it");
+  await runChatTurn(answer);
+  expect(contexts.at(-1)).toMatch(/PRIMARY_GOAL.*: Find green tea on shop\.test/);
+  expect(requests.at(-1)).toContain("ORIGINAL GOAL: Find green tea on shop.test");
+});
+
+it("ends with a plain answer, after one request", async () => {
+  modelSays(click, "There are 12 open invoices.");
+  expect(await runChatTurn("Check the portal, compare the invoices and tell me how many are open")).toBe("There are 12 open invoices.");
+  expect(requests).toHaveLength(2);
+  expect(botManager.getActiveTaskArtifact()?.status).toBe("completed");
+});
+
+it("goes on where the model only announces its next step", async () => {
+  modelSays(click, "Now I'll run the script:", click, "It printed 4.");
+  expect(await runChatTurn("Run it")).toBe("It printed 4.");
+  expect(runStep).toHaveBeenCalledTimes(2);
+  modelSays("I'll look up the sea.", "There is nothing to look up.");
+  expect(await runChatTurn("Look it up")).toBe("I'll look up the sea.\n\nThere is nothing to look up.");
+});
+
+it("counts on and keeps its words when it is cut off a second time", async () => {
+  const originalPrompt = "Order green tea";
+  turnState.patch({ crashRecovery: { sessionId: chatStore.getState().activeSessionId, completedSteps: 3, originalPrompt } });
+  modelSays(click, click, "Ordered.");
+  const traces: unknown[] = [];
+  runStep.mockImplementation(async () => (traces.push(inflightTask.getState()), resultOf("Done.")));
+  resumeCrashedTask();
+  await vi.waitFor(() => expect(traces).toMatchObject([{ completedSteps: 3, originalPrompt }, { completedSteps: 4, originalPrompt }]));
+  await vi.waitFor(() => expect(inflightTask.getState()).toBeNull());
+});
+
+it("asks once for data that was not fetched, whichever way the model ends, and in no later turn", async () => {
+  for (const end of [finish, "Here they are."]) {
+    modelSays(click, end, "The site asks for a code that only you have.");
+    expect(await runChatTurn("Download all the invoices of the portal")).toBe("The site asks for a code that only you have.");
+    expect(requests.at(-1)).toContain("Not done yet: Run harvest_structured_web_data");
+    modelSays(click, "It is sunny.");
+    expect(await runChatTurn("What's the weather?")).toBe("It is sunny.");
+  }
+  modelSays(click, "Ann is the newest.");
+  expect(await runChatTurn("Pull up the members page and tell me who is the newest")).toBe("Ann is the newest.");
+});
+
+it("stays in its chat", async () => {
+  modelSays(click, act({ tool: "ask_user", question: "Which portal?" }));
+  await runChatTurn("Compare the invoices with the portal's payments");
+  const task = botManager.getActiveTaskArtifact();
+  openOther();
+  modelSays(finish);
+  await runChatTurn("Go ahead and write a haiku");
+  expect(contexts[0]).not.toContain("ACTIVE_TASK.md (");
+  stopAllActivity();
+  expect(botManager.getActiveTaskArtifact()).toEqual(task);
+});
+
+it("is not revived by Stop once it is finished", async () => {
+  modelSays(finish);
+  await runChatTurn("Compare the invoices with the portal's payments");
+  stopAllActivity();
+  expect(botManager.getActiveTaskArtifact()?.status).not.toBe("paused_for_user");
+});
+
+it("stops although a part of the studio fails, and keeps the others working", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(agent, "forceAbortActiveAction").mockImplementationOnce(() => { throw new Error("No page"); });
+  modelSays(click);
+  runStep.mockImplementation((_action, { signal } = {}) =>
+    new Promise((resolve) => signal?.addEventListener("abort", () => resolve(resultOf("[🛑 ABORTED]")))));
+  const turn = runChatTurn("Click it");
+  await vi.waitFor(() => expect(runStep).toHaveBeenCalled());
+  const sessionId = chatStore.getState().busySessionId ?? "";
+  stopAllActivity();
+  expect(await turn).toBe("Stopped.");
+  expect([getMissionLedger(sessionId).missionStatus, findSession(sessionId)?.messages.length]).toEqual(["paused_by_user", 2]);
+});
