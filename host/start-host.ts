@@ -10,7 +10,9 @@ import { coderFamily } from "./coder/coder-family.ts";
 import { ProjectPrograms } from "./coder/project-programs.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
+import { dataNoticeFamily } from "./data/data-notice.ts";
 import { openDataFolder } from "./data/data-folder.ts";
+import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
@@ -87,6 +89,8 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     chatArchiveFamily(data.database),
     coldArchiveFamily(data.database),
     recallFamily(data.database),
+    pageStoreFamily(data.database),
+    dataNoticeFamily(data.path),
     await vaultFamily(data, {
       knownSecrets,
       pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },

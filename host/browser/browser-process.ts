@@ -11,6 +11,9 @@ const quietFlags = [
   "--allow-pre-commit-input",
 ];
 
+/** A loaded computer needs some seconds for a start. */
+const answerLimitMs = 20_000;
+
 export interface BrowserOptions {
   executable: string;
   profileFolder: string;
@@ -20,6 +23,8 @@ export interface BrowserOptions {
   extraFlags?: readonly string[];
 }
 
+export class SilentBrowserError extends Error {}
+
 /** One browser with one profile folder, driven over a pipe: it ends when the host ends. */
 export class BrowserProcess {
   readonly pipe: DevToolsPipe;
@@ -27,8 +32,10 @@ export class BrowserProcess {
   /** Settles when the process has ended, however that came; the exit code is null when it was killed or never began. */
   readonly ended: Promise<number | null>;
   readonly #process: ChildProcess;
+  readonly #executable: string;
 
   constructor(options: BrowserOptions) {
+    this.#executable = options.executable;
     // Chromium refuses its sandbox to root.
     const rootFlags = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
     const screenFlags = options.isHeaded ? [] : ["--headless=new", "--screen-info={2560x1440}"];
@@ -50,11 +57,34 @@ export class BrowserProcess {
     this.browser = this.pipe.session();
   }
 
+  /** For the first steps with it: ends a browser that runs and doesn't answer, and rejects with a reason for the owner. */
+  async expectAnswer<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    let limit: NodeJS.Timeout | undefined;
+    const silence = new Promise<never>((_resolve, reject) => {
+      limit = setTimeout(() => {
+        this.#kill();
+        reject(new SilentBrowserError(`The browser ${this.#executable} has started, but doesn't answer. Open the page again.`));
+      }, answerLimitMs);
+    });
+    return Promise.race([answer, silence]).finally(() => clearTimeout(limit));
+  }
+
   /** Lets the browser write its cookies and storage to disk before it ends. */
   async close(): Promise<void> {
-    const patience = setTimeout(() => this.#process.kill("SIGKILL"), 5000);
-    await this.browser.send("Browser.close").catch(() => {});
+    const patience = setTimeout(() => this.#kill(), 5000);
+    await Promise.race([this.browser.send("Browser.close").catch(() => {}), this.ended]);
     await this.ended;
     clearTimeout(patience);
+  }
+
+  /** With all processes of its group: the executable may be a script that started the browser. */
+  #kill(): void {
+    const { pid } = this.#process;
+    try {
+      if (pid !== undefined && process.platform !== "win32") process.kill(-pid, "SIGKILL");
+      else this.#process.kill("SIGKILL");
+    } catch {
+      // It has just ended.
+    }
   }
 }

@@ -74,8 +74,9 @@ export class ProfileBrowser {
 
   async #prepare(): Promise<void> {
     try {
-      await Promise.all([guardAddresses(this.#process.browser), this.#downloads.prepare(), this.#cookies.restore()]);
-      await this.#pages.watch();
+      const steps = [guardAddresses(this.#process.browser), this.#downloads.prepare(), this.#cookies.restore()];
+      await this.#process.expectAnswer(Promise.all(steps));
+      await this.#process.expectAnswer(this.#pages.watch());
     } catch (error) {
       await this.#process.close();
       throw error;

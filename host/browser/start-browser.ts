@@ -2,7 +2,7 @@ import { readlink, rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { BrowserProcess, type BrowserOptions } from "./browser-process.ts";
+import { BrowserProcess, SilentBrowserError, type BrowserOptions } from "./browser-process.ts";
 
 /** Without windows, a browser refuses a profile in use; with them, it hands over to the other browser and ends well. */
 const profileInUseExitCodes = new Set<number | null>([21, 0]);
@@ -14,14 +14,19 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
   const deadline = Date.now() + patienceMs;
   for (let isLastTry = false; ; isLastTry = Date.now() > deadline) {
     const process = new BrowserProcess(options);
-    const hasStarted = await process.browser.send("Browser.getVersion").then(() => true, () => false);
+    const hasStarted = await process.expectAnswer(process.browser.send("Browser.getVersion")).then(() => true, passOverEnd);
     if (hasStarted) return process;
-    if (!profileInUseExitCodes.has(await process.ended)) throw new Error(`The browser ${options.executable} does not start.`);
+    if (!profileInUseExitCodes.has(await process.expectAnswer(process.ended))) throw new Error(`The browser ${options.executable} does not start.`);
     const holder = await waitForFreeProfile(options.profileFolder, deadline);
     if (!holder && !isLastTry) continue;
     const other = holder ? `Another browser (process ${holder})` : "Another browser";
     throw new Error(`${other} uses the profile ${options.profileFolder}. Close it, then open the page again.`);
   }
+}
+
+function passOverEnd(error: unknown): false {
+  if (error instanceof SilentBrowserError) throw error;
+  return false;
 }
 
 /** Answers the process that still holds the profile at the deadline, or null. */

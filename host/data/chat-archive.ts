@@ -1,6 +1,9 @@
 import type { Database } from "node-sqlite3-wasm";
-import type { ArchivedChatChange, ArchivedSession, SavedChatOperations } from "#common/operations/chat-archive-operations.ts";
+import type {
+  ArchivedChatChange, ArchivedSession, SavedChatOperations, SavedNote, UnknownChat,
+} from "#common/operations/chat-archive-operations.ts";
 import { inTransaction } from "./database.ts";
+import { readJsonRecord } from "./read-json-record.ts";
 
 const saveChat = `
   INSERT INTO chats (id, updated_at, chat) VALUES (?1, ?2, ?3)
@@ -16,47 +19,65 @@ const placesOfChat = "SELECT message_id, position FROM chat_messages WHERE chat_
 const placeMessage = "UPDATE chat_messages SET position = ? WHERE chat_id = ? AND message_id = ?";
 // A window that closes at the wrong moment doesn't tell how many messages it has moved to the cold archive.
 const loadChats = `
-  SELECT chat, (SELECT count(*) FROM chat_messages WHERE chat_id = chats.id AND is_cold = 1) AS coldMessageCount
+  SELECT id, chat, (SELECT count(*) FROM chat_messages WHERE chat_id = chats.id AND is_cold = 1) AS coldMessageCount
   FROM chats ORDER BY updated_at DESC
 `;
 const loadMessages = "SELECT chat_id, message FROM chat_messages WHERE is_cold = 0 ORDER BY chat_id, position, number";
+const saveNote = `
+  INSERT INTO saved_notes (window_id, number) VALUES (?, ?)
+  ON CONFLICT (window_id) DO UPDATE SET number = max(number, excluded.number)
+`;
 
 export function chatArchiveFamily(database: Database): () => SavedChatOperations {
   const operations: SavedChatOperations = {
     chatArchiveLoadSessions: async () => {
-      const chats = database.all(loadChats) as { chat: string; coldMessageCount: number }[];
-      const sessions = chats.map(({ chat, coldMessageCount }): ArchivedSession =>
-        ({ ...JSON.parse(chat), ...(coldMessageCount > 0 && { coldMessageCount }), messages: [] }));
+      const chats = database.all(loadChats) as { id: string; chat: string; coldMessageCount: number }[];
+      const sessions = chats.map(({ id, chat, coldMessageCount }): ArchivedSession =>
+        ({ ...readJsonRecord(chat), id, ...(coldMessageCount > 0 && { coldMessageCount }), messages: [] }));
       const byId = new Map(sessions.map((session) => [session.id, session]));
       for (const { chat_id, message } of database.all(loadMessages) as { chat_id: string; message: string }[]) {
-        byId.get(chat_id)?.messages.push(JSON.parse(message));
+        const readable = readJsonRecord(message) as ArchivedSession["messages"][number] | null;
+        if (readable) byId.get(chat_id)?.messages.push(readable);
       }
       return sessions;
     },
-    chatArchiveSaveSessions: async (changes) => {
-      inTransaction(database, () => changes.forEach((change) => saveChange(database, change)));
-    },
+    chatArchiveSaveSessions: async (changes, notes = []) =>
+      inTransaction(database, () => {
+        const unknownChats = changes.map((change) => saveChange(database, change)).filter((chat) => chat !== null);
+        // The window will save it all once more.
+        if (unknownChats.length === 0) for (const { windowId, number } of notes) database.run(saveNote, [windowId, number]);
+        return { unknownChats };
+      }),
+    chatArchiveFindSavedNotes: async (windowIds) =>
+      windowIds.flatMap((windowId) =>
+        database.all("SELECT window_id AS windowId, number FROM saved_notes WHERE window_id = ?", [windowId]) as unknown as SavedNote[]),
   };
   return () => operations;
 }
 
-function saveChange(database: Database, change: ArchivedChatChange): void {
+/** Gives back the chat when the archive doesn't have it. */
+function saveChange(database: Database, change: ArchivedChatChange): UnknownChat | null {
   const { messages = [], removedMessageIds = [], messageOrder, isRemoved, ...fields } = change;
   const { id } = fields;
   if (isRemoved) {
     for (const [table, column] of [["chats", "id"], ["chat_messages", "chat_id"], ["cold_capsules", "chat_id"]]) {
       database.run(`DELETE FROM ${table} WHERE ${column} = ?`, [id]);
     }
-    return;
+    database.run("INSERT OR IGNORE INTO removed_chats (id) VALUES (?)", [id]);
+    return null;
   }
   const stored = database.get("SELECT chat FROM chats WHERE id = ?", [id]) as { chat: string } | null;
-  if (!stored && fields.createdAt === undefined) return;
-  const all = Object.entries({ ...(stored && JSON.parse(stored.chat)), ...fields });
+  if (!stored && fields.createdAt === undefined) {
+    return { id, isRemoved: database.get("SELECT id FROM removed_chats WHERE id = ?", [id]) !== null };
+  }
+  if (!stored) database.run("DELETE FROM removed_chats WHERE id = ?", [id]);
+  const all = Object.entries({ ...readJsonRecord(stored?.chat), ...fields });
   const chat = Object.fromEntries(all.filter(([, value]) => value !== null));
   database.run(saveChat, [id, Number(chat["updatedAt"] ?? 0), JSON.stringify(chat)]);
   for (const message of messages) database.run(saveMessage, [id, message.id, JSON.stringify(message)]);
   for (const messageId of removedMessageIds) database.run(removeMessage, [id, messageId]);
   if (messageOrder) orderMessages(database, id, messageOrder);
+  return null;
 }
 
 /** Deals the places of the chat's messages out anew; those that another window has added come last. */

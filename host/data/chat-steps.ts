@@ -41,4 +41,14 @@ export const chatSteps: SchemaSteps = {
         WHERE number = old.number;
     END
   `,
+  "chats/3": `
+    CREATE TABLE removed_chats (id TEXT PRIMARY KEY);
+    CREATE TABLE saved_notes (window_id TEXT PRIMARY KEY, number INTEGER NOT NULL);
+
+    DROP VIEW cold_texts;
+    CREATE VIEW cold_texts AS SELECT number, hex(chat_id) AS chat, CASE WHEN json_valid(message) THEN
+      coalesce(json_extract(message, '$.missionDomainScope'), '') || ' ' || json_extract(message, '$.content') || ' '
+        || coalesce(json_extract(message, '$.executedActions'), '') ELSE '' END AS text
+      FROM chat_messages WHERE is_cold
+  `,
 };

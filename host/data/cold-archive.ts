@@ -6,6 +6,7 @@ import { findCapsules } from "#common/search/find-capsules.ts";
 import { rankMessages } from "#common/search/rank-messages.ts";
 import { relatedWords, searchWords } from "#common/search/search-terms.ts";
 import { inTransaction } from "./database.ts";
+import { readJsonRecord } from "./read-json-record.ts";
 
 // The message may stand in its chat's list still, where it ends with this.
 const moveMessage = `
@@ -18,7 +19,8 @@ const saveCapsule = `
   ON CONFLICT DO UPDATE SET capsule = excluded.capsule
 `;
 const loadPage = `
-  SELECT message FROM chat_messages WHERE chat_id = ? AND is_cold = 1 ORDER BY position DESC LIMIT ? OFFSET ?
+  SELECT message FROM chat_messages WHERE chat_id = ? AND is_cold = 1 AND json_valid(message)
+  ORDER BY position DESC LIMIT ? OFFSET ?
 `;
 const findMessages = `
   SELECT message FROM (SELECT rowid AS found FROM cold_index WHERE cold_index MATCH ? ORDER BY rank LIMIT ?)
@@ -35,7 +37,7 @@ export function coldArchiveFamily(database: Database): () => ColdArchiveOperatio
     Number(database.get("SELECT count(*) AS count FROM chat_messages WHERE chat_id = ? AND is_cold = 1", [sessionId])?.["count"]);
   const capsulesOf = (sessionId: string) => {
     const rows = database.all("SELECT capsule FROM cold_capsules WHERE chat_id = ? ORDER BY archived_at", [sessionId]);
-    return rows.map(({ capsule }) => JSON.parse(String(capsule)) as TaskCapsule);
+    return rows.map(({ capsule }) => readJsonRecord(capsule) as TaskCapsule | null).filter((capsule) => capsule !== null);
   };
 
   const operations: ColdArchiveOperations = {
@@ -51,7 +53,7 @@ export function coldArchiveFamily(database: Database): () => ColdArchiveOperatio
     chatColdLoadPage: async ({ sessionId, offset, limit }) => {
       const messages = readMessages(database, loadPage, [sessionId, limit, offset]).reverse();
       const totalColdCount = countCold(sessionId);
-      return { messages, hasMore: offset + messages.length < totalColdCount, totalColdCount };
+      return { messages, hasMore: messages.length === limit && offset + limit < totalColdCount, totalColdCount };
     },
     chatColdSearch: async (request) => ({
       hits: search(database, request),
@@ -94,5 +96,7 @@ function quoted(text: string): string {
 }
 
 function readMessages(database: Database, query: string, values: (string | number | null)[]): ColdMessage[] {
-  return database.all(query, values).map(({ message }) => JSON.parse(String(message)) as ColdMessage);
+  return database.all(query, values)
+    .map(({ message }) => readJsonRecord(message) as ColdMessage | null)
+    .filter((message) => message !== null);
 }

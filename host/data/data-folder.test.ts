@@ -9,6 +9,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { chatArchiveFamily } from "./chat-archive.ts";
 import { coldArchiveFamily } from "./cold-archive.ts";
 import { openDataFolder } from "./data-folder.ts";
+import { dataNoticeFamily } from "./data-notice.ts";
 import { recallFamily } from "./recall-store.ts";
 
 // Beside the packages, for the bundle leaves them out.
@@ -119,6 +120,42 @@ test.each([
   const setAside = readdirSync(folder).find((name) => name.startsWith("studio.db.damaged-")) ?? "";
   expect(readFileSync(join(folder, setAside))).toEqual(damaged);
   expect(data.notices).toEqual([expect.stringContaining(setAside)]);
+});
+
+const wipe = (file: Buffer, page: number) => file.fill(0, page * 4096, (page + 1) * 4096);
+const pagesWith = (file: Buffer, text: string) =>
+  Array.from({ length: file.length / 4096 }, (_, page) => page).filter((page) => file.subarray(page * 4096, (page + 1) * 4096).includes(text));
+
+test.each<[string, string, (file: Buffer) => Buffer, { lost: number; says: string }]>([
+  ["its list of tables", "studio.db", (file) => wipe(file, 0), { lost: 0, says: "repaired" }],
+  ["a page of messages that the copy has", "studio.db", (file) => wipe(file, pagesWith(file, "early 7 ")[0] ?? 0), { lost: 0, says: "of your chats" }],
+  ["a page of messages that only it had", "studio.db", (file) => wipe(file, pagesWith(file, "late 7 ")[0] ?? 0), { lost: 4, says: "of your chats" }],
+  ["its end", "studio.db", (file) => file.subarray(0, -4096), { lost: 4, says: "repaired" }],
+  ["what a killed host had still to move", "studio.db-wal", (file) => file.fill(7, 9000, 9100), { lost: 4, says: "repaired" }],
+])("a database that has lost %s keeps the rest, and the owner hears of it once", async (_, name, damage, { lost, says }) => {
+  const messages = (word: string) => Array.from({ length: 30 }, (_item, index) => ({ id: `${word}${index}`, text: `${word} ${index} `.repeat(120) }));
+  const first = openDataFolder(folder);
+  await chatArchiveFamily(first.database)().chatArchiveSaveSessions([{ id: "a", createdAt: 1, messages: messages("early") }]);
+  first.close();
+  const killed = openDataFolder(folder);
+  for (const message of messages("late")) await chatArchiveFamily(killed.database)().chatArchiveSaveSessions([{ id: "a", messages: [message] }]);
+  if (name === "studio.db") killed.database.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  const files = ["studio.db", "studio.db-wal", "studio.db.last-good"].map((file) => [join(folder, file), readFileSync(join(folder, file))] as const);
+  killed.close();
+  for (const [file, bytes] of files) writeFileSync(file, file.endsWith(`/${name}`) ? damage(bytes) : bytes);
+
+  const data = openDataFolder(folder);
+  expect(data.notices).toEqual([expect.stringContaining(says)]);
+  const found = (await chatArchiveFamily(data.database)().chatArchiveLoadSessions())[0]?.messages ?? [];
+  expect(found.length).toBeGreaterThanOrEqual(60 - lost);
+  expect([...messages("early"), ...messages("late")]).toEqual(expect.arrayContaining(found));
+  const notice = dataNoticeFamily(folder)();
+  expect(await notice.dataNoticeLoad()).toBe(data.notices[0]);
+  await notice.dataNoticeDismiss();
+  data.close();
+  const next = openDataFolder(folder);
+  expect([next.notices, await notice.dataNoticeLoad()]).toEqual([[], null]);
+  next.close();
 });
 
 test("damaged search indexes are made anew, and cost nothing else", async () => {

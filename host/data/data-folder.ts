@@ -1,7 +1,8 @@
 import { chmodSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
-import { openDatabase } from "./database.ts";
+import { isSound, keepLastGood, openDatabase } from "./database.ts";
+import { keepNotice } from "./data-notice.ts";
 import { lockFolder } from "./folder-lock.ts";
 
 /** Where this host keeps everything. */
@@ -19,8 +20,12 @@ export function openDataFolder(path: string): DataFolder {
   chmodSync(path, 0o700);
   const unlock = lockFolder(path);
   try {
-    const { database, notice } = openDatabase(join(path, "studio.db"));
+    const file = join(path, "studio.db");
+    const { database, notice } = openDatabase(file);
+    if (notice) keepNotice(path, notice);
+    keepLastGood(database, file);
     const close = () => {
+      if (isSound(database)) keepLastGood(database, file);
       database.close();
       unlock();
     };

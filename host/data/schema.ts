@@ -1,5 +1,6 @@
 import { projectSteps } from "../projects/project-steps.ts";
 import { chatSteps } from "./chat-steps.ts";
+import { pageStoreSteps } from "./page-store-steps.ts";
 import { recallSteps } from "./recall-steps.ts";
 import { vaultSteps } from "../vault/vault-steps.ts";
 
@@ -10,4 +11,4 @@ export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
  * The steps of each family, which stand beside its code. They run by number and touch no other family's tables:
  * a data folder may have seen the families in any order.
  */
-export const schemaFamilies: readonly SchemaSteps[] = [chatSteps, projectSteps, recallSteps, vaultSteps];
+export const schemaFamilies: readonly SchemaSteps[] = [chatSteps, pageStoreSteps, projectSteps, recallSteps, vaultSteps];

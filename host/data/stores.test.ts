@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { chatArchiveFamily } from "./chat-archive.ts";
+import { coldArchiveFamily } from "./cold-archive.ts";
 import { openDatabase } from "./database.ts";
 import { recallFamily } from "./recall-store.ts";
 
@@ -20,8 +21,27 @@ test("windows change one chat without undoing each other's work", async () => {
   ]);
 
   await save([{ id: "chat", isRemoved: true }]);
-  await save([{ id: "chat", updatedAt: 4, messages: [{ id: "e" }] }]);
+  expect(await save([{ id: "chat", updatedAt: 4, messages: [{ id: "e" }] }, { id: "lost", updatedAt: 4 }])).toEqual({
+    unknownChats: [{ id: "chat", isRemoved: true }, { id: "lost", isRemoved: false }],
+  });
   expect((await chats.chatArchiveLoadSessions()).map(({ id }) => id)).toEqual(["old"]);
+});
+
+test("what damage has made unreadable hides nothing else, and can be deleted", async () => {
+  const { database } = openDatabase(":memory:");
+  const chats = chatArchiveFamily(database)();
+  const cold = coldArchiveFamily(database)();
+  const message = (id: string) => ({ id, role: "user", content: id, timestamp: 1 });
+  await chats.chatArchiveSaveSessions([{ id: "a", createdAt: 1, messages: [message("m1"), message("m2")] }, { id: "b", createdAt: 1, messages: [message("m3")] }]);
+  await cold.chatColdAppend({ sessionId: "a", messages: [message("c1"), message("c2")], capsules: [] });
+  database.exec(`UPDATE chat_messages SET message = '{"id":' WHERE message_id IN ('m1', 'c1'); UPDATE chats SET chat = '' WHERE id = 'b'`);
+  expect(await chats.chatArchiveLoadSessions()).toMatchObject([
+    { id: "a", messages: [{ id: "m2" }] }, { id: "b", messages: [{ id: "m3" }] },
+  ]);
+  expect(await cold.chatColdLoadPage({ sessionId: "a", offset: 0, limit: 5 })).toMatchObject({ messages: [{ id: "c2" }], hasMore: false });
+  expect((await cold.chatColdSearch({ sessionId: "a", query: "c2" })).hits).toHaveLength(1);
+  await chats.chatArchiveSaveSessions([{ id: "a", isRemoved: true }, { id: "b", title: "B" }]);
+  expect(await chats.chatArchiveLoadSessions()).toMatchObject([{ id: "b", title: "B", messages: [{ id: "m3" }] }]);
 });
 
 test("recall finds by words, whatever the owner types", async () => {

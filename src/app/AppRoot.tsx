@@ -9,6 +9,7 @@ import { SidebarRail } from "#ui/chat/sidebar/SidebarRail.tsx";
 import { RightDock } from "#ui/docks/right-dock/RightDock.tsx";
 import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
+import { SavingBanner } from "#ui/frame/SavingBanner.tsx";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
 import { HostLostBanner } from "./screens/HostLostBanner.tsx";
@@ -25,6 +26,7 @@ export function AppRoot() {
   return (
     <div className="flex h-dvh flex-col">
       <HostLostBanner />
+      <SavingBanner />
       {!isFirstStart && <Studio />}
       {isFirstStart && !isLoading && (
         <Suspense>

@@ -2,6 +2,7 @@ import { Unplug } from "lucide-react";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { connectShell } from "#platform/shell/shell-bridge.ts";
+import { copyStoreWithHost } from "#platform/storage/copy-with-host.ts";
 import { isPopout } from "#platform/windows/main-window.ts";
 import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
@@ -26,6 +27,7 @@ const patience = setTimeout(() => {
 }, 2000);
 await connectShell();
 clearTimeout(patience);
+await copyStoreWithHost();
 wirePorts();
 runServices(services);
 

@@ -96,10 +96,24 @@ export interface ColdSearchAnswer {
   totalColdCount: number;
 }
 
+const savedNoteSchema = z.object({ windowId: z.string(), number: z.number() });
+/** A window notes in the page's store what it has still to save, and counts its notes. */
+export type SavedNote = z.infer<typeof savedNoteSchema>;
+
+/** A chat that a change was meant for, and that the archive doesn't have. */
+export interface UnknownChat {
+  id: string;
+  /** The owner has deleted it. Otherwise the archive has lost it. */
+  isRemoved: boolean;
+}
+
 export interface SavedChatOperations {
   /** All chats with their messages, newest first. */
   chatArchiveLoadSessions(): Promise<ArchivedSession[]>;
-  chatArchiveSaveSessions(changes: ArchivedChatChange[]): Promise<void>;
+  /** Takes the changes, and remembers of which notes they are the last part. Names the chats whose changes it could not take. */
+  chatArchiveSaveSessions(changes: ArchivedChatChange[], notes?: SavedNote[]): Promise<{ unknownChats: UnknownChat[] }>;
+  /** The last note of each of these windows that the archive has as a whole, with all before it. */
+  chatArchiveFindSavedNotes(windowIds: string[]): Promise<SavedNote[]>;
 }
 
 /** The cold archive: messages that have left their chat's list, and what can be found among them. */
@@ -116,7 +130,8 @@ export interface ChatArchiveOperations extends SavedChatOperations, ColdArchiveO
 
 export const chatArchiveArguments: ArgumentSchemas<ChatArchiveOperations> = {
   chatArchiveLoadSessions: z.tuple([]),
-  chatArchiveSaveSessions: z.tuple([z.array(chatChangeSchema)]),
+  chatArchiveSaveSessions: z.tuple([z.array(chatChangeSchema), z.array(savedNoteSchema).optional()]),
+  chatArchiveFindSavedNotes: z.tuple([z.array(z.string())]),
   chatColdAppend: z.tuple([coldAppendSchema]),
   chatColdLoadPage: z.tuple([coldPageSchema]),
   chatColdSearch: z.tuple([coldSearchSchema]),

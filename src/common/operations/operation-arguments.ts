@@ -3,6 +3,7 @@ import { botArguments } from "./bot-operations.ts";
 import { chatArchiveArguments } from "./chat-archive-operations.ts";
 import { checkpointArguments } from "./checkpoint-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
+import { dataNoticeArguments } from "./data-notice-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
 import { localModelArguments } from "./local-model-operations.ts";
 import { mediaArguments } from "./media-operations.ts";
@@ -10,6 +11,7 @@ import { networkArguments } from "./network-operations.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
 import { pageFetchArguments } from "./page-fetch-operations.ts";
+import { pageStoreArguments } from "./page-store-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
 import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
@@ -42,6 +44,8 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...networkArguments,
   ...savedTextArguments,
   ...stepFrameArguments,
+  ...pageStoreArguments,
+  ...dataNoticeArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -2,12 +2,14 @@ import type { BotOperations } from "./bot-operations.ts";
 import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CheckpointOperations } from "./checkpoint-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
+import type { DataNoticeOperations } from "./data-notice-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
 import type { LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
 import type { MediaOperations } from "./media-operations.ts";
 import type { NetworkOperations } from "./network-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { PageFetchOperations } from "./page-fetch-operations.ts";
+import type { PageStoreOperations } from "./page-store-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
@@ -22,7 +24,8 @@ import type { XRayOperations } from "./xray-operations.ts";
 export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
     LocalModelOperations, CoderOperations, CheckpointOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
-    RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations {}
+    RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
+    PageStoreOperations, DataNoticeOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels;

@@ -207,6 +207,47 @@ it("loses nothing to an archive that fails to load or to save", async () => {
   await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m1 m3", "new: typed early"]));
 });
 
+it("keeps finished replies when a crash brings the page's old store back", async () => {
+  bridge = hostBridge();
+  const save = vi.spyOn(bridge, "chatArchiveSaveSessions");
+  const window = await openWindow();
+  const oldStores: Record<string, string>[] = [];
+  save.mockImplementationOnce(async () => {
+    oldStores.push({ ...localStorage });
+    throw new Error("The host restarts.");
+  });
+  window.updateSessions(() => [chat("a", message("m1"), message("reply", { content: "Half" })), chat("b", message("m2"))]);
+  await eventually(() => expect(oldStores).toHaveLength(1));
+  window.patchMessage("a", "reply", { content: "Half, and the rest" });
+  window.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
+  await vi.waitFor(() => expect(Object.keys(localStorage).join()).not.toContain("unsaved"), 15_000);
+  window.close();
+  for (let crash = 1; crash <= 2; crash += 1) {
+    localStorage.clear();
+    Object.assign(localStorage, oldStores[0]);
+    const after = await openWindow();
+    await eventually(() => expect(Object.keys(localStorage).join()).not.toContain("unsaved"));
+    expect(after.show()).toEqual(["a: m1 Half, and the rest"]);
+    after.close();
+  }
+}, 40_000);
+
+it("sends a chat whole that the archive has lost or another browser deleted, unless nothing was said in it since", async () => {
+  bridge = hostBridge();
+  const window = await openWindow();
+  window.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2")), chat("c", message("m3"))]);
+  await eventually(async () => expect((await openWindow()).show()).toHaveLength(3));
+  await bridge.chatArchiveSaveSessions?.([{ id: "a", isRemoved: true }, { id: "b", isRemoved: true }]);
+  window.appendMessages("a", message("m4"));
+  window.updateSession("b", (session) => ({ ...session, title: "B" }));
+  await eventually(() => expect(window.show()).toEqual(["a: m1 m4", "c: m3"]));
+  await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m1 m4", "c: m3"]));
+
+  Object.assign(bridge, hostBridge());
+  window.appendMessages("a", message("m5"));
+  await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m1 m4 m5", "c: m3"]));
+});
+
 it("keeps what an archive doesn't answer to, and the files that only the archive has room for", async () => {
   const { chatArchiveSaveSessions, ...others } = (bridge = hostBridge());
   limitStore(250_000);

@@ -1,20 +1,26 @@
-import type { ArchivedChatChange } from "#common/operations/chat-archive-operations.ts";
+import type { ArchivedChatChange, SavedNote } from "#common/operations/chat-archive-operations.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatChange } from "./chat-changes.ts";
 import {
-  chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, isOnlyStreaming, takeOverSaved, takeOverUnsaved,
+  chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, isOnlyStreaming, settleUnknown, takeOverSaved, takeOverUnsaved,
 } from "./saved-chats.ts";
+import { savingTrouble } from "./saving-trouble.ts";
 import { archiveChatChanges, saveChatSessions } from "./session-storage.ts";
-import { forgetUnsaved, keepUnsaved, unsavedChanges, type UnsavedChanges } from "./unsaved-changes.ts";
+import { forgetUnsaved, keepUnsaved, unsavedChanges, withoutSavedNotes, type UnsavedChanges } from "./unsaved-changes.ts";
 import { applyWarmWindow, makeRoom } from "./warm-window.ts";
 
-const soonMs = 250;
+const soonMs = 50;
+/** Browsers pass stored texts on to other windows with a delay. */
+const passedOnMs = 250;
 /** A crash may take the last seconds of a text that streams in. */
 const whileStreamingMs = 3_000;
 const retryMs = 5_000;
 const windowId = crypto.randomUUID();
+let noteNumber = 0;
+/** Notes of other windows that are this one's to save. */
+let takenOver: SavedNote[] = [];
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 let dueAt = Infinity;
@@ -37,13 +43,16 @@ export function startChatSaving(): () => void {
     onBroadcast("daravor_chats", ({ from, changes }) => {
       if (from === windowId) return;
       void chatsLoaded.then(() => takeOverSaved(changes as unknown as ChatChange[]));
-      setTimeout(() => storeAgain(changes.map(({ id }) => id)), soonMs);
+      setTimeout(() => storeAgain(changes.map(({ id }) => id)), passedOnMs);
     }),
     runInMainWindow(() => {
       isMainWindow = true;
-      // After a crash nothing tells that the windows are closed.
-      void chatsLoaded.then(() => takeOver(() => true));
-      const stop = unsavedChanges.subscribe(() => void chatsLoaded.then(() => takeOver((note) => note.isWindowClosed)));
+      let stop = () => {};
+      void chatsLoaded.then(takeOverLastRun).then(() => {
+        if (!isMainWindow) return;
+        takeOverClosed();
+        stop = unsavedChanges.subscribe(takeOverClosed);
+      });
       return () => {
         isMainWindow = false;
         stop();
@@ -87,15 +96,20 @@ async function save(): Promise<void> {
   dueAt = Infinity;
   const changes = findUnsavedChanges();
   if (changes.length === 0) return rest();
-  keepUnsaved({ id: windowId, changes, isWindowClosed });
+  noteUnsaved(changes);
   if (isWaiting) return;
 
   isWaiting = true;
-  const saved = await archiveChatChanges(changes);
+  const notes = [{ windowId, number: noteNumber }, ...takenOver];
+  const { saved, unknownChats = [], refusal = null } = await archiveChatChanges(changes, notes);
   isWaiting = false;
+  savingTrouble.update(refusal);
   countAsSaved(saved);
+  settleUnknown(unknownChats, changes);
   if (saved.length > 0) sendBroadcast("daravor_chats", { from: windowId, changes: saved as unknown as ArchivedChatChange[] });
-  if (saved.length < changes.length) {
+  if (unknownChats.length > 0) {
+    planSave();
+  } else if (saved.length < changes.length) {
     makeRoom();
     saveWithin(retryMs);
   } else if (findUnsavedChanges().length > 0) {
@@ -107,6 +121,8 @@ async function save(): Promise<void> {
 
 /** All is saved. */
 function rest(): void {
+  savingTrouble.update(null);
+  takenOver = [];
   forgetUnsaved(windowId);
   if (isMainWindow) applyWarmWindow();
 }
@@ -116,10 +132,32 @@ function storeAgain(chatIds: readonly string[]): void {
   if (isMainWindow) saveChatSessions(chatIds.map((id) => findSession(id) ?? { id, isRemoved: true }));
 }
 
+/** After a crash nothing tells that the windows are closed. */
+async function takeOverLastRun(): Promise<void> {
+  const left = unsavedChanges.getState().filter(({ id }) => id !== windowId);
+  const unsaved = await withoutSavedNotes(left).catch(() => null);
+  if (!unsaved) {
+    await new Promise((resolve) => setTimeout(resolve, retryMs));
+    return takeOverLastRun();
+  }
+  const isUnchanged = (note: UnsavedChanges) => unsavedChanges.getState().includes(note);
+  takeOver(unsaved.filter(isUnchanged));
+  forgetUnsaved(...left.filter(isUnchanged).map(({ id }) => id));
+}
+
+function takeOverClosed(): void {
+  takeOver(unsavedChanges.getState().filter((note) => note.id !== windowId && note.isWindowClosed));
+}
+
 /** Goes on with what other windows have not saved. */
-function takeOver(isLeft: (note: UnsavedChanges) => boolean): void {
-  const left = unsavedChanges.getState().filter((note) => note.id !== windowId && isLeft(note));
+function takeOver(left: readonly UnsavedChanges[]): void {
   if (left.length === 0) return;
   takeOverUnsaved(left.flatMap(({ changes }) => changes));
-  keepUnsaved({ id: windowId, changes: findUnsavedChanges(), isWindowClosed }, left);
+  takenOver.push(...left.map(({ id, number }) => ({ windowId: id, number })));
+  noteUnsaved(findUnsavedChanges(), left);
+}
+
+function noteUnsaved(changes: ChatChange[], others: readonly UnsavedChanges[] = []): void {
+  noteNumber += 1;
+  keepUnsaved({ id: windowId, number: noteNumber, changes, isWindowClosed }, others);
 }

@@ -1,3 +1,4 @@
+import type { UnknownChat } from "#common/operations/chat-archive-operations.ts";
 import { observable } from "#platform/state/observable.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ChatSession } from "../session/chat-types.ts";
@@ -75,6 +76,20 @@ export function countAsSaved(changes: readonly ChatChange[]): void {
   }
 }
 
+/**
+ * The shell's archive doesn't have these chats. One that another browser has deleted goes here too, unless something was
+ * said in it since: then it is saved as a whole, and so is everything when the archive has lost a chat.
+ */
+export function settleUnknown(unknownChats: readonly UnknownChat[], changes: readonly ChatChange[]): void {
+  for (const { id, isRemoved } of unknownChats) {
+    const known = new Set(saved.get(id)?.messages.map((message) => message.id));
+    const isWrittenIn = changes.some((change) => change.id === id && change.messages?.some((message) => !known.has(message.id)));
+    if (!isRemoved) saved.clear();
+    else if (isWrittenIn) saved.delete(id);
+    else chatStore.updateSessions((sessions) => sessions.filter((chat) => chat.id !== id));
+  }
+}
+
 /** Takes over what another window has saved. What is unsaved here is done again on top of it. */
 export function takeOverSaved(changes: readonly ChatChange[]): void {
   const ids = new Set(changes.map(({ id }) => id));
@@ -91,11 +106,14 @@ export function takeOverUnsaved(changes: readonly ChatChange[]): void {
 }
 
 function asItEnded(change: ChatChange): ChatChange {
-  // There was no room for large files. The archive may have got them all the same.
-  const known = new Map(findSession(change.id)?.messages.map(({ id, attachments }) => [id, attachments]));
+  const known = new Map(findSession(change.id)?.messages.map((message) => [message.id, message]));
   const messages = change.messages?.map((message) => {
-    const attachments = known.get(message.id);
-    return withoutStreaming(attachments ? { ...message, attachments } : message);
+    const archived = known.get(message.id);
+    // A text that was still streaming when it was noted is older than one that has ended, or got further.
+    const isOlder = archived && message.isStreaming && (!archived.isStopped || archived.content.length >= message.content.length);
+    if (isOlder) return archived;
+    // There was no room for large files. The archive may have got them all the same.
+    return withoutStreaming(archived?.attachments ? { ...message, attachments: archived.attachments } : message);
   });
   return messages ? { ...change, messages } : change;
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { ArchivedChatChange } from "#common/operations/chat-archive-operations.ts";
+import type { ArchivedChatChange, ArchivedSession, SavedNote, UnknownChat } from "#common/operations/chat-archive-operations.ts";
 import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
@@ -13,14 +13,15 @@ import { shrinkAttachments } from "./shrink-attachments.ts";
 
 const answerLimitMs = 15_000;
 
+const messageSchema = z.looseObject({
+  id: z.string(), role: z.enum(["user", "assistant", "system"]), content: z.string(), timestamp: z.number(),
+});
 const chatSchema = z.looseObject({
   id: z.string(),
   title: z.string(),
   createdAt: z.number(),
   updatedAt: z.number(),
-  messages: z.array(
-    z.looseObject({ id: z.string(), role: z.enum(["user", "assistant", "system"]), content: z.string(), timestamp: z.number() }),
-  ),
+  messages: z.array(messageSchema),
 });
 
 const key = "daravor_chat_sessions_v1";
@@ -34,26 +35,49 @@ const storedChats = storedList<ChatSession>({
 /** All chats with their messages. Rejects while the shell's archive can't be read. */
 export async function loadArchivedChats(): Promise<readonly ChatSession[]> {
   const load = getShellBridge()?.chatArchiveLoadSessions;
-  return load ? ((await load()) as unknown as ChatSession[]) : loadChatSessions();
+  return load ? (await load()).map(withReadableParts) : loadChatSessions();
 }
 
-/** Stores changes. Gives back those that are safe now: the shell has confirmed them, or the page's store had room. */
-export async function archiveChatChanges(changes: readonly ChatChange[]): Promise<readonly ChatChange[]> {
+/** Damage to one message, or to what is known of the chat, doesn't hide the others. */
+function withReadableParts(chat: ArchivedSession): ChatSession {
+  const messages = chat.messages.filter((message) => messageSchema.safeParse(message).success) as unknown as ChatMessage[];
+  const lastUse = messages.at(-1)?.timestamp ?? 0;
+  const missing = { title: "Restored chat", botId: "", provider: "", model: "", createdAt: lastUse, updatedAt: lastUse };
+  return { ...missing, ...chat, messages };
+}
+
+interface ArchiveAnswer {
+  /** What is safe now: the shell has confirmed it, or the page's store had room. */
+  saved: readonly ChatChange[];
+  /** Chats that the shell's archive doesn't have. */
+  unknownChats?: readonly UnknownChat[];
+  /** Why the rest isn't. */
+  refusal?: string;
+}
+
+/** Stores changes, which are the last part of these notes. */
+export async function archiveChatChanges(changes: readonly ChatChange[], notes: readonly SavedNote[]): Promise<ArchiveAnswer> {
   const save = getShellBridge()?.chatArchiveSaveSessions;
   for (const { id, isRemoved } of changes) {
     if (!isRemoved) continue;
     forgetMissionLedger(id);
     if (!save) void forgetColdChat(id);
   }
-  if (!save) return saveChatSessions(changes);
-  const archived = changes.map((change) => shrinkFiles(change, Infinity)) as unknown as ArchivedChatChange[];
-  const result = await runStepWithTimeout(() => save(archived), { timeoutMs: answerLimitMs });
-  if (!result.ok) {
-    console.error("[DaraVor Chat] the chats could not be archived; the studio tries again.", result.error ?? "No answer.");
-    return [];
+  if (!save) {
+    const saved = saveChatSessions(changes);
+    return saved.length < changes.length ? { saved, refusal: "The browser has no more room for them." } : { saved };
   }
-  saveChatSessions(changes);
-  return changes;
+  const archived = changes.map((change) => shrinkFiles(change, Infinity)) as unknown as ArchivedChatChange[];
+  const result = await runStepWithTimeout(() => save(archived, [...notes]), { timeoutMs: answerLimitMs });
+  if (!result.ok) {
+    const refusal = result.error ?? "No answer.";
+    console.error("[DaraVor Chat] the chats could not be archived; the studio tries again.", refusal);
+    return { saved: [], refusal };
+  }
+  const unknownChats = result.value?.unknownChats ?? [];
+  const saved = changes.filter(({ id }) => !unknownChats.some((chat) => chat.id === id));
+  saveChatSessions(saved);
+  return { saved, unknownChats };
 }
 
 /** What the page's own store has of the chats, the last used first: shells without messages where the shell's archive has those. */

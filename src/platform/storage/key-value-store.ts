@@ -1,5 +1,6 @@
 /** Stands in for the store where the browser forbids it. */
 const heldInMemory = new Map<string, string>();
+let tellOwnChange: (key: string) => void = () => {};
 
 /** The texts that every window of the program shares. Nothing here throws. */
 export const keyValueStore = {
@@ -17,6 +18,7 @@ export const keyValueStore = {
     }
     try {
       storage.setItem(key, text);
+      tellOwnChange(key);
       return true;
     } catch (error) {
       console.error(`[DaraVor Storage] "${key}" could not be stored`, error);
@@ -27,6 +29,12 @@ export const keyValueStore = {
   remove(key: string): void {
     pageStorage()?.removeItem(key);
     heldInMemory.delete(key);
+    tellOwnChange(key);
+  },
+
+  /** Tells one listener of each key that this window changes. */
+  followOwnChanges(listener: (key: string) => void): void {
+    tellOwnChange = listener;
   },
 
   /** The stored keys that begin with "key/". */

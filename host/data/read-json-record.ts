@@ -1,0 +1,9 @@
+/** A stored record; null where damage has made it unreadable, so that it doesn't take the others along. */
+export function readJsonRecord(text: unknown): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(String(text));
+    return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : null;
+  } catch {
+    return null;
+  }
+}

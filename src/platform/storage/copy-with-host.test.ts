@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { openDatabase } from "../../../host/data/database.ts";
+import { pageStoreFamily } from "../../../host/data/page-store.ts";
+import type { ShellBridge } from "../shell/shell-bridge.ts";
+
+let host: Partial<ShellBridge>;
+
+beforeEach(() => {
+  localStorage.clear();
+  host = pageStoreFamily(openDatabase(":memory:").database)();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+
+/** Every load of the page has modules of its own. */
+async function loadPage() {
+  vi.resetModules();
+  (await import("../shell/shell-bridge.ts")).setShellBridge(host as ShellBridge);
+  const { copyStoreWithHost, copyTrouble } = await import("./copy-with-host.ts");
+  await copyStoreWithHost();
+  return { store: (await import("./key-value-store.ts")).keyValueStore, copyTrouble };
+}
+
+const passOn = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+it("brings back what a crash has taken from the browser, and nothing that is older", async () => {
+  const { store } = await loadPage();
+  store.write("gear", "free");
+  store.write("task", "half done");
+  await passOn();
+  const onDisk = { ...localStorage };
+  store.write("gear", "asks first");
+  store.remove("task");
+  await passOn();
+  for (const disk of [onDisk, {}]) {
+    localStorage.clear();
+    Object.assign(localStorage, disk);
+    const after = (await loadPage()).store;
+    expect([after.read("gear"), after.read("task")]).toEqual(["asks first", null]);
+  }
+  host = { ...host, pageStoreSave: undefined };
+  localStorage["gear"] = "newer than the copy";
+  expect((await loadPage()).store.read("gear")).toBe("newer than the copy");
+});
+
+it("says that the host can't keep a change, and copies it as soon as that works", async () => {
+  const { pageStoreSave } = host;
+  host.pageStoreSave = () => Promise.reject(new Error("The disk is full."));
+  const { store, copyTrouble } = await loadPage();
+  vi.useFakeTimers();
+  store.write("gear", "asks first");
+  await vi.advanceTimersByTimeAsync(10);
+  expect(copyTrouble.getState()).toBe("The disk is full.");
+  Object.assign(host, { pageStoreSave });
+  await vi.advanceTimersByTimeAsync(6_000);
+  vi.useRealTimers();
+  expect(copyTrouble.getState()).toBeNull();
+  localStorage.clear();
+  expect((await loadPage()).store.read("gear")).toBe("asks first");
+});

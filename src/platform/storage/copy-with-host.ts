@@ -1,0 +1,74 @@
+import { z } from "zod";
+import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "../shell/shell-bridge.ts";
+import { observable } from "../state/observable.ts";
+import { keyValueStore } from "./key-value-store.ts";
+
+const stampKey = "daravor_store_stamp_v1";
+const stampSchema = z.object({ browserId: z.string(), lastChangeAt: z.number() });
+/** The host's archive has the chats anyway. */
+const archivedKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/"];
+const patienceMs = 3_000;
+const retryMs = 5_000;
+
+/** Why the host can't keep what is chosen at the moment; null while all is well. */
+export const copyTrouble = observable<string | null>(null);
+
+const waitingKeys = new Set<string>();
+let browserId: string = crypto.randomUUID();
+
+/**
+ * Browsers write the page's store to the disk about once a minute, and a crash takes what came since. So the host gets
+ * a copy of each change at once, and this brings back what the browser has lost. Before anything reads the store.
+ */
+export async function copyStoreWithHost(): Promise<void> {
+  const find = getShellBridge()?.pageStoreFindLost;
+  if (!find) return;
+  const stamp = readStamp();
+  browserId = stamp?.browserId ?? browserId;
+  const lastChangeAt = stamp?.lastChangeAt ?? null;
+  const lost = await runStepWithTimeout(() => find({ browserId, lastChangeAt }), { timeoutMs: patienceMs });
+  for (const [key, text] of Object.entries(lost.ok ? lost.value : {})) {
+    if (text === null) keyValueStore.remove(key);
+    else keyValueStore.write(key, text);
+  }
+  stampChange();
+  keyValueStore.followOwnChanges((key) => {
+    if (key === stampKey || archivedKeys.some((start) => key.startsWith(start))) return;
+    if (waitingKeys.size === 0) queueMicrotask(() => void copyChanges());
+    waitingKeys.add(key);
+  });
+}
+
+async function copyChanges(): Promise<void> {
+  const keys = [...waitingKeys];
+  waitingKeys.clear();
+  const texts = Object.fromEntries(keys.map((key) => [key, keyValueStore.read(key)]));
+  try {
+    await getShellBridge()?.pageStoreSave?.({ browserId, changedAt: stampChange(), texts });
+    copyTrouble.update(null);
+  } catch (error) {
+    console.error("[DaraVor Storage] the host could not copy a change; the studio tries again.", error);
+    copyTrouble.update(reasonOf(error));
+    setTimeout(() => {
+      for (const key of keys) waitingKeys.add(key);
+      void copyChanges();
+    }, retryMs);
+  }
+}
+
+/** The browser stores this together with the change, so it tells later whether that is lost. */
+function stampChange(): number {
+  const lastChangeAt = Math.max(Date.now(), (readStamp()?.lastChangeAt ?? 0) + 1);
+  keyValueStore.write(stampKey, JSON.stringify({ browserId, lastChangeAt }));
+  return lastChangeAt;
+}
+
+function readStamp(): z.infer<typeof stampSchema> | undefined {
+  try {
+    return stampSchema.parse(JSON.parse(keyValueStore.read(stampKey) ?? ""));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,37 @@
+import { useEffect, useState } from "react";
+import { savingTrouble } from "#conversation/saving/saving-trouble.ts";
+import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
+import { copyTrouble } from "#platform/storage/copy-with-host.ts";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+import { Banner } from "../kit/layout/Banner.tsx";
+
+/** What can't be saved at the moment, and what was lost before the studio started. */
+export function SavingBanner() {
+  const unsavedChats = useServiceState(savingTrouble);
+  const unsavedChoices = useServiceState(copyTrouble);
+  const [notice, setNotice] = useState<string | null>(null);
+  useEffect(() => {
+    void getShellBridge()?.dataNoticeLoad?.().then(setNotice, () => {});
+  }, []);
+  const dismiss = () => {
+    setNotice(null);
+    void getShellBridge()?.dataNoticeDismiss?.().catch(() => {});
+  };
+  const reason = unsavedChats ?? unsavedChoices;
+  // A host that is gone has a banner of its own.
+  const isHostThere = getShellConnection()?.status.getState() !== "lost";
+  return (
+    <>
+      {reason && isHostThere && (
+        <Banner tone="failed">
+          {`${unsavedChats ? "Your chats" : "Your settings"} can't be saved at the moment: ${reason} Make room, and leave this window open until then. All of it is saved as soon as that works.`}
+        </Banner>
+      )}
+      {notice && (
+        <Banner tone="waiting" onDismiss={dismiss}>
+          {notice}
+        </Banner>
+      )}
+    </>
+  );
+}
