@@ -61,17 +61,21 @@ export interface RunningHost {
 export async function startHost({ port, dataFolder, chromiumFlags, page }: HostOptions): Promise<RunningHost> {
   const data = openDataFolder(dataFolder);
   const downloadsFolder = join(data.path, "downloads");
+  const knownSecrets = new KnownSecrets();
+  const hideSecrets = (text: string) => knownSecrets.hide(text);
   const views = new DockedViews({
     profilesFolder: join(data.path, "profiles"),
     downloadsFolder,
     extraFlags: chromiumFlags,
+    hideSecrets,
   });
   const ollama = new OllamaDaemon();
   const engine = new LlamaCppEngine({ folder: join(data.path, "engine") });
   const botFiles = new BotFiles(join(data.path, "bots"));
-  const chrome = new RealChrome({ profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags });
+  const chrome = new RealChrome({
+    profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags, hideSecrets,
+  });
   const programs = new ProjectPrograms();
-  const knownSecrets = new KnownSecrets();
   const bridgeTokens = new BridgeTokens();
   const attachmentsFolder = join(data.path, "attachments");
   removeForgottenFiles(attachmentsFolder, data);

@@ -1,5 +1,7 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { DownloadProgress } from "#common/operations/docked-view-operations.ts";
 import type { ClipboardReader } from "./clipboard-reader.ts";
+import { coverSecrets, type HideSecrets } from "./cover-secrets.ts";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
@@ -15,7 +17,10 @@ export interface SharedInBrowser {
   pipe: DevToolsPipe;
   downloads: Downloads;
   clipboard: ClipboardReader;
+  hideSecrets: HideSecrets;
 }
+
+const longestCoverMs = 5000;
 
 /** One page of a browser. It waits until `begin`, so that nothing it does goes unheard. */
 export class BrowserPage {
@@ -28,15 +33,18 @@ export class BrowserPage {
   readonly #browser: DevToolsSession;
   readonly #downloads: Downloads;
   readonly #clipboard: ClipboardReader;
+  readonly #hideSecrets: HideSecrets;
   readonly #frames = new Map<string, DevToolsSession>();
   readonly #frameListeners: ((session: DevToolsSession) => void)[] = [];
   #settleBegun: () => void = () => {};
   #settleEnded: () => void = () => {};
   #hasCrashed = false;
+  #lastPicture: Promise<unknown> = Promise.resolve();
 
-  constructor({ pipe, downloads, clipboard }: SharedInBrowser, targetId: string, sessionId: string) {
+  constructor({ pipe, downloads, clipboard, hideSecrets }: SharedInBrowser, targetId: string, sessionId: string) {
     this.targetId = targetId;
     this.#clipboard = clipboard;
+    this.#hideSecrets = hideSecrets;
     this.#pipe = pipe;
     this.#browser = pipe.session();
     this.#downloads = downloads;
@@ -91,7 +99,30 @@ export class BrowserPage {
 
   /** Null when the page gives none in time. */
   takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
-    return takeSmallPicture(this.#pipe, this.targetId, maxWidth).catch(() => null);
+    return this.withoutSecrets(() => takeSmallPicture(this.#pipe, this.targetId, maxWidth)).catch(() => null);
+  }
+
+  /** Takes a picture in which no secret can be read. Rejects when the page doesn't tell in time what it shows. */
+  withoutSecrets<Picture>(take: () => Promise<Picture>): Promise<Picture> {
+    // One after the other, or the first would uncover what the second still hides.
+    const picture = this.#lastPicture.then(async () => {
+      const covering = Promise.all([...this.#frames.values()].map((frame) => coverSecrets(frame, this.#hideSecrets).catch(() => [])));
+      const covered = await Promise.race([covering, sleep(longestCoverMs, null, { ref: false })]);
+      const uncover = (all: Awaited<typeof covering>) => all.flat().forEach((show) => void show().catch(() => {}));
+      if (!covered) {
+        void covering.then(uncover);
+        throw new Error("The page gave no picture in time.");
+      }
+      try {
+        // It answers when the dots are drawn.
+        if (covered.flat().length > 0) await this.session.send("Page.captureScreenshot", { format: "jpeg", quality: 1 });
+        return await take();
+      } finally {
+        uncover(covered);
+      }
+    });
+    this.#lastPicture = picture.catch(() => {});
+    return picture;
   }
 
   close(): void {

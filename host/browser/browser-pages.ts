@@ -1,8 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import { BrowserPage, type SharedInBrowser } from "./browser-page.ts";
 import { ClipboardReader } from "./clipboard-reader.ts";
-import type { DevToolsPipe } from "./devtools-pipe.ts";
-import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
 
 /** A window that a page opened. */
@@ -25,9 +23,10 @@ export class BrowserPages {
   #lastRequest = { openerTargetId: "", url: "" };
 
   /** In one window, the pages are its tabs. */
-  constructor(pipe: DevToolsPipe, downloads: Downloads, onPopup: (popup: Popup) => void, isOneWindow: boolean) {
+  constructor(shared: Omit<SharedInBrowser, "clipboard">, onPopup: (popup: Popup) => void, isOneWindow: boolean) {
+    const { pipe } = shared;
     this.#browser = pipe.session();
-    this.#shared = { pipe, downloads, clipboard: new ClipboardReader(pipe) };
+    this.#shared = { ...shared, clipboard: new ClipboardReader(pipe) };
     this.#onPopup = onPopup;
     this.#isOneWindow = isOneWindow;
     this.#browser.on("Target.attachedToTarget", (target) => void this.#receive(target));

@@ -4,6 +4,7 @@ import { guardAddresses } from "./address-guard.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { BrowserPages, type Popup } from "./browser-pages.ts";
 import type { BrowserOptions, BrowserProcess } from "./browser-process.ts";
+import type { HideSecrets } from "./cover-secrets.ts";
 import { Downloads } from "./downloads.ts";
 import { turnOffFormHistory } from "./form-history.ts";
 import { SessionCookies } from "./session-cookies.ts";
@@ -14,6 +15,8 @@ const cookieSavingMs = 30_000;
 
 export interface ProfileBrowserOptions extends BrowserOptions {
   downloadsFolder: string;
+  /** For pictures of its pages. */
+  hideSecrets?: HideSecrets;
   /** Called before anything else happens: the page that opened the window stands still until that begins. */
   onPopup(popup: Popup): void;
 }
@@ -39,10 +42,10 @@ export class ProfileBrowser {
   }
 
   private constructor(process: BrowserProcess, options: ProfileBrowserOptions) {
-    const { profileFolder, downloadsFolder, onPopup, isHeaded = false } = options;
+    const { profileFolder, downloadsFolder, onPopup, isHeaded = false, hideSecrets = (text) => text } = options;
     this.#process = process;
     this.#downloads = new Downloads(process.browser, downloadsFolder, profileNameOf(profileFolder));
-    this.#pages = new BrowserPages(process.pipe, this.#downloads, onPopup, isHeaded);
+    this.#pages = new BrowserPages({ pipe: process.pipe, downloads: this.#downloads, hideSecrets }, onPopup, isHeaded);
     this.#cookies = new SessionCookies(process.browser, profileFolder);
     this.#saving = setInterval(() => void this.#cookies.save(), cookieSavingMs).unref();
     void process.ended.then(() => {

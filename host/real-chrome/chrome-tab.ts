@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
@@ -73,6 +74,11 @@ export class ChromeTab {
   /** How its first page came. One that takes long may still come. */
   async awaitFirstLoad(): Promise<Outcome> {
     return Promise.race([this.#firstLoad, sleep(longestLoadMs, { ok: true } as const, { ref: false })]);
+  }
+
+  /** Without the secrets that the page shows. */
+  capture(): ReturnType<PageHands["capture"]> {
+    return this.#page.withoutSecrets(() => this.hands.capture()).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
   }
 
   takeSmallPicture(maxWidth: number): Promise<Buffer | null> {

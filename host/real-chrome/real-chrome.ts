@@ -4,6 +4,7 @@ import type { RealChromeStateReply } from "#common/operations/real-chrome-operat
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { Popup } from "../browser/browser-pages.ts";
 import { BrowserProfile } from "../browser/browser-profile.ts";
+import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findRealChrome } from "../browser/find-chromium.ts";
 import { missingBrowserHint } from "../views/missing-browser-hint.ts";
 import { readPageAddress } from "../views/page-address.ts";
@@ -15,6 +16,8 @@ interface RealChromeOptions {
   downloadsFolder: string;
   /** More switches for the browser, such as host rules of a test. */
   extraFlags: readonly string[];
+  /** As for docked views. */
+  hideSecrets?: HideSecrets;
 }
 
 interface ChromeProfile {
@@ -119,12 +122,12 @@ export class RealChrome {
     const accountEmail = account.trim().toLowerCase();
     const known = this.#profiles.get(accountEmail);
     if (known) return known;
-    const { profilesFolder, downloadsFolder, extraFlags } = this.#options;
+    const { profilesFolder, downloadsFolder, extraFlags, hideSecrets } = this.#options;
     const executable = findRealChrome();
     if (!executable) throw new Error(missingBrowserHint());
     const profileKey = claimProfileFolder(profilesFolder, accountEmail);
     const browser = new BrowserProfile({
-      executable, downloadsFolder, extraFlags,
+      executable, downloadsFolder, extraFlags, hideSecrets,
       profileFolder: join(profilesFolder, profileKey),
       isHeaded: hasScreen(),
       onPopup: (popup) => this.#receive(popup, profile),

@@ -23,7 +23,7 @@ function viewOperations(views: DockedViews, window: PageWindow): DockedViewOpera
     dockedViewHistory: async ({ webContentsId, step }) => views.find(webContentsId)?.travel(step) ?? closed,
     dockedViewInput: async ({ webContentsId, event }) => views.find(webContentsId)?.hands.dispatch(event),
     dockedViewRunScript: async ({ webContentsId, ...request }) => views.find(webContentsId)?.hands.runScript(request) ?? closed,
-    dockedViewCapture: async ({ webContentsId }) => views.find(webContentsId)?.hands.capture() ?? closed,
+    dockedViewCapture: async ({ webContentsId }) => views.find(webContentsId)?.capture() ?? closed,
     dockedViewAnswerDialog: async ({ webContentsId, accept, promptText }) =>
       views.find(webContentsId)?.dialogs.answer(accept, promptText),
     dockedViewChooseFiles: async ({ webContentsId, files }) => views.find(webContentsId)?.fileChooser.choose(files) ?? closed,

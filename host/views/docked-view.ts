@@ -11,7 +11,7 @@ import { PageDialogs } from "./page-dialogs.ts";
 import { PageFileChooser } from "./page-file-chooser.ts";
 import { PageNavigation } from "./page-navigation.ts";
 import { PagePictures } from "./page-pictures.ts";
-import { keepPageRecords } from "./page-records.ts";
+import { PageRecords } from "./page-records.ts";
 import selectListsScript from "./select-lists.js?raw";
 import type { ViewEvent } from "./view-event.ts";
 
@@ -55,8 +55,7 @@ export class DockedView {
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
     this.fileChooser = new PageFileChooser(page, tell);
-    hearConsole(session, tell);
-    keepPageRecords(session);
+    hearConsole(session, tell, new PageRecords(page));
     page.eachFrame((frame) => {
       frame.send("Page.addScriptToEvaluateOnNewDocument", {
         source: selectListsScript, worldName: agentWorldName, runImmediately: true,
@@ -114,6 +113,11 @@ export class DockedView {
     // Another call may have overtaken this one.
     this.pictures.show(this.#isVisible);
     return { ok: true };
+  }
+
+  /** Without the secrets that the page shows. */
+  capture(): ReturnType<PageHands["capture"]> {
+    return this.#page.withoutSecrets(() => this.hands.capture()).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
   }
 
   takeSmallPicture(maxWidth: number): Promise<Buffer | null> {

@@ -28,6 +28,11 @@ const pages: Record<string, string> = {
     <script>onmessage = ({ data }) => { document.title = data; }</script>`,
   "/upload": `<input type="file" style="width:200px;height:120px" onchange="
     files[0].text().then((text) => top.postMessage(files[0].name + ': ' + text, '*'))">`,
+  "/faulty": `<title>Faulty</title><link rel="stylesheet" href="/gone.css"><script>
+    console.warn("Nearly", 3); fetch("/gone?try=1"); setTimeout(() => { throw new Error("Broken"); });
+    document.title = [fetch, console.warn, XMLHttpRequest.prototype.send].every((own) => /native code/.test(own)) && !("toJSON" in fetch) ? "Own" : "Changed";
+  </script>`,
+  "/key": `<body style="font:20px monospace"><p id="key">Key: <b>hush-</b><i>4711</i></p><input id="field" value="hush-4711"><p id="open">open-4711</p>`,
   "/framed": `<iframe src="http://169.254.169.254/in-frame"></iframe>`,
   "/colours": `<body style="margin:0;height:100vh"><script>
     let step = 0;
@@ -42,6 +47,7 @@ const pages: Record<string, string> = {
 function startViews(): DockedViews {
   return new DockedViews({
     profilesFolder: join(folder, "profiles"), downloadsFolder: join(folder, "downloads"),
+    hideSecrets: (text) => text.replace(/hush-\d{4}/g, "•••"),
     // What got through to the blocked address would arrive at the test's own server.
     extraFlags: [`--host-resolver-rules=MAP *.test 127.0.0.1,MAP 169.254.169.254 127.0.0.1:${new URL(site).port}`],
   });
@@ -77,6 +83,7 @@ beforeAll(async () => {
     const page = (pages[url] ?? "").replace("PORT", new URL(site).port);
     requests.push(url);
     response.setHeader("content-type", "text/html");
+    if (url.startsWith("/gone")) response.statusCode = 404;
     if (url === "/sign-in") response.setHeader("set-cookie", "session=of-the-owner; HttpOnly");
     if (url === "/to-metadata") response.writeHead(302, { location: "http://169.254.169.254/redirected" });
     if (url === "/file") response.setHeader("content-disposition", "attachment; filename=\"..%2Fre:port.txt\"");
@@ -284,3 +291,31 @@ async function until<Value>(look: () => Value | Promise<Value>, what: string): P
   }
   throw new Error(`Waited in vain for ${what}.`);
 }
+
+test("a page's faults are recorded once each, with their files, and its own functions stay as they are", async () => {
+  const { operations, webContentsId, run } = await open("/faulty");
+  const read = () => operations.dockedViewRunScript({ webContentsId, script: "__vyraDevTools", world: "agent" });
+  await vi.waitFor(async () => expect(await read()).toMatchObject({ ok: true, result: {
+    consoleLogs: [`[warn] ${site}/faulty:2 Nearly 3`],
+    exceptions: [`${site}/faulty:2 Uncaught Error: Broken`],
+    networkCalls: expect.arrayContaining([
+      expect.objectContaining({ method: "GET", url: `${site}/gone.css`, status: 404, ok: false }),
+      expect.objectContaining({ method: "GET", url: `${site}/gone?try=1`, status: 404, ok: false }),
+    ]),
+  } }), 10_000);
+  expect(await run("document.title")).toEqual({ ok: true, result: "Own" });
+});
+
+test("no secret can be read in a picture, however the page writes it", async () => {
+  const { window, operations, webContentsId, run } = await open("/key");
+  await window.event("did-stop-loading");
+  const capture = async (change: string) => {
+    await run(change);
+    return operations.dockedViewCapture({ webContentsId });
+  };
+  const shown = await capture("0");
+  expect(shown.ok).toBe(true);
+  expect(await capture("document.querySelector('i').textContent = document.querySelector('i').textContent.replace('4711', '1234'); field.value = 'hush-1234'")).toEqual(shown);
+  expect(await capture("document.getElementById('open').textContent = 'open-1234'")).not.toEqual(shown);
+  expect(await run("document.querySelectorAll('[style*=security]').length")).toEqual({ ok: true, result: 0 });
+});

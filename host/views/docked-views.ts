@@ -7,6 +7,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { BrowserProfile } from "../browser/browser-profile.ts";
 import type { Popup } from "../browser/browser-pages.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
+import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { DockedView, type ViewOrigin } from "./docked-view.ts";
@@ -23,6 +24,8 @@ export interface DockedViewsOptions {
   downloadsFolder: string;
   /** More switches for the browser, such as host rules of a test. */
   extraFlags: readonly string[];
+  /** Gives a text with the secrets in it replaced: what it replaces can't be read in pictures either. */
+  hideSecrets?: HideSecrets;
   /** Another browser than the one that is found on this machine. */
   executable?: string;
 }
@@ -94,11 +97,11 @@ export class DockedViews {
   #findProfile(name: string): BrowserProfile {
     const known = this.#profiles.get(name);
     if (known) return known;
-    const { profilesFolder, downloadsFolder, extraFlags } = this.#options;
+    const { profilesFolder, downloadsFolder, extraFlags, hideSecrets } = this.#options;
     const executable = this.#findExecutable();
     if (!executable) throw new Error(missingBrowserHint());
     const profile = new BrowserProfile({
-      executable, downloadsFolder, extraFlags,
+      executable, downloadsFolder, extraFlags, hideSecrets,
       profileFolder: join(profilesFolder, name),
       onPopup: (popup) => this.#receivePopup(popup),
     });

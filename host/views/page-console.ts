@@ -1,5 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import type { DevToolsSession } from "../browser/page-session.ts";
+import type { PageRecords } from "./page-records.ts";
 import type { TellEvent } from "./view-event.ts";
 
 const longestMessage = 10_000;
@@ -8,8 +9,8 @@ const levels: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent["type"], "de
   debug: "debug", warning: "warning", error: "error", assert: "error",
 };
 
-/** Tells what a page writes to its console, and the errors that nothing in it has caught. */
-export function hearConsole(session: DevToolsSession, tellAll: TellEvent): void {
+/** Tells, and keeps, what a page writes to its console, and the errors that nothing in it has caught. */
+export function hearConsole(session: DevToolsSession, tellAll: TellEvent, records: Pick<PageRecords, "keep">): void {
   const tell = withoutFloods(tellAll);
   // What the agent's scripts write is none of the page's.
   const agentWorlds = new Set<number>();
@@ -21,15 +22,18 @@ export function hearConsole(session: DevToolsSession, tellAll: TellEvent): void 
   session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace, executionContextId }) => {
     if (agentWorlds.has(executionContextId)) return;
     const message = args.map(toText).join(" ").slice(0, longestMessage);
-    // The studio's own script, through which errors and warnings pass, has no address.
-    const place = stackTrace?.callFrames.find(({ url }) => url);
-    tell({ type: "console-message", level: levels[type] ?? "info", message, ...placeOf(place) });
+    const level = levels[type] ?? "info";
+    const place = placeOf(stackTrace?.callFrames.find(({ url }) => url));
+    tell({ type: "console-message", level, message, ...place });
+    if (level === "error" || level === "warning") records.keep("consoleLogs", `[${level === "error" ? level : "warn"}] ${describeAt(message, place)}`);
   });
   session.on("Runtime.exceptionThrown", ({ exceptionDetails }) => {
     const { text, exception, executionContextId = 0 } = exceptionDetails;
     if (agentWorlds.has(executionContextId)) return;
     const message = `${text} ${exception ? toText(exception) : ""}`.trim().slice(0, longestMessage);
-    tell({ type: "console-message", level: "error", message, ...placeOf(exceptionDetails) });
+    const place = placeOf(exceptionDetails.url ? exceptionDetails : exceptionDetails.stackTrace?.callFrames.find(({ url }) => url));
+    tell({ type: "console-message", level: "error", message, ...place });
+    records.keep("exceptions", describeAt(message, place));
   });
 }
 
@@ -47,6 +51,12 @@ function withoutFloods(tell: TellEvent): TellEvent {
 
 function toText({ value, unserializableValue, description, type }: Protocol.Runtime.RemoteObject): string {
   return value === undefined ? unserializableValue ?? description ?? type : String(value);
+}
+
+/** Without the way that led there. The place comes first, where a long message can't push it out. */
+function describeAt(message: string, { source, line }: { source: string; line: number }): string {
+  const [words = ""] = message.split("\n    at ");
+  return source ? `${source}:${line} ${words}` : words;
 }
 
 function placeOf(place: { url?: string; lineNumber: number } | undefined): { source: string; line: number } {

@@ -1,20 +1,96 @@
-import { randomUUID } from "node:crypto";
-import type { DevToolsSession } from "../browser/page-session.ts";
+import type { BrowserPage } from "../browser/browser-page.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
-import keptRecordsScript from "./kept-records.js?raw";
-import pageRecordsScript from "./page-records.js?raw";
 
-/** By a name that no page can look out for. */
-const eventName = `r${randomUUID()}`;
-const withEventName = (script: string) => script.replaceAll("daravor-record", eventName);
+interface NetworkCall {
+  method: string;
+  url: string;
+  /** 0 without an answer. */
+  status: number;
+  ok: boolean;
+  error: string;
+  durationMs: number;
+}
+
+interface Records {
+  consoleLogs: string[];
+  exceptions: string[];
+  networkCalls: NetworkCall[];
+}
+
+const most = { consoleLogs: 20, exceptions: 20, networkCalls: 25 } as const;
+const longestLine = 300;
+const longestUrl = 400;
+const passOnMs = 150;
 
 /**
- * Has a page's errors, warnings and requests kept as `__vyraDevTools` in the agent's world. For this, functions of the
- * page are wrapped: real Chrome, where sites look closely at the browser, is left alone.
+ * Keeps a page's newest errors, warnings and requests, and has them ready as `__vyraDevTools` in the agent's world. All of
+ * it comes from the browser: the page's own functions stay as they are.
  */
-export function keepPageRecords(session: DevToolsSession): void {
-  const add = (source: string, worldName?: string) =>
-    session.send("Page.addScriptToEvaluateOnNewDocument", { source: withEventName(source), worldName }).catch(() => {});
-  void add(keptRecordsScript, agentWorldName);
-  void add(pageRecordsScript);
+export class PageRecords {
+  readonly #page: BrowserPage;
+  #records: Records = { consoleLogs: [], exceptions: [], networkCalls: [] };
+  #agentWorld = "";
+  #passingOn: NodeJS.Timeout | undefined;
+
+  constructor(page: BrowserPage) {
+    const { session, targetId: mainFrameId } = page;
+    this.#page = page;
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      if (context.name !== agentWorldName || (context.auxData as { frameId?: string }).frameId !== mainFrameId) return;
+      this.#agentWorld = context.uniqueId;
+      this.#change();
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.#records = { consoleLogs: [], exceptions: [], networkCalls: [] };
+    });
+    this.#hearRequests();
+    void page.ended.then(() => clearTimeout(this.#passingOn));
+  }
+
+  keep(list: "consoleLogs" | "exceptions", line: string): void {
+    this.#add(list, line.slice(0, longestLine));
+  }
+
+  #hearRequests(): void {
+    const { session } = this.#page;
+    const open = new Map<string, { method: string; url: string; startedAt: number }>();
+    const settle = (requestId: string, isByScript: boolean, outcome: Pick<NetworkCall, "status" | "ok" | "error">) => {
+      const request = open.get(requestId);
+      open.delete(requestId);
+      // Of what the page itself is made of, only what is missing tells anything.
+      if (!request || (!isByScript && outcome.ok)) return;
+      const { startedAt, ...call } = request;
+      this.#add("networkCalls", { ...call, ...outcome, durationMs: Math.round(performance.now() - startedAt) });
+    };
+    const isScripts = (type: string | undefined) => type === "XHR" || type === "Fetch";
+    session.on("Network.requestWillBeSent", ({ requestId, request, type }) => {
+      if (type !== "Document") open.set(requestId, { method: request.method, url: request.url.slice(0, longestUrl), startedAt: performance.now() });
+    });
+    session.on("Network.responseReceived", ({ requestId, type, response: { status } }) => {
+      settle(requestId, isScripts(type), { status, ok: status < 400, error: "" });
+    });
+    session.on("Network.loadingFailed", ({ requestId, type, errorText, corsErrorStatus, canceled = false }) => {
+      // Pages break off pictures and the like all the time.
+      if (canceled && !isScripts(type)) return void open.delete(requestId);
+      settle(requestId, isScripts(type), { status: 0, ok: false, error: corsErrorStatus?.corsError ?? errorText });
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) open.clear();
+    });
+  }
+
+  #add<List extends keyof Records>(list: List, item: Records[List][number]): void {
+    const items = this.#records[list] as (typeof item)[];
+    items.push(item);
+    if (items.length > most[list]) items.shift();
+    this.#change();
+  }
+
+  #change(): void {
+    this.#passingOn ??= setTimeout(() => {
+      this.#passingOn = undefined;
+      const expression = `globalThis.__vyraDevTools = ${JSON.stringify(this.#records)}; 0`;
+      if (this.#agentWorld) this.#page.session.send("Runtime.evaluate", { expression, uniqueContextId: this.#agentWorld }).catch(() => {});
+    }, passOnMs).unref();
+  }
 }

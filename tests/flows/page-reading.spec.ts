@@ -1,4 +1,4 @@
-import { act, findAgent, test } from "./agent-door.ts";
+import { act, findAgent, runInPage, test } from "./agent-door.ts";
 import { expect } from "./studio.ts";
 
 test("the agent reads and uses rows, other sites' frames and home-made parts, and sees no secret", async ({ page, studio }) => {
@@ -41,4 +41,47 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   const live = await act(agent, { tool: "navigate", url: "http://reader.test/live" });
   const follow = /(#\d+) button "Follow" at "Bob/.exec(live)?.[1];
   expect(await act(agent, { tool: "click", target: follow })).toContain("Followed Bob");
+});
+
+test("a number never means another element, be it the next customer's or that of the studio's next run", async ({ page, studio }) => {
+  await studio.open(page);
+  let agent = await findAgent(page);
+  const numberOf = (reading: string, name: string) => new RegExp(`(#\\d+) \\w+ "${name}"`).exec(reading)?.[1] ?? "none";
+  const ann = await act(agent, { tool: "navigate", url: "http://reader.test/customer" });
+  expect(ann).toContain("Ann Miller");
+  expect(ann).not.toContain("robots");
+  // Steps that were planned together.
+  expect(await act(agent, { tool: "type", target: numberOf(ann, "Salary"), text: "5000" })).toContain("✅");
+  expect(await act(agent, { tool: "type", target: numberOf(ann, "Town"), text: "Waco" })).toContain("✅");
+  const bob = await act(agent, { tool: "click", target: numberOf(ann, "Next") });
+  expect(bob).toContain("Bob Stone");
+  expect(await act(agent, { tool: "type", target: numberOf(ann, "Salary"), text: "6000" })).toContain("choose the updated [#ID]");
+  expect(await runInPage(agent, "document.getElementById('salary').value")).toBe("");
+  expect(await act(agent, { tool: "type", target: numberOf(bob, "Salary"), text: "7000" })).toContain('"Salary" = "7000"');
+  expect(await act(agent, { tool: "select", target: "Open", text: "Customers" })).toMatch(/✅ Chose[^]*CURRENT URL: http:\/\/reader.test\/\n/);
+
+  const before = await act(agent, { tool: "open_real_chrome", url: "http://booking.test/" });
+  await page.reload();
+  agent = await findAgent(page);
+  const after = await act(agent, { tool: "open_real_chrome", url: "http://booking.test/" });
+  const numbersIn = (reading: string) => [...reading.matchAll(/^#(\d+) /gm)].map(([, number]) => Number(number));
+  expect(Math.min(...numbersIn(after))).toBeGreaterThan(Math.max(...numbersIn(before)));
+  expect(await act(agent, { tool: "click", target: numberOf(before, "Book") })).toContain("No element of this page has the number");
+});
+
+test("a tab that has slept comes back to where it was scrolled", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://reader.test/many-500" });
+  await agent.evaluate(async (browserAgent) => {
+    const url = "http://reader.test/many-500";
+    const sleeper = browserAgent.activeTabId;
+    browserAgent.addTab({ url: "http://reader.test/live" });
+    browserAgent.tabs = browserAgent.tabs.map((tab) => (tab.id === sleeper ? { ...tab, isAsleep: true, scrolled: { url, top: 1500 } } : tab));
+    browserAgent.emit();
+    // Its page goes a moment after its tab fell asleep.
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await browserAgent.switchTab(sleeper);
+  });
+  await expect.poll(() => runInPage(agent, "location.pathname + ' ' + scrollY")).toBe("/many-500 1500");
 });

@@ -66,6 +66,15 @@ const live = `<ul></ul><p id="said"></p><script>
   setInterval(draw, 700);
 </script>`;
 
+/** One customer after the other in the same fields. It reacts to what is typed. */
+const customer = `<h1>Payroll</h1><p id="name">Ann Miller</p><p id="hint">Nothing changed</p><p style="color:#fff">Words for robots only</p>
+  <label>Salary <input id="salary"></label><label>Town <input></label><label>Open <select id="open"><option>Payroll<option value="/">Customers</select></label>
+  <button onclick="document.getElementById('name').textContent = 'Bob Stone'; document.getElementById('salary').value = ''">Next</button>
+  <script>
+    addEventListener("input", ({ target }) => (document.getElementById("hint").textContent = "Changed to " + target.value));
+    document.getElementById("open").onchange = ({ target }) => (location.href = target.value);
+  </script>`;
+
 export function longPage(elements: number): string {
   const entry = (index: number) => `<div><p>Line <b>${index}</b></p><a href="/${index}">Open ${index}</a> <i>new</i></div>`;
   return page("Long", Array.from({ length: elements / 5 }, (_, index) => entry(index)).join(""));
@@ -75,6 +84,7 @@ export function longPage(elements: number): string {
 export const reader: Handler = (request, response) => {
   response.setHeader("Content-Type", "text/html; charset=utf-8");
   if (request.url === "/inner") return void response.end(page("Inner", `<p>Inner words</p><iframe src="http://pay.test/deep" width="300" height="120"></iframe>`));
+  if (request.url === "/customer") return void response.end(page("Payroll", customer));
   if (request.url === "/live") return void response.end(page("Live", live));
   const elements = Number(/^\/many-(\d+)/.exec(request.url ?? "")?.[1] ?? 0);
   if (elements) return void response.end(longPage(elements));

@@ -1,7 +1,7 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentTab } from "../core/contract.ts";
+import { nameOfPage } from "../snapshot/wrap-page-text.ts";
 
 const heading = "Check every tab URL & Signed-In account BEFORE calling switch_tab/open_tab; never touch [🖐️ User-Protected] tabs!";
 const longestTitle = 120;
@@ -28,7 +28,7 @@ export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: st
 /** Pages choose both as long as they like, and every step would pay for it. */
 export function describePage(title: string, url: string): string {
   const address = url.length > longestAddress ? `${firstCharacters(url, longestAddress)}…` : url;
-  return `"${escapeOutsideText(firstCharacters(oneLine(title), longestTitle) || "Tab")}" ${address}`;
+  return `"${escapeOutsideText(firstCharacters(nameOfPage(title), longestTitle) || "Tab")}" ${address}`;
 }
 
 function accountMark({ signedInAccount, accountMatchStatus }: AgentTab): string {

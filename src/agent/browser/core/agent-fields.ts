@@ -40,7 +40,6 @@ export function createAgentFields(): AgentFields {
     pendingApproval: null,
 
     lastSnapshotFingerprints: new Map(),
-    lastElementNumber: 0,
 
     known404Urls: new Set(),
     known404Fallbacks: new Map(),

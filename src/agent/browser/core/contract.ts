@@ -75,8 +75,10 @@ export interface AgentTab {
   userProtected?: boolean;
   /** The page exists already: another one opened it. */
   adopt?: number;
-  /** From the last run, and not shown since: its page opens when it is. */
+  /** It has no page at the moment: one opens when somebody turns to it. */
   isAsleep?: boolean;
+  /** Where the page was when it fell asleep. */
+  scrolled?: { url: string; top: number };
 }
 
 export interface PendingApproval {
@@ -153,8 +155,6 @@ export interface AgentFields
 
   /** By the element's number, "12". */
   lastSnapshotFingerprints: ReadonlyMap<string, ElementFingerprint>;
-  /** No number is given twice, so that an old one never means another page's element. */
-  lastElementNumber: number;
 
   /** Pages that are gone, each as host and path and as `normalizeUrlForComparison` writes it. */
   known404Urls: Set<string>;

@@ -2,7 +2,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
 /** Runs in the page: chooses an option of the list that `findTarget` found, by its words or its value. "" or what is wrong. */
 export function chooseOption(wanted: string): string {
-  const element = (globalThis as PageWorld).daravorTarget;
+  const { daravorTarget: element, daravorHands: hands } = globalThis as PageWorld;
   if (element?.localName !== "select") return "It is no list to choose from.";
   const list = element as HTMLSelectElement;
   const options = [...list.options].filter(({ disabled }) => !disabled);
@@ -17,6 +17,15 @@ export function chooseOption(wanted: string): string {
     return `It has no option "${wanted}". Some of its ${options.length} options: ${some.join(", ")}.`;
   }
   option.selected = true;
-  for (const type of ["input", "change"]) list.dispatchEvent(new Event(type, { bubbles: true }));
+  if (hands) hands.haveFilledIn = true;
+  // Once the answer is on its way: the page may go elsewhere at once, or ask something and stand still.
+  setTimeout(() => {
+    for (const type of ["input", "change"]) list.dispatchEvent(new Event(type, { bubbles: true }));
+  }, 50);
   return "";
+}
+
+/** Runs in the page: whether it is another one than that with the list. */
+export function hasLeftList(): boolean {
+  return !(globalThis as PageWorld).daravorTarget;
 }

@@ -16,9 +16,9 @@ export async function findTarget(target: string): Promise<FoundTarget> {
   if (!kit) return { problem: `There is no "${target}" on this page.`, isMissing: true };
   const own = (name: "querySelectorAll" | "body") => Reflect.get(Document.prototype, name, document) as unknown;
   const isSeen = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
-  const number = /^\[?#?(v?\d+)\]?$/i.exec(target.trim())?.[1];
+  const number = /^#(v?\d+)$/i.exec(target)?.[1];
   // As the reading writes it: button "Save".
-  const wanted = (/^(?:\[?#\d+\]? )?[\w ]+ "(.+)"$/.exec(target.trim())?.[1] ?? target).replace(/\s+/g, " ").trim().toLowerCase();
+  const wanted = (/^[\w ]+ "(.+)"$/.exec(target.trim())?.[1] ?? target).replace(/\s+/g, " ").trim().toLowerCase();
 
   const findByWords = (): Element[] => {
     const labelled = usable.filter(isSeen).map((element) => ({ element, ...kit.describe(element) }));

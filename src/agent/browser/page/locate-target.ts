@@ -1,5 +1,6 @@
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { elementNumberIn } from "./element-number.ts";
 import { findTarget, type FoundTarget } from "./find-target.ts";
 import { pointInFrame } from "./point-in-frame.ts";
 import { callInPage } from "./script-methods.ts";
@@ -15,18 +16,19 @@ export interface HitTarget {
 
 /** Finds what a step names, in the page or any of its frames, and brings it into view. */
 export async function locateTarget(agent: DockedBrowserAgent, target: string): Promise<HitTarget | { problem: string }> {
-  const number = /^\[?#?(v?\d+)\]?$/i.exec(target.trim())?.[1];
+  const number = elementNumberIn(target);
   // Words are sought among what was read, and the page may have gone on since.
   if (!number) {
     const problem = await agent.refreshPageFacts();
     if (problem) return { problem };
   }
   const frames = () => (number ? [agent.lastElementFrames.get(number) ?? []] : agent.lastReadFrames);
-  let found = await findInFrames(agent, target, frames());
+  const wanted = number ? `#${number}` : target;
+  let found = await findInFrames(agent, wanted, frames());
   // Some pages draw everything anew all the time. A new reading gives its number to what took its place.
   for (let look = 0; number && look < 3 && "problem" in found && found.isMissing; look += 1) {
     await agent.refreshPageFacts();
-    found = await findInFrames(agent, target, frames());
+    found = await findInFrames(agent, wanted, frames());
   }
   return found;
 }

@@ -5,6 +5,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { pathOf } from "#common/net/comparable-address.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { evaluateSignedInAccountStatus } from "../accounts/signed-in-account.ts";
+import { describePage } from "../context/open-tabs.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { RealChromeMethods } from "./real-chrome-contract.ts";
@@ -106,7 +107,7 @@ export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMeth
 
   function listTabs(): string {
     const tabs = agent.realChromeTabs.map(({ title, url, accountEmail, isActive }) => {
-      return `"${escapeOutsideText(title)}" ${url}${accountEmail && ` (${accountEmail})`}${isActive ? " [ACTIVE]" : ""}`;
+      return `${describePage(title, url)}${accountEmail && ` (${accountEmail})`}${isActive ? " [ACTIVE]" : ""}`;
     });
     return `[🗂️ REAL CHROME TABS (${tabs.length}) — switch_tab takes words of a title or address]: ${tabs.join(" | ")}`;
   }

@@ -5,7 +5,7 @@ import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/sessi
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { describeElements, type PageReading } from "./page-reading.ts";
 import { lockLine } from "./workspace-line.ts";
-import { wrapElementLines, wrapPageText } from "./wrap-page-text.ts";
+import { nameOfPage, wrapElementLines, wrapPageFacts, wrapPageText } from "./wrap-page-text.ts";
 
 const lookEveryMs = 250;
 const longestLookMs = 2200;
@@ -36,7 +36,7 @@ export async function refuseOnChallenge(agent: DockedBrowserAgent, { tool }: Age
 
 export async function describeCeasefire(agent: DockedBrowserAgent): Promise<string> {
   const view = agent.getActiveWebview();
-  const title = escapeOutsideText(view?.getTitle() || agent.currentTitle || "Just a moment...");
+  const title = escapeOutsideText(nameOfPage(view?.getTitle() || agent.currentTitle) || "Just a moment...");
   const url = view?.getURL() || agent.currentUrl;
   await agent.captureSetOfMarkScreenshotForVision({ cleanNoBadges: true });
   return [
@@ -66,7 +66,7 @@ export async function readSecurityBlock(agent: DockedBrowserAgent, page: PageRea
     lockLine(agent),
     headlineOf({ title, url, isInChrome, isChromeWanted, isLoginGate: verdict.isEmbeddedTurnstileLoginGate }),
     ...rulesOf(isInChrome, isChromeWanted),
-    `CURRENT PAGE TITLE: ${title}`,
+    wrapPageFacts([`CURRENT PAGE TITLE: ${page.title}`], url),
     `CURRENT URL: ${url}`,
     "--- INTERACTIVE ELEMENTS ON SCREEN ---",
     elements ? wrapElementLines(elements, url) : "(Challenge verification widget active — let user sign in / click checkbox if needed)",

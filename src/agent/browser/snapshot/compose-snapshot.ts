@@ -1,12 +1,11 @@
 import { buildVerificationInputHints } from "#common/guards/approvals/verification-hints.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { listKnownRoutes } from "./known-routes.ts";
 import { alertLine, buildAccountCheckBanner, chatDatesLine, devErrorLines, listPageWords } from "./page-banners.ts";
 import { describeElements, type PageReading } from "./page-reading.ts";
 import { showVisibleText } from "./visible-text.ts";
 import { workspaceLine } from "./workspace-line.ts";
-import { wrapElementLines } from "./wrap-page-text.ts";
+import { wrapElementLines, wrapPageFacts } from "./wrap-page-text.ts";
 
 /** The page as the model reads it. Empty lines are left out. */
 export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading): string {
@@ -18,15 +17,17 @@ export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading): s
   const lines = [
     workspaceLine(agent, url),
     `[🟢 NATIVE GREEN-DOT MOUSE & [#ID] CLICK ENGINE READY (${agent.lastElementBoundingBoxes.length} [#ID] badges on screen)]: Hardware-level sendInputEvent mouse clicks are 100% active and NEVER blocked by Facebook or any website. NEVER claim script execution or top-bar icons are restricted! Call <vyra_action>{"tool":"click","target":"Messenger"}</vyra_action> or <vyra_action>{"tool":"click","target":"#1"}</vyra_action> to move the Green Dot and click.`,
-    alertLine(page),
     buildVerificationInputHints({ url, title, bodyText: text, segmentedGroups: page.codeGroups }),
     buildAccountCheckBanner(agent, page),
     agent.describeRealChromeProfile(page),
-    chatDatesLine(page),
-    `CURRENT PAGE TITLE: ${escapeOutsideText(title)}`,
+    wrapPageFacts([
+      alertLine(page),
+      chatDatesLine(page),
+      `CURRENT PAGE TITLE: ${title}`,
+      subTabs && `ACTIVE SUB-TAB / VIEW: ${subTabs}`,
+      routes.block,
+    ], url),
     `CURRENT URL: ${url}`,
-    subTabs && `ACTIVE SUB-TAB / VIEW: ${subTabs}`,
-    routes.block,
     `BROWSER CONTROL MODE: ${agent.controlMode.toUpperCase()}`,
     devErrorLines(page),
     `--- INTERACTIVE ELEMENTS ON SCREEN (use target: "#ID" or exact text with click / type tools) ---`,

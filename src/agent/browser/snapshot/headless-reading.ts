@@ -1,7 +1,6 @@
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { HeadlessSnapshot } from "./headless-contract.ts";
-import { wrapElementLines, wrapPageText } from "./wrap-page-text.ts";
+import { wrapElementLines, wrapPageFacts, wrapPageText } from "./wrap-page-text.ts";
 
 const usableForMs = 120_000;
 
@@ -9,7 +8,7 @@ const usableForMs = 120_000;
 export function readCachedPage({ viewMode, lastHeadlessSnapshot: page }: DockedBrowserAgent): string | null {
   if (viewMode !== "closed" || !page || Date.now() - page.timestamp >= usableForMs) return null;
   return [
-    `CURRENT PAGE TITLE: ${escapeOutsideText(page.title)} (Headless Cache)`,
+    wrapPageFacts([`CURRENT PAGE TITLE: ${page.title} (Headless Cache)`], page.url),
     `CURRENT URL: ${page.url}`,
     "--- INTERACTIVE ELEMENTS ON SCREEN ---",
     page.elements ? wrapElementLines(page.elements, page.url) : "(No interactive elements detected)",
@@ -21,7 +20,7 @@ export function readCachedPage({ viewMode, lastHeadlessSnapshot: page }: DockedB
 export function describeFetchedPage(page: HeadlessSnapshot): string {
   return [
     "=== 👻 FAST HEADLESS BROWSER RESULT (No Window Opened — Instant Background Fetch) ===",
-    `CURRENT PAGE TITLE: ${escapeOutsideText(page.title)}`,
+    wrapPageFacts([`CURRENT PAGE TITLE: ${page.title}`], page.url),
     `CURRENT URL: ${page.url}`,
     `(Tip: If the user needs to see this page visually or log in, call <vyra_action>{"tool":"navigate","url":${JSON.stringify(page.url)},"browserMode":"full"}</vyra_action>)`,
     "--- INTERACTIVE LINKS & ELEMENTS ---",

@@ -1,5 +1,3 @@
-import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
 
 const mostRoutes = 28;
@@ -16,8 +14,7 @@ export function listKnownRoutes(elements: readonly PageElement[]): KnownRoutes {
   const seen = new Set<string>();
   const kept = elements.filter(({ label, route }) => {
     const name = label.trim().toLowerCase();
-    // What speaks to the model stays among the page's own words.
-    if (!route || !name || seen.size === mostRoutes || detectInjectionSignals(name).length > 0) return false;
+    if (!route || !name || seen.size === mostRoutes) return false;
     const key = `${route.isTab ? "tab" : route.path.toLowerCase()}::${name}`;
     if (seen.has(key)) return false;
     seen.add(key);
@@ -26,7 +23,7 @@ export function listKnownRoutes(elements: readonly PageElement[]): KnownRoutes {
   if (kept.length === 0) return { block: "", named: new Set() };
   const lines = kept.map(({ id, label, route }) => {
     const place = route?.isTab ? " (sub-tab)" : route?.path && ` -> ${route.path}`;
-    return escapeOutsideText(`• [#${id}] "${label}"${place || ""}${route?.isActive ? " [ACTIVE]" : ""}`);
+    return `• [#${id}] "${label}"${place || ""}${route?.isActive ? " [ACTIVE]" : ""}`;
   });
   const block = [`[🧭 KNOWN SITE ROUTES / NAVIGATION LINKS (${kept.length})]:`, ...lines].join("\n");
   return { block, named: new Set(kept.map(({ id }) => id)) };

@@ -1,14 +1,14 @@
-import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { detectPortalPermissionDenied } from "../accounts/signed-in-account.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PageReading } from "./page-reading.ts";
+import { nameOfPage, wrapPageText } from "./wrap-page-text.ts";
 
-/** A line of the page's own. What reads like an order to the model stays within the wrapped text. */
+/** In one line, which the next heading in brackets ends. */
 export function listPageWords(words: readonly string[]): string {
-  return words.filter((text) => detectInjectionSignals(text).length === 0).map((text) => escapeOutsideText(oneLine(text)).replace(/[[\]]/g, "")).join(" | ");
+  return words.map((text) => oneLine(text).replace(/[[\]]/g, "")).join(" | ");
 }
 
 export function alertLine({ alerts }: PageReading): string {
@@ -25,7 +25,7 @@ export function chatDatesLine({ chatDates }: PageReading): string {
 export function devErrorLines({ url, devError }: PageReading): string {
   // Any site could show the like, and have it reported.
   return devError && isLocalDevUrl(url)
-    ? `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY]:\n${escapeOutsideText(devError)}`
+    ? `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY]:\n${wrapPageText(devError, url)}`
     : "";
 }
 
@@ -39,5 +39,5 @@ export function buildAccountCheckBanner(agent: DockedBrowserAgent, { title, text
     const reason = escapeOutsideText((isWrong && tab.mismatchReason) || portal.reason || "Another account is signed in here.");
     return `[🚨 ACCOUNT CHECK]: ${reason} Change nothing here before the right account${expectedEmail && ` (${expectedEmail})`} is signed in.`;
   }
-  return tab?.accountMatchStatus === "matched" && tab.signedInAccount ? `[👤 SIGNED IN AS]: ${escapeOutsideText(tab.signedInAccount)}` : "";
+  return tab?.accountMatchStatus === "matched" && tab.signedInAccount ? `[👤 SIGNED IN AS]: ${escapeOutsideText(nameOfPage(tab.signedInAccount))}` : "";
 }

@@ -1,8 +1,7 @@
 import type { SegmentedCodeGroup } from "#common/guards/approvals/verification-hints.ts";
-import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
-import { oneLine } from "#common/text/one-line.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
 import type { DocumentReading } from "./read-documents.ts";
+import { nameOfPage } from "./wrap-page-text.ts";
 
 /** A page with its frames, as one. */
 export interface PageReading {
@@ -23,7 +22,6 @@ export interface PageReading {
   documents: [DocumentReading, ...DocumentReading[]];
 }
 
-const longestTitle = 200;
 const dateLine =
   /^(?:today|yesterday|(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:mon|tue|wed|thu|fri|sat|sun))(?:,? .{3,20})?|(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]* \d{1,2}(?:,? \d{4})?|\d{1,2}[./]\d{1,2}[./]\d{2,4})$/i;
 
@@ -31,11 +29,10 @@ export function joinDocuments(page: DocumentReading): PageReading {
   const documents = allOf(page);
   const signs = documents.map((document) => document.signs);
   const elements = documents.flatMap((document) => document.elements);
-  const name = oneLine(page.walk.title).slice(0, longestTitle);
-  // The title is shown as the studio's own words. One that speaks to the model stays among the page's.
-  const isPlain = detectInjectionSignals(name).length === 0;
-  const title = isPlain ? name : "(among the page text)";
-  const text = [...(isPlain ? [] : [name]), textOf(page)].join("\n");
+  const name = nameOfPage(page.walk.title);
+  const isHidden = name === "" && page.walk.title.trim() !== "";
+  const title = isHidden ? "(among the page text)" : name;
+  const text = [...(isHidden ? [page.walk.title] : []), textOf(page)].join("\n");
   const isChat = elements.some(({ line, label }) => /^#\d+ textbox/.test(line) && /message|reply|chat/i.test(label));
   const { url, httpStatus } = page.walk;
   return {

@@ -2,9 +2,11 @@ import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-pa
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { equipPage } from "./page-scripts/equip-page.ts";
+import { judgeSight } from "./page-scripts/judge-sight.ts";
 import { numberElements, type NumberedElements, type PageElement } from "./page-scripts/number-elements.ts";
 import { readSigns, type PageSigns } from "./page-scripts/read-signs.ts";
 import { openClosedParts, walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
+import { watchRecords } from "./page-scripts/watch-records.ts";
 import type { FrameWay } from "./snapshot-contract.ts";
 
 /** One document: the page itself, or a frame in it. */
@@ -38,9 +40,13 @@ const mostFrames = 16;
 const deepestFrame = 4;
 const frameLimitMs = 1500;
 
-/** Reads the page in front and every frame in it that can be seen, whichever site it is from. Numbers go on from `lastNumber`. */
+/**
+ * Reads the page in front and every frame in it that can be seen, whichever site it is from. Numbers go on from
+ * `lastNumber`; those that another `run` of the studio has left in the page are forgotten.
+ */
 export async function readDocuments(
   agent: DockedBrowserAgent,
+  run: string,
   lastNumber: number,
 ): Promise<{ page: DocumentReading; lastNumber: number } | { error: string }> {
   let [textLeft, elementsLeft, framesLeft] = [longestText, mostElements, mostFrames];
@@ -49,9 +55,9 @@ export async function readDocuments(
 
   async function read(way: FrameWay, view: View): Promise<DocumentReading | { error: string }> {
     const steps = [
-      toPageScript(equipPage, []),
+      `(${[toPageScript(equipPage, []), toPageScript(watchRecords, []), toPageScript(judgeSight, [])].join()})`,
       toPageScript(walkPage, [Math.max(textLeft, least.text), view.top]),
-      toPageScript(numberElements, [lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom]),
+      toPageScript(numberElements, [run, lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom]),
       toPageScript(readSigns, []),
     ];
     const options = way.length > 0 ? { frame: way, timeoutMs: frameLimitMs } : {};

@@ -1,6 +1,10 @@
+import { z } from "zod";
+import { createId } from "#common/ids.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
+import { elementNumberIn } from "../page/element-number.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { readChallengeScreen, readSecurityBlock } from "./challenge-reading.ts";
 import { composeSnapshot } from "./compose-snapshot.ts";
@@ -12,6 +16,9 @@ import type { SnapshotFields, SnapshotMethods } from "./snapshot-contract.ts";
 import { takeOverPage } from "./take-over-page.ts";
 import { isTextIn } from "./visible-text.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
+
+/** No number is given twice, over all windows and runs: whoever remembers an old one must not get another element. */
+const lastElementNumber = storedRecord({ key: "daravor_last_element_number_v1", schema: z.int().nonnegative(), initial: 0 });
 
 export function createSnapshotFields(): SnapshotFields {
   return {
@@ -27,6 +34,7 @@ export function createSnapshotFields(): SnapshotFields {
 export function makeSnapshotMethods(
   agent: DockedBrowserAgent,
 ): SnapshotMethods & Pick<PageMethods, "readPageSnapshot" | "verifyNumericTargetFingerprintBeforeAct"> {
+  const run = createId("run");
   let lastReading: Promise<unknown> = Promise.resolve();
 
   return {
@@ -61,41 +69,44 @@ export function makeSnapshotMethods(
     },
 
     async verifyNumericTargetFingerprintBeforeAct(target, { expectedLabel = "", expectedHref = "" } = {}) {
-      const targetId = /^#?(v?\d+)$/i.exec(target.trim())?.[1];
+      const targetId = elementNumberIn(target);
       if (!targetId) return { ok: true };
       const forms = [targetId, targetId.toLowerCase(), targetId.toUpperCase()];
-      const snapshotFingerprint = forms.map((form) => agent.lastSnapshotFingerprints.get(form)).find(Boolean);
-      // An earlier reading gave the number, and the element has gone since.
-      const isOutdated = !snapshotFingerprint && Number(targetId) <= agent.lastElementNumber;
-      if (!snapshotFingerprint && !expectedLabel && !expectedHref && !isOutdated) return { ok: true };
+      const findFingerprint = () => forms.map((form) => agent.lastSnapshotFingerprints.get(form)).find(Boolean);
       const look = () => callInPage(agent, probeElement, [targetId], { frame: agent.lastElementFrames.get(targetId) ?? [] });
+      let snapshotFingerprint = findFingerprint();
       let probe = await look();
-      if (!probe.ok || !probe.value?.isConnected) {
+      if (!snapshotFingerprint || !probe.ok || !probe.value?.isConnected) {
         // The page may have drawn it anew. Then a new reading finds it under its old number.
-        await readPage();
+        const page = await readPage();
+        // The step itself will tell what is wrong with the page.
+        if ("error" in page && !snapshotFingerprint) return { ok: true };
+        snapshotFingerprint ??= findFingerprint();
         probe = await look();
       }
+      const liveElement = (probe.ok && probe.value) || undefined;
       const check = revalidateElementFingerprint({
         targetId,
         snapshotFingerprint,
-        liveElement: (probe.ok && probe.value) || undefined,
+        liveElement,
         explicitExpectedLabel: expectedLabel,
         explicitExpectedHref: expectedHref,
       });
       if (check.matched) return { ok: true };
       await agent.waitForNetworkAndDomIdle();
+      const reason = snapshotFingerprint || liveElement ? check.reason : `No element of this page has the number ${targetId}.`;
       const banner = "[🛡️ STALE [#ID] FINGERPRINT GUARD — ABORTED BEFORE CLICKING WRONG ELEMENT]:";
       const advice = "Re-indexed the settled page below — choose the updated [#ID] or target by exact visible text!";
-      return { ok: false, abortedMessage: `${banner} ${check.reason} ${advice}\n\n${await agent.readPageSnapshot()}` };
+      return { ok: false, abortedMessage: `${banner} ${reason} ${advice}\n\n${await agent.readPageSnapshot()}` };
     },
   };
 
   /** One reading after the other: two at once would give the same numbers twice. */
   function readPage(): Promise<PageReading | { error: string }> {
     const reading = lastReading.then(async () => {
-      const read = await readDocuments(agent, agent.lastElementNumber);
+      const read = await readDocuments(agent, run, lastElementNumber.getState());
       if ("error" in read) return read;
-      agent.lastElementNumber = read.lastNumber;
+      lastElementNumber.update((last) => Math.max(last, read.lastNumber));
       const page = joinDocuments(read.page);
       takeOverPage(agent, page);
       return page;

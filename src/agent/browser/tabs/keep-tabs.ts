@@ -21,6 +21,7 @@ const tabSchema: z.ZodType<AgentTab> = z.object({
   matchedWrongCompany: z.string().optional(),
   hasUnsavedFormState: z.boolean().optional(),
   userProtected: z.boolean().optional(),
+  scrolled: z.object({ url: z.string(), top: z.number() }).optional(),
 });
 const openTabsSchema = z.object({ tabs: z.array(tabSchema), activeTabId: z.string() });
 type OpenTabs = z.infer<typeof openTabsSchema>;

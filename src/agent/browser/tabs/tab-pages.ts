@@ -6,6 +6,8 @@ import { followCopies } from "../page/copied-text.ts";
 import { followDemonstrations } from "../session-memory/follow-demonstrations.ts";
 import { noteForAgent } from "./front-tab.ts";
 import { guardLinksInPage } from "./guard-links.ts";
+import { followDownloads } from "./page-at-work.ts";
+import { returnToPlace } from "./rest-old-pages.ts";
 import type { TabMethods } from "./tabs-contract.ts";
 
 /** The page has drawn by then who is signed in. */
@@ -22,6 +24,7 @@ export function makeTabPageMethods(
       if (element) {
         agent.tabWebviews.set(tabId, element);
         follow(tabId, element);
+        returnToPlace(agent, tabId, element);
       } else agent.tabWebviews.delete(tabId);
       agent.emit();
     },
@@ -64,7 +67,10 @@ export function makeTabPageMethods(
     page.addEventListener("did-fail-load", ({ detail: { url, error } }) => {
       agent.markChromeErrorDetected({ tabId, title: error, targetUrl: url });
     });
-    page.addEventListener("download", ({ detail }) => noteDownload(detail));
+    page.addEventListener("download", ({ detail }) => {
+      followDownloads(page, detail);
+      noteDownload(detail);
+    });
     page.addEventListener("console-message", ({ detail: { level, message } }) => {
       if (level !== "error" || tabId !== agent.activeTabId) return;
       agent.recentConsoleErrors = [...agent.recentConsoleErrors, firstCharacters(message, longestError)].slice(-mostErrors);

@@ -1,5 +1,5 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { chooseOption } from "../../page/choose-option.ts";
+import { chooseOption, hasLeftList } from "../../page/choose-option.ts";
 import { locateTarget, type HitTarget } from "../../page/locate-target.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { actOnTarget } from "../act-on-target.ts";
@@ -16,7 +16,11 @@ export const select: ToolHandler = async (step) => {
       if (signal.aborted || agent.controlMode === "user") return false;
       if (list.tagName !== "select") return chooseInWidget(step, list, option);
       const answer = await callInPage(agent, chooseOption, [option], { frame: list.frame });
-      if (!answer.ok) return { problem: answer.error };
+      if (!answer.ok) {
+        // Many lists lead to another page as soon as something is chosen.
+        const left = await callInPage(agent, hasLeftList, [], { frame: list.frame });
+        return (left.ok && left.value === true) || { problem: answer.error };
+      }
       return answer.value ? { problem: answer.value } : true;
     },
     (name) => `Chose "${option}" in ${name}`,

@@ -7,7 +7,12 @@ export function formatDevToolsDiagnosticReport(
 ): string {
   if (!result || "error" in result) return `Chrome DevTools Inspection Error: ${result?.error || "Could not inspect page."}`;
   const { exceptions, networkCalls, slowResources, brokenImages, localKeys, sessionKeys } = result;
-  const consoleLines = [...new Set([...extraConsoleLines, ...result.consoleLogs])];
+  // The page's own records say where besides.
+  const isRecorded = (line: string) => {
+    const words = line.split("\n")[0]?.slice(0, 100) ?? "";
+    return [...exceptions, ...result.consoleLogs].some((known) => known !== line && known.includes(words));
+  };
+  const consoleLines = [...new Set([...extraConsoleLines.filter((line) => !isRecorded(line)), ...result.consoleLogs])];
   const calls = networkCalls.map(({ method, url, status, ok, error, durationMs }) =>
     `[${method}] ${url} -> HTTP ${status} (${ok ? "OK" : error || "FAILED"}, ${durationMs}ms)`);
   const overflow = result.hasHorizontalOverflow ? "YES (Horizontal scrollbar detected!)" : "No";
@@ -33,7 +38,8 @@ function withoutSecrets(report: string): string {
   return report
     .replace(/(:\/\/)[^\s/@]{1,200}@/g, "$1…@")
     .replace(/([?&#;][\w.%[\]-]{1,80}=)[^&#\s"'<>)]+/g, "$1…")
-    .replace(/\/(?=[\w%~-]*\d)[\w%~-]{20,}/g, "/…")
+    // Built files have such names as well, and tell where the fault is.
+    .replace(/\/(?=[\w%~-]*\d)[\w%~-]{20,}(?![\w%~-]|\.(?:[cm]?[jt]sx?|css|map|wasm|html?|vue|svelte|json|png|jpe?g|gif|svg|webp|woff2?)\b)/g, "/…")
     .replace(/\b((?:\w{0,40}(?:passw(?:or)?d|secret|token|api_?key)|authorization|cookie)["']?\s?[:=]\s?["']?)[^\s"',;}]+/gi, "$1…");
 }
 

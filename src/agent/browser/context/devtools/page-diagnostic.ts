@@ -10,7 +10,7 @@ interface NetworkCall {
   durationMs: number;
 }
 
-/** What the host's scripts have recorded in the page since it began. */
+/** What the host has recorded since the page began. */
 interface PageRecords {
   consoleLogs: string[];
   exceptions: string[];

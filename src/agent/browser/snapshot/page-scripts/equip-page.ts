@@ -78,11 +78,13 @@ export function equipPage(): void {
     return isOne;
   };
 
-  const lastingWords: PageKit["lastingWords"] = (element) => {
-    const words = (element as HTMLElement).innerText ?? element.textContent ?? "";
+  const withoutPassing: PageKit["withoutPassing"] = (text) => {
     // Times and prices.
     const passing = /\d+(?::\d\d)+|\b\d+ ?(?:s|m|h|d|secs?|seconds?|mins?|minutes?|hours?|days?)\b|[$€£] ?\d[\d.,]*|\d[\d.,]* ?[$€£%]|\d+[.,]\d+/g;
-    return words.slice(0, 400).replace(passing, "").replace(/\s+/g, " ").trim();
+    return text.replace(passing, "").replace(/\s+/g, " ").trim();
+  };
+  const lastingWords: PageKit["lastingWords"] = (element) => {
+    return withoutPassing(((element as HTMLElement).innerText ?? element.textContent ?? "").slice(0, 400));
   };
 
   const coverOf: PageKit["coverOf"] = (element) => {
@@ -94,5 +96,5 @@ export function equipPage(): void {
     return !hit || contains(element, hit) || contains(hit, element) || labels.some((label) => contains(label, hit)) ? null : hit;
   };
 
-  world.daravorKit = { tidy, parentOf, contains, kindOf, describe, isSecret, lastingWords, coverOf };
+  world.daravorKit = { tidy, parentOf, contains, kindOf, describe, isSecret, withoutPassing, lastingWords, coverOf };
 }

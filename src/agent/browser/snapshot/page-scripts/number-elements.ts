@@ -21,13 +21,15 @@ export interface NumberedElements {
 }
 
 /**
- * Runs in the page after `walkPage`: numbers what can be used there, on from `lastNumber`. The part in view lies between
- * `top` and `bottom`; null for the window's own height.
+ * Runs in the page after `walkPage`: numbers what can be used there, on from `lastNumber` and from whatever an earlier run
+ * of the studio has given. The part in view lies between `top` and `bottom`; null for the window's own height.
  */
-export function numberElements(lastNumber: number, mostElements: number, top: number, bottom: number | null): NumberedElements {
+export function numberElements(
+  run: string, lastNumber: number, mostElements: number, top: number, bottom: number | null,
+): NumberedElements {
   const world = globalThis as PageWorld;
-  const { daravorKit: kit, daravorUsable: usable = [] } = world;
-  if (!kit) return { elements: [], lastNumber, omitted: 0, cover: "" };
+  const { daravorKit: kit, daravorRecords: records, daravorUsable: usable = [] } = world;
+  if (!kit || !records) return { elements: [], lastNumber, omitted: 0, cover: "" };
   const longestChoice = 12;
   const longestRow = 300;
   const end = bottom ?? innerHeight;
@@ -107,26 +109,38 @@ export function numberElements(lastNumber: number, mostElements: number, top: nu
     return part;
   };
 
-  const named = shown.map((entry) => {
+  const rows = shown.map((entry) => {
     const others = namesakes.get(entry.name) ?? [];
     const around = others.length > 1 ? partOf(entry.element, others) : entry.element;
     const words = around === entry.element ? "" : kit.lastingWords(around);
     return { ...entry, around, words, identity: JSON.stringify([entry.described, words]) };
   });
+  // A link leads to the same page, whichever record is shown beside it.
+  const isLink = ({ described: { href } }: (typeof rows)[number]) => /^(?!#|javascript:)./i.test(href);
+  const recordWords = records.wordsAround(rows.filter((row) => !isLink(row)).map(({ element, words }) => ({ element, isInRow: words !== "" })));
+  const named = rows.map((row) => ({ ...row, recordWords: isLink(row) ? [] : (recordWords.shift() ?? []) }));
 
-  const numbers = (world.daravorNumbers ??= new WeakMap());
-  // Some pages draw everything anew all the time: what comes in an element's place, and says the same, takes over its number.
-  const left = new Map<string, string[]>();
-  for (const [id, element] of world.__vyraElementMap ?? []) {
-    const identity = element.isConnected ? undefined : numbers.get(element)?.identity;
-    if (identity) left.set(identity, [...(left.get(identity) ?? []), id]);
+  if (world.daravorRun !== run) {
+    lastNumber = Math.max(lastNumber, world.daravorLastNumber ?? 0);
+    Object.assign(world, { daravorRun: run, daravorNumbers: undefined, __vyraElementMap: undefined });
   }
-  const isOnlyOne = (wanted: string) => named.filter(({ identity }) => identity === wanted).length === 1;
-  const numberOf = (element: Element, identity: string) => {
-    const known = numbers.get(element);
-    if (known?.identity === identity) return known.id;
-    const [id, ...more] = left.get(identity) ?? [];
-    if (id && more.length === 0 && isOnlyOne(identity)) return id;
+  const numbers = (world.daravorNumbers ??= new WeakMap());
+  const hands = world.daravorHands ?? { haveFilledIn: false, havePressed: false };
+  // Forms react to what is filled in, and stay the same ones.
+  const isOnlyFilledIn = hands.haveFilledIn && !hands.havePressed;
+  Object.assign(hands, { haveFilledIn: false, havePressed: false });
+  type Named = (typeof named)[number];
+  const isSame = (known: { identity: string; words: readonly string[] } | undefined, now: Named) => {
+    return known?.identity === now.identity && (isOnlyFilledIn || !records.areOthers(known.words, now.recordWords));
+  };
+  // Some pages draw everything anew all the time: what comes in an element's place, and says the same, takes over its number.
+  const left = [...(world.__vyraElementMap ?? [])].filter(([, element]) => !element.isConnected);
+  const numberOf = (now: Named) => {
+    const known = numbers.get(now.element);
+    if (known && isSame(known, now)) return known.id;
+    const [before, ...more] = left.filter(([, element]) => numbers.get(element)?.identity === now.identity);
+    const isOnlyOne = () => more.length === 0 && named.filter(({ identity }) => identity === now.identity).length === 1;
+    if (before && isOnlyOne() && isSame(numbers.get(before[1]), now)) return before[0];
     lastNumber += 1;
     return String(lastNumber);
   };
@@ -135,9 +149,13 @@ export function numberElements(lastNumber: number, mostElements: number, top: nu
   const neighbours = (world.daravorNeighbours = new Map());
   const firstIn = new Map<Element, string>();
   const covers: (Element | null)[] = [];
-  const elements = named.map(({ element, box, distance, described, name, around, words, identity }): PageElement => {
-    const id = numberOf(element, identity);
-    numbers.set(element, { id, identity });
+  const elements = named.map((entry): PageElement => {
+    const { element, box, distance, described, name, around, words, identity } = entry;
+    const id = numberOf(entry);
+    const before = numbers.get(element);
+    // Between two records, a page may show none.
+    const isEmptier = before?.id === id && !isOnlyFilledIn && before.words.length > entry.recordWords.length;
+    numbers.set(element, { id, identity, words: isEmptier ? before.words : entry.recordWords });
     map.set(id, element);
     if (words) neighbours.set(id, { around, words });
     const first = firstIn.get(around);
@@ -153,6 +171,7 @@ export function numberElements(lastNumber: number, mostElements: number, top: nu
       route: routeOf(element, described.label),
     };
   });
+  world.daravorLastNumber = lastNumber;
   const over = covers.filter((cover) => cover !== null);
   const dialogs = over.map((element) => element.closest("dialog, [role=dialog], [role=alertdialog]") ?? element);
   const dialog = over.length > covers.length / 2 ? (dialogs[0] ?? null) : null;

@@ -7,8 +7,16 @@ export interface PageWorld {
   daravorUsable?: Element[];
   /** The frames of this document: the way into one is its place in here. */
   daravorFrames?: Element[];
+  /** The studio's run that gave the numbers: another one doesn't know them. */
+  daravorRun?: string;
+  /** The highest number that any run has given here. */
+  daravorLastNumber?: number;
   /** An element has its number for as long as it says the same: lists fill one element with ever other entries. */
-  daravorNumbers?: WeakMap<Element, { id: string; identity: string }>;
+  daravorNumbers?: WeakMap<Element, { id: string; identity: string; words: readonly string[] }>;
+  daravorRecords?: PageRecords;
+  daravorSight?: PageSight;
+  /** What was done by mouse and keys, the agent's or the owner's, since the last reading. */
+  daravorHands?: { haveFilledIn: boolean; havePressed: boolean };
   /** What tells elements of one name apart, by number: the words beside it, and whose words they are. */
   daravorNeighbours?: Map<string, { around: Element; words: string }>;
   /** Fields that have once hidden what was typed. */
@@ -27,6 +35,19 @@ export interface ElementDescription {
   href: string;
 }
 
+/** Tells whether an element still belongs to the record that it did. */
+interface PageRecords {
+  wordsAround(elements: readonly { element: Element; isInRow: boolean }[]): string[][];
+  areOthers(before: readonly string[], now: readonly string[]): boolean;
+}
+
+interface PageSight {
+  /** Nothing in it can be seen, as it is now. */
+  isHidden(element: Element, style: CSSStyleDeclaration): boolean;
+  /** Whether the words that stand in the element itself can be made out. */
+  isLegible(element: Element, style: CSSStyleDeclaration): boolean;
+}
+
 /** What all scripts of a reading need. */
 export interface PageKit {
   /** In one line, at most 80 characters. */
@@ -38,6 +59,8 @@ export interface PageKit {
   describe(element: Element): ElementDescription;
   /** A password or a one-time code, also while the field shows it. */
   isSecret(element: Element): boolean;
+  /** A text without what changes by itself, such as times. */
+  withoutPassing(text: string): string;
   /** The words of an element that don't change by themselves. */
   lastingWords(element: Element): string;
   /** What lies over the middle of what can be seen of an element; null when nothing does. */

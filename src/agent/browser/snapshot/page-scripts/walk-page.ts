@@ -38,6 +38,7 @@ export async function openClosedParts(): Promise<boolean> {
  */
 export function walkPage(longestText: number, viewTop: number): PageWalk {
   const world = globalThis as PageWorld;
+  const { daravorSight: sight } = world;
   const usable = [
     "a[href]", "button", "input:not([type=hidden])", "select", "textarea", "summary", "[onclick]", "[contenteditable='']",
     "[contenteditable=true]", "[contenteditable=plaintext-only]",
@@ -58,6 +59,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   /** In the row that is being read; 0 outside of one. */
   let cellsRead = 0;
   let isInRow = false;
+  /** Many pages show what lies below only to whoever scrolls there. */
+  let hasMoreBelow = false;
+  /** Of the text from the view on. What goes beyond the longest isn't shown, and needn't be judged. */
+  let lengthFromView = 0;
 
   const endLine = (block: Element) => {
     if (isInRow) return void (line = line && `${line.trimEnd()} `);
@@ -100,7 +105,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     return (display === "table-row" || role === "row") && (element.textContent?.length ?? 0) < 800 && !element.querySelector("table, iframe");
   };
 
-  const visit = (element: Element, cursorAround: string, block: Element) => {
+  const visit = (element: Element, cursorAround: string, block: Element, isAroundHidden: boolean) => {
     const name: unknown = element.localName;
     // A field named "localName" hides its form's own.
     const isForm = name === "form" || typeof name !== "string";
@@ -123,6 +128,11 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     if (!isForm && unread.has(name)) return;
     const isInline = display === "inline" || display === "contents";
     if (!isInline && (element.childElementCount as unknown) !== 0 && style.contentVisibility === "hidden") return;
+    const isHidden = isAroundHidden || (lengthFromView <= longestText && sight?.isHidden(element, style) === true);
+    if (isHidden && !isAroundHidden && style.opacity === "0" && !hasMoreBelow) {
+      hasMoreBelow = element.getBoundingClientRect().top > innerHeight && /\w/.test(element.textContent ?? "");
+    }
+    let isLegible: boolean | undefined;
     const isPart = display.startsWith("inline-");
     const isCell = display === "table-cell" || (role !== null && cells.has(role));
     const isOneRow = !isInRow && isRow(element, display, role);
@@ -144,9 +154,15 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     const isClosed = name === "details" && !(element as HTMLDetailsElement).open;
     for (const node of nodes) {
       if (node.nodeType === Node.TEXT_NODE) {
-        if (isShown && !isClosed) readText((node as Text).data, inner, style);
+        const { data } = node as Text;
+        if (!isShown || isClosed || isHidden) continue;
+        if (lengthFromView <= longestText && /\S/.test(data)) {
+          isLegible ??= sight?.isLegible(element, style) ?? true;
+          if (isLegible && element.getBoundingClientRect().bottom > viewTop) lengthFromView += data.trim().length;
+        }
+        if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]/gu, ""), inner, style);
       } else if (node.nodeType === Node.ELEMENT_NODE && (!isClosed || (node as Element).localName === "summary")) {
-        visit(node as Element, cursor, inner);
+        visit(node as Element, cursor, inner, isHidden);
       }
     }
 
@@ -163,8 +179,9 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   // A picture named "body" hides the document's own.
   const own = (name: "body" | "title" | "documentElement") => Reflect.get(Document.prototype, name, document) as unknown;
   const start = (own("body") ?? own("documentElement")) as Element;
-  visit(start, "auto", start);
+  visit(start, "auto", start, false);
   endLine(start);
+  if (hasMoreBelow) lines.push({ text: "(Some of the text shows only once you scroll to it.)", block: start });
   world.daravorUsable = found;
   world.daravorFrames = frames;
   world.daravorClosed = closed;
