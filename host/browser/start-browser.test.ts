@@ -12,8 +12,9 @@ test.each([
   const executable = join(folder, "browser");
   writeFileSync(executable, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const started = expect(startBrowser({ executable, profileFolder: folder })).rejects.toThrow("doesn't answer");
-  for (let wait = 0; wait < 30; wait += 1) {
+  let isWaiting = true;
+  const started = expect(startBrowser({ executable, profileFolder: folder })).rejects.toThrow("doesn't answer").finally(() => (isWaiting = false));
+  while (isWaiting) {
     await new Promise((resolve) => setImmediate(resolve));
     await vi.advanceTimersByTimeAsync(1000);
   }
