@@ -4,7 +4,7 @@ import { median, report } from "./figures.ts";
 test("an operation of the host and back", async ({ page, studio }) => {
   await studio.open(page);
   const times = await page.evaluate(async () => {
-    const socket = new WebSocket(`ws://${location.host}/socket?window=bench`);
+    const socket = new WebSocket(`ws://${location.host}/socket?window=bench`, localStorage["daravor_host_pass"]);
     const nextMessage = () => new Promise((resolve) => (socket.onmessage = resolve));
     await nextMessage();
     const measured: number[] = [];

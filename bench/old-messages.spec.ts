@@ -11,7 +11,7 @@ test("a search of a long chat's archive", async ({ page, studio }) => {
   await studio.open(page);
   const times = await page.evaluate(
     async ([count, queries]) => {
-      const socket = new WebSocket(`ws://${location.host}/socket?window=bench`);
+      const socket = new WebSocket(`ws://${location.host}/socket?window=bench`, localStorage["daravor_host_pass"]);
       const nextMessage = () => new Promise((resolve) => (socket.onmessage = resolve));
       await nextMessage();
       const call = (name: string, argument: object) => {

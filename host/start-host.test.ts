@@ -32,7 +32,8 @@ test("the host offers every operation that it can have", async () => {
   const { origin, host: address } = new URL(host.openingAddress);
   const { headers } = await fetch(host.openingAddress, { redirect: "manual" });
   const cookie = headers.get("set-cookie")?.split(";")[0] ?? "";
-  const socket = new WebSocket(`ws://${address}/socket?window=1`, { origin, headers: { cookie } });
+  const pass = headers.get("location")?.split("#pass=")[1] ?? "";
+  const socket = new WebSocket(`ws://${address}/socket?window=1`, pass, { origin, headers: { cookie } });
   const greeting = await new Promise((resolve) => socket.once("message", (data) => resolve(JSON.parse(String(data)))));
   expect(greeting).toEqual({
     hello: {

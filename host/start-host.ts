@@ -28,6 +28,7 @@ import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
 import { pageFetchFamily } from "./page-fetch/page-fetch-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
+import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
@@ -36,6 +37,8 @@ import { StudioServer, type HostRoute } from "./server/studio-server.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { StepFrames } from "./step-frames/step-frames.ts";
 import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./vault/known-secrets.ts";
+import { withoutSecretsInOutput } from "./vault/owners-secrets.ts";
+import { PrintedSecrets } from "./vault/printed-secrets.ts";
 import { vaultFamily } from "./vault/vault-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
@@ -75,14 +78,16 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
   const chrome = new RealChrome({
     profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags, hideSecrets,
   });
-  const programs = new ProjectPrograms();
+  const programs = new ProjectPrograms(join(data.path, "running-programs"));
   const bridgeTokens = new BridgeTokens();
   const attachmentsFolder = join(data.path, "attachments");
   removeForgottenFiles(attachmentsFolder, data);
+  const projects = new ProjectRegistry(data.database, data.path);
+  void removeUnfinishedFiles(data.path, projects.folders());
   const mediaFiles = new MediaFiles({
     attachments: attachmentsFolder,
     downloads: downloadsFolder,
-    projects: new ProjectRegistry(data.database, data.path),
+    projects,
   });
   const mediaBridge = new MediaBridge(mediaFiles, bridgeTokens);
   const stepFrames = new StepFrames({
@@ -111,7 +116,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     botFamily(data.path, botFiles),
     visionFamily,
     savedTextFamily(downloadsFolder),
-    withoutSecretsInAnswers(coderFamily(data, programs), knownSecrets),
+    withoutSecretsInOutput(coderFamily(data, programs), new PrintedSecrets(knownSecrets), () => projects.folders()),
     checkpointFamily(data),
     networkFamily,
     mediaFamily(mediaFiles, bridgeTokens),
@@ -119,7 +124,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     withoutSecretsInAnswers(realChromeFamily(chrome), knownSecrets),
   ];
   const routes: HostRoute[] = [
-    { method: "POST", path: outsideFetchPath, handle: handleOutsideFetch },
+    { method: "POST", path: outsideFetchPath, needsPass: true, handle: handleOutsideFetch },
     { method: "GET", path: botAssetPath, handle: botFiles.sendImage },
     { method: "GET", path: stepFramePath, handle: stepFrames.sendPicture },
     { method: "GET", path: mediaBridgePath, handle: mediaBridge.read },

@@ -32,7 +32,9 @@ export class CheckpointStore {
     const tag = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
     const tree = await this.#withIndexOfItsOwn(async (env) => {
       const git = (args: string[], input?: string) => runGit(this.#folder, args, { env, input });
-      await git(["add", "--update", "--", ".", ...leftOut]);
+      // Git would look into each submodule, and run what the settings there name.
+      const submodules = namesIn(await git(["ls-files", "--stage", "-z"])).flatMap((entry) => /^160000 .*?\t([^]*)/.exec(entry)?.[1] ?? []);
+      await git(["add", "--update", "--", ".", ...leftOut, ...submodules.map((path) => `:(exclude,literal)${path}`)]);
       const added = await this.#newFiles(await git(["ls-files", "--others", "--exclude-standard", "-z", "--", "."]).then(namesIn));
       await git(["update-index", "--add", "--remove", "-z", "--stdin"], listOf(added));
       // The rest of the repository may be in the middle of a merge, which no tree can hold.

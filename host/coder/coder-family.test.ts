@@ -1,8 +1,9 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { openDatabase } from "../data/database.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
@@ -18,7 +19,7 @@ beforeEach(async () => {
   data = { path: realpathSync(mkdtempSync(join(tmpdir(), "daravor-coder-"))), database: openDatabase(":memory:").database };
   const created = await projectFileFamily(data)().projectsCreate({ name: "tea" });
   project = created.ok ? created.project.path : "";
-  programs = new ProjectPrograms();
+  programs = new ProjectPrograms(join(data.path, "running"));
   return async () => {
     await programs.close();
     rmSync(data.path, { recursive: true, force: true });
@@ -85,6 +86,21 @@ test.each(["coderStopScript", "closed window", "end of the host", "end of the sc
   await vi.waitFor(() => expect(isRunning(child)).toBe(false));
 }, 15_000);
 
+test("what a killed host has left running ends with the next start", async () => {
+  write("package.json", JSON.stringify({ scripts: { dev: "node server.js" } }));
+  write("server.js", `require("node:http").createServer((_, response) => response.end()).listen(0, function () { console.log("port " + this.address().port) })`);
+  const { pid, url = "" } = await openWindow().qaManageDevServer({ action: "start", cwd: project });
+  const other = spawn("sleep", ["30"], { detached: true });
+  // The host ends without a word, and another program has got the id of one that it had.
+  const list = `${readFileSync(join(data.path, "running"), "utf8")}\n${other.pid}-1`;
+  writeFileSync(join(data.path, "left"), list);
+  new ProjectPrograms(join(data.path, "left"));
+  await vi.waitFor(() => expect(isRunning(String(pid))).toBe(false), 5000);
+  await expect(fetch(url)).rejects.toThrow();
+  expect(isRunning(String(other.pid))).toBe(true);
+  other.kill();
+}, 20_000);
+
 test("a development server is started once, found by what it prints, and stopped with all of it", async () => {
   const { qaManageDevServer: manage } = openWindow();
   write("package.json", JSON.stringify({ scripts: { dev: "node server.js", broken: "echo no such module; exit 1" } }));
@@ -134,6 +150,38 @@ test("no file that an agent writes makes git run a program", async () => {
   expect(await openWindow().coderAuditGitDiff({ cwd: project })).toMatchObject({ ok: false });
   expect(existsSync(join(project, "ran")) || existsSync(join(project, "../ran"))).toBe(false);
   for (const path of [".git/config", "docs/../.git/config", "x/.GIT/hooks/pre-commit"]) expect(await write(path, config)).toMatchObject({ ok: false });
+});
+
+test("no setting of a repository, or of one in it, makes git run a program", async () => {
+  const git = (folder: string, ...args: string[]) =>
+    execFileSync("git", ["-c", "user.name=a", "-c", "user.email=a@b.test", "-c", "protocol.file.allow=always", ...args], { cwd: folder, encoding: "utf8" }).trim();
+  const ran = join(data.path, "ran");
+  const setTrap = (folder: string, ...names: string[]) => {
+    for (const name of names) git(folder, "config", name, `sh -c 'echo ${name} >> "${ran}"; cat'`);
+  };
+  write("part/a.txt", "one\n");
+  write("b.txt", "one\n");
+  write("c.txt", "one\n");
+  const part = join(project, "part");
+  for (const folder of [part, project]) {
+    git(folder, "init", "-q");
+    git(folder, "add", ".");
+    git(folder, "commit", "-qm", "first");
+  }
+  for (const [folder, filter] of [[part, "part"], [project, "odd=name"]] as const) {
+    writeFileSync(join(folder, ".gitattributes"), `* filter=${filter}\n`);
+    setTrap(folder, `filter.${filter}.clean`, "core.fsmonitor", "diff.external");
+  }
+  // As in a partial clone: what is missing comes from the server that the repository names.
+  setTrap(project, "remote.origin.uploadpack");
+  for (const [name, value] of [["remote.origin.url", data.path], ["remote.origin.promisor", "true"], ["extensions.partialClone", "origin"]] as const) git(project, "config", name, value);
+  const missing = git(project, "rev-parse", "HEAD:c.txt");
+  rmSync(join(project, ".git/objects", missing.slice(0, 2), missing.slice(2)), { force: true });
+  for (const name of ["part/a.txt", "b.txt", "c.txt"]) write(name, "two\n");
+
+  await openWindow().coderAuditGitDiff({ cwd: project });
+  await new CheckpointStore(project).create("now", new Date());
+  expect(existsSync(ran) ? readFileSync(ran, "utf8") : "").toBe("");
 });
 
 test("what changed since the last commit is read without touching the repository", async () => {

@@ -1,6 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { isEnvFile } from "#common/projects/env-files.ts";
+import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { importsIn, meansFile } from "./module-imports.ts";
@@ -18,9 +18,9 @@ const moduleFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
 
 /** What a model should know of a file: its text, the files it uses and those that use it. */
 export async function describeFile(folder: string, path: string): Promise<string> {
-  if (isEnvFile(path)) return "It holds secrets, which models don't get to see.";
   const text = readProjectFile(folder, path);
   if (text === null) throw new Error(`There is no file ${path}.`);
+  if (isEnvFile(path) || holdsOnlySecrets(path, text)) return "It holds secrets, which models don't get to see.";
   if (text.includes("\0")) return "It holds no text.";
   const relations = moduleFile.test(path) ? await relationsOf(folder, path, text) : [];
   return [...relations, middleCut(text, { head: longestText * 0.75, tail: longestText * 0.25 })].join("\n");

@@ -45,7 +45,7 @@ export class ProcessGroup {
       });
     });
     this.ended = exited.then(async (exitCode) => {
-      if (exitCode !== null && this.#signal(0)) onOutput("stderr", "\n[What it left running in the background was ended.]\n");
+      if (exitCode !== null && this.pid && signalGroup(this.pid, 0)) onOutput("stderr", "\n[What it left running in the background was ended.]\n");
       await this.end();
       await Promise.race([closed, pause(lastWordsMs)]);
       return exitCode;
@@ -53,27 +53,31 @@ export class ProcessGroup {
   }
 
   async end(): Promise<void> {
-    if (this.pid === undefined) return;
-    if (process.platform === "win32") {
-      if (this.#process.exitCode !== null) return;
-      const ids = ["/pid", String(this.pid), "/T", "/F"];
-      await new Promise<void>((resolve) => execFile("taskkill", ids, { windowsHide: true }, () => resolve()));
-      return;
-    }
-    const deadline = Date.now() + patienceMs;
-    for (let isAlive = this.#signal("SIGTERM"); isAlive; isAlive = this.#signal(0)) {
-      if (Date.now() > deadline) return void this.#signal("SIGKILL");
-      await pause(20);
-    }
+    if (this.pid === undefined || (process.platform === "win32" && this.#process.exitCode !== null)) return;
+    await endGroup(this.pid);
   }
+}
 
-  /** False when nothing of the group is left. */
-  #signal(signal: NodeJS.Signals | 0): boolean {
-    try {
-      return process.kill(-Number(this.pid), signal);
-    } catch {
-      return false;
-    }
+/** Ends a program with everything that it has started. */
+export async function endGroup(pid: number): Promise<void> {
+  if (process.platform === "win32") {
+    const ids = ["/pid", String(pid), "/T", "/F"];
+    await new Promise<void>((resolve) => execFile("taskkill", ids, { windowsHide: true }, () => resolve()));
+    return;
+  }
+  const deadline = Date.now() + patienceMs;
+  for (let isAlive = signalGroup(pid, "SIGTERM"); isAlive; isAlive = signalGroup(pid, 0)) {
+    if (Date.now() > deadline) return void signalGroup(pid, "SIGKILL");
+    await pause(20);
+  }
+}
+
+/** False when nothing of the group is left. */
+function signalGroup(pid: number, signal: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(-pid, signal);
+  } catch {
+    return false;
   }
 }
 

@@ -1,17 +1,49 @@
-import { ProcessGroup } from "./process-group.ts";
+import { readFileSync, writeFileSync } from "node:fs";
+import { isRunning, nameOfRun } from "../data/folder-lock.ts";
+import { endGroup, ProcessGroup } from "./process-group.ts";
 
-/** What runs for the owner's projects. It ends with the host at the latest. */
+/**
+ * What runs for the owner's projects. It ends with the host at the latest; what a killed host has left running ends with
+ * the next start, by the list in the file.
+ */
 export class ProjectPrograms {
-  readonly #running = new Set<ProcessGroup>();
+  readonly #listFile: string;
+  readonly #running = new Map<ProcessGroup, string>();
+
+  constructor(listFile: string) {
+    this.#listFile = listFile;
+    for (const name of readLines(listFile)) if (isRunning(name)) void endGroup(Number.parseInt(name, 10));
+  }
 
   start(...program: ConstructorParameters<typeof ProcessGroup>): ProcessGroup {
     const group = new ProcessGroup(...program);
-    this.#running.add(group);
-    void group.ended.then(() => this.#running.delete(group));
+    if (group.pid === undefined) return group;
+    this.#running.set(group, nameOfRun(group.pid));
+    this.#writeList();
+    void group.ended.then(() => {
+      this.#running.delete(group);
+      this.#writeList();
+    });
     return group;
   }
 
   async close(): Promise<void> {
-    await Promise.all([...this.#running].map((group) => group.end()));
+    await Promise.all([...this.#running.keys()].map((group) => group.end()));
+  }
+
+  #writeList(): void {
+    try {
+      writeFileSync(this.#listFile, [...this.#running.values()].join("\n"));
+    } catch {
+      // On a full disk the program runs all the same.
+    }
+  }
+}
+
+function readLines(path: string): string[] {
+  try {
+    return readFileSync(path, "utf8").split("\n");
+  } catch {
+    return [];
   }
 }

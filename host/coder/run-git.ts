@@ -3,11 +3,27 @@ import { devNull } from "node:os";
 
 /** Without them git would run programs that a file of the folder names, and the owner's hooks. */
 const runsNothing = ["-c", "core.fsmonitor=false", "-c", "safe.bareRepository=explicit", "-c", `core.hooksPath=${devNull}`];
+/** Nor is anything fetched, which is the work of programs too. */
+const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
+/** A setting of the repository itself that names a program for the files' texts. */
+const ownFilter = /^(?:local|worktree)$/;
+
+interface GitInput {
+  env?: NodeJS.ProcessEnv;
+  input?: string;
+}
 
 /** What git prints. Rejects with git's own words. */
-export function runGit(folder: string, args: readonly string[], more: { env?: NodeJS.ProcessEnv; input?: string } = {}): Promise<string> {
+export async function runGit(folder: string, args: readonly string[], more: GitInput = {}): Promise<string> {
+  const [command = "", ...others] = args;
+  // Git would go into each submodule, and by the settings there.
+  const safeArgs = command === "diff" ? [command, "--ignore-submodules=dirty", ...others] : args;
+  return run(folder, safeArgs, { ...more, env: { ...more.env, ...(await filtersOfOwner(folder)) } });
+}
+
+function run(folder: string, args: readonly string[], more: GitInput): Promise<string> {
   // Without optional locks, git doesn't refresh its index on the way.
-  const env = { ...process.env, GIT_OPTIONAL_LOCKS: "0", ...more.env };
+  const env = { ...process.env, GIT_OPTIONAL_LOCKS: "0", ...fetchesNothing, ...more.env };
   return new Promise((resolve, reject) => {
     const options = { cwd: folder, env, maxBuffer: 64 * 1024 * 1024, windowsHide: true };
     const git = execFile("git", [...runsNothing, ...args], options, (error, stdout, stderr) => {
@@ -18,6 +34,24 @@ export function runGit(folder: string, args: readonly string[], more: { env?: No
     // Git may have ended before it read all of it, and then says why.
     git.stdin?.on("error", () => {}).end(more.input);
   });
+}
+
+/** Settings that leave of the folder's filters only what the owner has set for all his repositories. */
+async function filtersOfOwner(folder: string): Promise<NodeJS.ProcessEnv> {
+  const listed = await run(folder, ["config", "--show-scope", "-z", "--get-regexp", "^filter\\."], {}).catch(() => "");
+  const fields = namesIn(listed);
+  const own = new Set<string>();
+  const owners = new Map<string, string>();
+  for (let index = 0; index + 1 < fields.length; index += 2) {
+    const [key = "", ...value] = (fields[index + 1] ?? "").split("\n");
+    if (ownFilter.test(fields[index] ?? "")) own.add(key);
+    else owners.set(key, value.join("\n"));
+  }
+  const settings = [...own].map((key, index) => ({
+    // What is required may not be missing.
+    [`GIT_CONFIG_KEY_${index}`]: key, [`GIT_CONFIG_VALUE_${index}`]: owners.get(key) ?? (key.endsWith(".required") ? "false" : ""),
+  }));
+  return Object.assign({ GIT_CONFIG_COUNT: String(own.size) }, ...settings) as NodeJS.ProcessEnv;
 }
 
 /** Of a list that git wrote with `-z`. */

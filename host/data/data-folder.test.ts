@@ -46,6 +46,13 @@ function startHost(script: string) {
   return spawn(process.execPath, ["--input-type=module", "-e", imports + script], { stdio: ["ignore", "pipe", "inherit"] });
 }
 
+test("a folder that can't be written is named, with what to do", () => {
+  writeFileSync(join(folder, "file"), "");
+  for (const path of [join(folder, "file"), join(folder, "file/data")]) {
+    expect(() => openDataFolder(path)).toThrow(`The data folder ${path} can't be used. The studio can't write there. Give yourself the right to, or choose another folder with DARAVOR_HOME.`);
+  }
+});
+
 test("a host killed while it saves loses nothing it had answered, and leaves nothing half saved", async () => {
   const textOf = (round: number) => `${round} `.repeat(40_000);
   for (const delayMs of [10, 30, 50]) {

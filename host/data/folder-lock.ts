@@ -13,7 +13,7 @@ const attempts = 20;
  */
 export function lockFolder(folder: string): () => void {
   const lock = join(folder, "host.lock");
-  const ownName = `${process.pid}-${startOf(process.pid)}`;
+  const ownName = nameOfRun(process.pid);
   const prepared = join(folder, `host.lock-${ownName}`);
   mkdirSync(prepared, { recursive: true });
   writeFileSync(join(prepared, ownName), "");
@@ -54,8 +54,12 @@ function clearLock(lock: string, holder: string | undefined): void {
   }
 }
 
+export function nameOfRun(pid: number): string {
+  return `${pid}-${startOf(pid)}`;
+}
+
 /** Whether the same run of the process still goes on; its id alone may belong to another program by now. */
-function isRunning(holder: string): boolean {
+export function isRunning(holder: string): boolean {
   const [pid = "", ...start] = holder.split("-");
   return /^\d+$/.test(pid) && startOf(Number(pid)) === start.join("-");
 }

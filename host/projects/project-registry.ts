@@ -59,27 +59,28 @@ export class ProjectRegistry {
   }
 
   #folderFor({ path, name }: StoredProject, knownPath: string | undefined): string {
-    const takenPaths = this.#paths();
+    const takenPaths = this.folders();
     const folder = openableFolder(path, this.#dataFolder);
     if (folder && !takenPaths.includes(folder)) return folder;
     return knownPath ?? makeNewFolder(this.#dataFolder, name, takenPaths);
   }
 
-  #paths(): string[] {
+  /** As they were registered: one may have been moved since. */
+  folders(): string[] {
     return (this.#database.all("SELECT path FROM projects") as { path: string }[]).map(({ path }) => path);
   }
 
   /** The real path of a registered project's folder, however the caller writes it. Throws for any other folder. */
   folderOf(projectPath: string): string {
     const folder = realPathOf(projectPath);
-    if (folder && this.#paths().some((path) => realPathOf(path) === folder)) return folder;
+    if (folder && this.folders().some((path) => realPathOf(path) === folder)) return folder;
     throw new Error(`${projectPath} is not the folder of a project in this studio.`);
   }
 
   /** The real path of a folder in a registered project, however deep. Throws for any other. */
   folderWithin(path: string): string {
     const folder = realPathOf(path);
-    const projects = this.#paths().map(realPathOf);
+    const projects = this.folders().map(realPathOf);
     const isInProject = projects.some((project) => project && `${folder}${sep}`.startsWith(`${project}${sep}`));
     if (folder && isInProject && statSync(folder).isDirectory()) return folder;
     throw new Error(`"${path}" is no folder in a project of this studio. Open or create the project first.`);

@@ -1,11 +1,13 @@
+import { randomUUID } from "node:crypto";
 import {
-  chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, statSync, symlinkSync, writeFileSync,
+  chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, statSync, symlinkSync, writeFileSync,
 } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openDatabase } from "../data/database.ts";
 import { projectFileFamily } from "./project-file-family.ts";
+import { removeUnfinishedFiles } from "./unfinished-files.ts";
 
 let path: string;
 let projects: ReturnType<ReturnType<typeof projectFileFamily>>;
@@ -21,6 +23,16 @@ async function createProject(input: Parameters<typeof projects.projectsCreate>[0
   if (!answer.ok) throw new Error(answer.error);
   return answer;
 }
+
+test("what a kill has left in the middle of a write goes away, and nothing else", async () => {
+  const { project } = await createProject({ name: "shop" });
+  const unfinished = [join(path, `.vault.key.${randomUUID()}`), join(project.path, "src", `.a.ts.${randomUUID()}`)];
+  const own = [join(project.path, "src", randomUUID()), join(project.path, ".env")];
+  mkdirSync(join(project.path, "src"));
+  for (const file of [...unfinished, ...own]) writeFileSync(file, "x");
+  await removeUnfinishedFiles(path, [project.path]);
+  expect([...unfinished, ...own].map((file) => existsSync(file))).toEqual([false, false, true, true]);
+});
 
 test("a new project gets a folder of its own with its plan files, and becomes active unless it is a draft", async () => {
   mkdirSync(join(path, "projects", "my-shop"), { recursive: true });

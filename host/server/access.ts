@@ -1,52 +1,72 @@
 import { createHash, randomBytes, timingSafeEqual } from "node:crypto";
-import { appendFileSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import type { IncomingMessage } from "node:http";
+import { writeFileAtomically } from "../data/atomic-file.ts";
 
 /** The longest that browsers keep a cookie. */
 const cookieSeconds = 400 * 24 * 60 * 60;
 
-/** Lets in the browsers that have once opened the printed address, also after a restart. */
+/** Of each secret only its hash. */
+interface Session {
+  cookie: string;
+  pass: string;
+}
+
+interface Entry {
+  setCookie: string;
+  pass: string;
+}
+
+/**
+ * Lets in the browsers that have once opened the printed address, also after a restart.
+ *
+ * Each has two secrets. The cookie comes with every request, but browsers send it to all servers of this machine. The pass
+ * is kept by the page itself, which no other port can read, and whoever wants to do something has to show it.
+ */
 export class Access {
   /** Part of the printed address; good for one browser. */
-  readonly key = randomBytes(32).toString("base64url");
+  readonly key = newSecret();
   #isKeyUsed = false;
   readonly #sessionsFile: string;
-  readonly #sessions: Buffer[];
+  readonly #sessions: Session[];
 
-  /** The file holds one hash a line, never a secret itself. */
   constructor(sessionsFile: string) {
     this.#sessionsFile = sessionsFile;
-    this.#sessions = readLines(sessionsFile).map((line) => Buffer.from(line, "hex"));
+    this.#sessions = readSessions(sessionsFile);
   }
 
   isAdmitted(request: IncomingMessage): boolean {
-    return this.#findSession(request) !== null;
+    return this.#findSession(request) !== undefined;
   }
 
-  /** Answers the cookie to set when the key is right, else null. */
-  redeem(key: string, request: IncomingMessage): string | null {
-    if (this.#isKeyUsed || !timingSafeEqual(hash(key), hash(this.key))) return null;
+  mayAct(request: IncomingMessage, pass: string): boolean {
+    const session = this.#findSession(request);
+    return session !== undefined && isSame(session.pass, hash(pass));
+  }
+
+  /** What to give the browser when the key is right, else null. */
+  redeem(key: string, request: IncomingMessage): Entry | null {
+    if (this.#isKeyUsed || !isSame(hash(key), hash(this.key))) return null;
     this.#isKeyUsed = true;
-    const session = this.#findSession(request) ?? this.#addSession();
-    return `${cookieName(request)}=${session}; Path=/; Max-Age=${cookieSeconds}; HttpOnly; SameSite=Strict`;
+    const pass = newSecret();
+    const known = this.#findSession(request);
+    const cookie = (known && cookieOf(request)) || newSecret();
+    if (known) known.pass = hash(pass);
+    else this.#sessions.push({ cookie: hash(cookie), pass: hash(pass) });
+    writeFileAtomically(this.#sessionsFile, this.#sessions.map((session) => `${session.cookie} ${session.pass}\n`).join(""), 0o600);
+    return { pass, setCookie: `${cookieName(request)}=${cookie}; Path=/; Max-Age=${cookieSeconds}; HttpOnly; SameSite=Strict` };
   }
 
-  #findSession(request: IncomingMessage): string | null {
-    const start = `${cookieName(request)}=`;
-    const cookies = request.headers.cookie?.split("; ") ?? [];
-    const secret = cookies.find((cookie) => cookie.startsWith(start))?.slice(start.length);
-    if (!secret) return null;
-    const digest = hash(secret);
-    return this.#sessions.some((known) => timingSafeEqual(known, digest)) ? secret : null;
+  #findSession(request: IncomingMessage): Session | undefined {
+    const digest = hash(cookieOf(request));
+    return this.#sessions.find(({ cookie }) => isSame(cookie, digest));
   }
+}
 
-  #addSession(): string {
-    const secret = randomBytes(32).toString("base64url");
-    const digest = hash(secret);
-    appendFileSync(this.#sessionsFile, `${digest.toString("hex")}\n`, { mode: 0o600 });
-    this.#sessions.push(digest);
-    return secret;
-  }
+function cookieOf(request: IncomingMessage): string {
+  const start = `${cookieName(request)}=`;
+  const cookies = request.headers.cookie?.split("; ") ?? [];
+  return cookies.find((cookie) => cookie.startsWith(start))?.slice(start.length) ?? "";
 }
 
 /** Cookies are shared by all ports of a host name. */
@@ -54,13 +74,23 @@ function cookieName(request: IncomingMessage): string {
   return `daravor_session_${request.socket.localPort}`;
 }
 
-function hash(secret: string): Buffer {
-  return createHash("sha256").update(secret).digest();
+function newSecret(): string {
+  return randomBytes(32).toString("base64url");
 }
 
-function readLines(path: string): string[] {
+function hash(secret: string): string {
+  return createHash("sha256").update(secret).digest("hex");
+}
+
+function isSame(one: string, other: string): boolean {
+  return one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other));
+}
+
+/** Browsers of an older studio have no pass yet: the printed address gives them one. */
+function readSessions(path: string): Session[] {
   try {
-    return readFileSync(path, "utf8").split("\n").filter((line) => /^[0-9a-f]{64}$/.test(line));
+    const lines = readFileSync(path, "utf8").split("\n").filter((line) => /^[0-9a-f]{64}(?: [0-9a-f]{64})?$/.test(line));
+    return lines.map((line) => ({ cookie: line.slice(0, 64), pass: line.slice(65) }));
   } catch {
     return [];
   }

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request, type IncomingHttpHeaders } from "node:http";
 import { connect } from "node:net";
@@ -24,8 +25,13 @@ beforeEach(async () => {
   writeFileSync(join(folder, "page/index.html"), "<html><head></head><body>The studio itself</body></html>");
   writeFileSync(join(folder, "page/assets/index-1a2b.js"), "run()");
   writeFileSync(join(folder, "secret.txt"), "secret");
+  await startServer(0);
+  origin = new URL(server.openingAddress).origin;
+});
+
+async function startServer(port: number): Promise<void> {
   server = new StudioServer({
-    port: 0,
+    port,
     sessionsFile: join(folder, "sessions"),
     page: builtPage(join(folder, "page")),
     families: [
@@ -37,11 +43,10 @@ beforeEach(async () => {
         };
       },
     ],
-    routes: [{ method: "POST", path: "/api/echo", handle: async (_request, response) => void response.end("echo") }],
+    routes: [{ method: "POST", path: "/api/echo", needsPass: true, handle: async (_request, response) => void response.end("echo") }],
   });
   await server.listen();
-  origin = new URL(server.openingAddress).origin;
-});
+}
 
 afterEach(async () => {
   vi.useRealTimers();
@@ -51,7 +56,7 @@ afterEach(async () => {
 
 test("the printed address lets one browser in and then leads to the clean address", async () => {
   const opened = await ask(server.openingAddress);
-  expect(opened).toMatchObject({ status: 303, headers: { location: `${origin}/` } });
+  expect(opened).toMatchObject({ status: 303, headers: { location: expect.stringMatching(new RegExp(`^${origin}/#pass=[\\w-]{43}$`)) } });
   const [setCookie = ""] = opened.headers["set-cookie"] ?? [];
   expect(setCookie).toMatch(/; HttpOnly; SameSite=Strict$/);
   const cookie = setCookie.split(";")[0] ?? "";
@@ -64,7 +69,27 @@ test("the printed address lets one browser in and then leads to the clean addres
   const again = await ask(server.openingAddress);
   expect(again.headers["set-cookie"]).toBeUndefined();
   expect(await ask(origin)).toMatchObject({ status: 403, body: expect.stringContaining("The terminal in which") });
-  expect(await ask(server.openingAddress, { headers: { cookie } })).toMatchObject({ status: 303 });
+  expect(await ask(server.openingAddress, { headers: { cookie } })).toMatchObject({ status: 303, headers: { location: `${origin}/` } });
+});
+
+test("another server of this machine, which gets the cookie too, can do nothing with it", async () => {
+  const { cookie, pass } = await signIn();
+  const echo = (headers: IncomingHttpHeaders) => ask(`${origin}/api/echo`, { method: "POST", headers: { origin, cookie, ...headers } });
+  for (const wrong of ["", "x", cookie.split("=")[1] ?? ""]) {
+    await expect(openSocket({ origin, headers: { cookie } }, wrong), wrong).rejects.toThrow("403");
+    expect(await echo({ "x-daravor-pass": wrong }), wrong).toMatchObject({ status: 403 });
+  }
+  expect(await echo({ "x-daravor-pass": pass })).toMatchObject({ status: 200, body: "echo" });
+  expect(await ask(`${origin}/locked`, { headers: { cookie } })).toMatchObject({ status: 403, body: expect.stringContaining("The terminal in which") });
+
+  // A browser that was let in before, by its cookie alone.
+  await server.close();
+  writeFileSync(join(folder, "sessions"), `${createHash("sha256").update(cookie.split("=")[1] ?? "").digest("hex")}\n`);
+  await startServer(Number(new URL(origin).port));
+  await expect(openSocket({ origin, headers: { cookie } }, pass)).rejects.toThrow("403");
+  const again = await ask(server.openingAddress, { headers: { cookie } });
+  expect(again.headers["set-cookie"]?.[0]).toContain(cookie);
+  await openSocket({ origin, headers: { cookie } }, again.headers.location?.split("#pass=")[1]);
 });
 
 test("another name of this machine leads to the one address that the browser stores data for", async () => {
@@ -79,7 +104,7 @@ test("a link on another page, for which the browser keeps the cookie back, still
 });
 
 test("files of the page are served, and nothing beside them", async () => {
-  const cookie = await signIn();
+  const { cookie } = await signIn();
   const script = await ask(`${origin}/assets/index-1a2b.js`, { headers: { cookie } });
   expect(script).toMatchObject({ status: 200, body: "run()" });
   expect(script.headers).toMatchObject({
@@ -91,7 +116,7 @@ test("files of the page are served, and nothing beside them", async () => {
 });
 
 test("files come compressed in a way that the browser understands, and anew after a build", async () => {
-  const cookie = await signIn();
+  const { cookie } = await signIn();
   const script = "run(1);".repeat(1000);
   writeFileSync(join(folder, "page/assets/index-1a2b.js"), script);
   writeFileSync(join(folder, "page/assets/inter-3c4d.woff2"), "font");
@@ -118,7 +143,7 @@ test("files come compressed in a way that the browser understands, and anew afte
 });
 
 test("requests from anywhere but the studio's own page are refused", async () => {
-  const cookie = await signIn();
+  const { cookie, pass } = await signIn();
   const { port } = new URL(origin);
   const foreign: IncomingHttpHeaders[] = [
     { host: `studio.example:${port}` },
@@ -129,18 +154,16 @@ test("requests from anywhere but the studio's own page are refused", async () =>
     { "sec-fetch-site": "same-site", "sec-fetch-dest": "script" },
   ];
   for (const headers of foreign) {
-    const answer = await ask(`${origin}/api/echo`, { method: "POST", headers: { cookie, ...headers } });
+    const answer = await ask(`${origin}/api/echo`, { method: "POST", headers: { cookie, "x-daravor-pass": pass, ...headers } });
     expect(answer, JSON.stringify(headers)).toMatchObject({ status: 403 });
   }
   for (const options of [{ origin }, { headers: { cookie } }, { origin: "http://localhost:3000", headers: { cookie } }]) {
-    await expect(openSocket(options), JSON.stringify(options)).rejects.toThrow("403");
+    await expect(openSocket(options, pass), JSON.stringify(options)).rejects.toThrow("403");
   }
-  const own = await ask(`${origin}/api/echo`, { method: "POST", headers: { cookie, origin } });
-  expect(own).toMatchObject({ status: 200, body: "echo" });
 });
 
 test("a client that asks for no path and never hangs up is refused, and doesn't keep the host from ending", async () => {
-  const cookie = await signIn();
+  const { cookie } = await signIn();
   const { host, port } = new URL(origin);
   const client = connect({ host: "127.0.0.1", port: Number(port), allowHalfOpen: true });
   const headers = { host, origin, cookie, connection: "Upgrade", upgrade: "websocket" };
@@ -153,7 +176,8 @@ test("a client that asks for no path and never hangs up is refused, and doesn't 
 });
 
 test("calls are answered side by side, and a malformed message disturbs none of them", async () => {
-  const { socket, next } = await openSocket({ origin, headers: { cookie: await signIn() } });
+  const { cookie, pass } = await signIn();
+  const { socket, next } = await openSocket({ origin, headers: { cookie } }, pass);
   expect(await next()).toMatchObject({ hello: { operations: ["vaultList", "projectReadFile"] } });
 
   socket.send(JSON.stringify({ call: 1, name: "projectReadFile", args: ["/project", "PLAN.md"] }));
@@ -171,16 +195,17 @@ test("calls are answered side by side, and a malformed message disturbs none of 
 
 test("a window outlives a short loss of its socket, and misses no event", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const options = { origin, headers: { cookie: await signIn() } };
+  const { cookie, pass } = await signIn();
+  const options = { origin, headers: { cookie } };
   const onClosed = vi.fn();
-  const first = await openSocket(options);
+  const first = await openSocket(options, pass);
   const firstWindow = pageWindow;
   firstWindow.onClosed(onClosed);
   first.socket.terminate();
   await vi.waitFor(() => expect(firstWindow.sendPicture(new Uint8Array(1))).toBe(false));
   firstWindow.sendEvent("onDockedViewEvent", { webContentsId: 1, type: "dialog-closed" });
 
-  const second = await openSocket(options);
+  const second = await openSocket(options, pass);
   expect(await second.next()).toHaveProperty("hello");
   expect(await second.next()).toEqual({ event: "onDockedViewEvent", detail: { webContentsId: 1, type: "dialog-closed" } });
   expect(pageWindow).toBe(firstWindow);
@@ -211,13 +236,13 @@ function ask(url: string, options: { method?: string; headers?: IncomingHttpHead
   });
 }
 
-async function signIn(): Promise<string> {
+async function signIn(): Promise<{ cookie: string; pass: string }> {
   const { headers } = await ask(server.openingAddress);
-  return headers["set-cookie"]?.[0]?.split(";")[0] ?? "";
+  return { cookie: headers["set-cookie"]?.[0]?.split(";")[0] ?? "", pass: headers.location?.split("#pass=")[1] ?? "" };
 }
 
-async function openSocket(options: { origin?: string; headers?: Record<string, string> }) {
-  const socket = new WebSocket(`${origin.replace("http", "ws")}/socket?window=first`, options);
+async function openSocket(options: { origin?: string; headers?: Record<string, string> }, pass = "none") {
+  const socket = new WebSocket(`${origin.replace("http", "ws")}/socket?window=first`, pass ? [pass] : [], options);
   const messages: unknown[] = [];
   socket.on("message", (data) => messages.push(JSON.parse(String(data))));
   await new Promise((resolve, reject) => socket.on("open", resolve).on("error", reject));

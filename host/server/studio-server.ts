@@ -1,6 +1,8 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
 import type { Duplex } from "node:stream";
+import { protectStudioPort } from "#common/guards/navigation-blocklist.ts";
+import { hostPassHeader, hostPassMark, lockedPath } from "#common/operations/host-socket.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { Access } from "./access.ts";
 import { contentPolicy } from "./content-policy.ts";
@@ -16,6 +18,8 @@ export const serverName = "daravor-host";
 export interface HostRoute {
   method: "GET" | "POST";
   path: string;
+  /** For what does something, and has no token of its own. */
+  needsPass?: boolean;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
 
@@ -55,6 +59,7 @@ export class StudioServer {
     await new Promise<void>((resolve, reject) => {
       this.#server.once("error", reject).listen(this.#options.port, homeHost, resolve);
     });
+    protectStudioPort(new URL(this.openingAddress).port || "80");
   }
 
   /** The address that lets one browser in. */
@@ -94,13 +99,16 @@ export class StudioServer {
     }
     const key = url.pathname === "/" ? url.searchParams.get("key") : null;
     if (key !== null) {
-      const cookie = this.#access.redeem(key, request);
-      if (cookie) response.setHeader("set-cookie", cookie);
+      const entry = this.#access.redeem(key, request);
+      if (entry) response.setHeader("set-cookie", entry.setCookie);
       url.searchParams.delete("key");
+      if (entry) url.hash = hostPassMark + entry.pass;
       return redirect(response, url);
     }
-    if (!this.#access.isAdmitted(request)) return refuse(request, response);
+    if (!this.#access.isAdmitted(request) || url.pathname === lockedPath) return refuse(request, response);
     const route = this.#options.routes.find(({ method, path }) => method === request.method && path === url.pathname);
+    const pass = String(request.headers[hostPassHeader]);
+    if (route?.needsPass && !this.#access.mayAct(request, pass)) return void response.writeHead(403).end("Open the studio anew.");
     if (route) await route.handle(request, response);
     else await this.#options.page.serve(url.pathname, request, response);
   }
@@ -108,9 +116,12 @@ export class StudioServer {
   #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     socket.on("error", () => {});
     const isOwnPage = request.headers.origin !== undefined && !isForeignRequest(request);
-    if (!isOwnPage || !this.#access.isAdmitted(request)) return void socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
-    const url = addressOf(request);
-    if (url.pathname === socketPath) this.#windows.connect(url.searchParams.get("window"), request, socket, head);
+    const url = isOwnPage && addressOf(request);
+    const isStudios = url && url.pathname === socketPath;
+    const pass = String(request.headers["sec-websocket-protocol"]);
+    const isWelcome = isStudios ? this.#access.mayAct(request, pass) : this.#access.isAdmitted(request);
+    if (!url || !isWelcome) return void socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
+    if (isStudios) this.#windows.connect(url.searchParams.get("window"), request, socket, head);
     else this.#options.page.upgrade(request, socket, head);
   }
 }

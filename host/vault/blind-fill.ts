@@ -1,6 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { isLocalServerUrl } from "#common/net/local-server.ts";
-import { hasSameAccounts } from "#common/net/public-site.ts";
+import { mayGetSecret } from "#common/net/public-site.ts";
 import type { BlindFill, VaultEntry, VaultOperations } from "#common/operations/vault-operations.ts";
 import type { FocusedField } from "../page-driver/focused-field.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
@@ -45,18 +44,12 @@ function explainRefusal(field: FocusedField | null, entry: VaultEntry, { fieldKi
   const isLogin = (entry.entryType ?? "login") === "login";
   // A page around the field could take the keys for itself.
   const allowed = [entry.url, ...(isLogin || !approvedUrl ? [] : [approvedUrl])];
-  const stranger = field.origins.find((origin) => !allowed.some((url) => mayHold(origin, url)));
+  const stranger = field.origins.find((origin) => !allowed.some((url) => mayGetSecret(origin, url)));
   if (stranger !== undefined) {
     return `"${entry.siteName}" was saved for ${entry.url || "no address"}, and this field belongs to ${stranger}.`;
   }
   if (isLogin && fieldKind === "password" && !field.isPassword) return "This is no password field: the password could be read there.";
   return null;
-}
-
-/** What was saved for an encrypted page doesn't go into an open one: the whole network could read it. */
-function mayHold(origin: string, savedFor: string): boolean {
-  const isOpen = /^\s*https:/i.test(savedFor) && origin.startsWith("http:") && !isLocalServerUrl(origin);
-  return !isOpen && hasSameAccounts(savedFor, origin);
 }
 
 function lengthOf(field: FocusedField | null): number {

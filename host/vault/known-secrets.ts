@@ -1,14 +1,20 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { DockedViewEvent } from "#common/operations/docked-view-operations.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
+import { writtenForms } from "./secret-forms.ts";
 
+const longestWaitMs = 5000;
 /** What is shorter, or a single word, may stand in any text. */
-const shortestHidden = 8;
+export const shortestHidden = 8;
 const longestWord = 14;
 /** Readings of a page cut off what goes beyond this. */
 const longestName = 80;
 
 /** Every secret that the host has held in the clear. Pages may show them, but the agent must not read them there. */
 export class KnownSecrets {
+  readonly secrets = new Set<string>();
+  /** Settles when the vault has told what it holds. */
+  learning: Promise<void> = Promise.resolve();
   readonly #texts = new Set<string>();
 
   add(secret: string): void {
@@ -16,18 +22,15 @@ export class KnownSecrets {
     for (const text of [secret, ...secret.split("\n")].map((part) => part.trim())) {
       const isOrdinary = text.length < shortestHidden || /^https?:/i.test(text) || (text.length <= longestWord && /^\p{L}+$/u.test(text));
       if (isOrdinary) continue;
+      this.secrets.add(text);
       // Forms without a script send what was typed as part of an address.
-      const inAddress = new URLSearchParams([["", text]]).toString().slice(1);
-      for (const form of [text, text.slice(0, longestName), encodeURIComponent(text), inAddress]) this.#texts.add(form);
+      for (const form of [text.slice(0, longestName), ...writtenForms(text)]) this.#texts.add(form);
     }
   }
 
   /** Only whole ones: what is left of a part would tell a page how well it has guessed. */
   hide<Value>(value: Value): Value {
-    if (typeof value === "string") return this.#hideIn(value) as Value;
-    if (typeof value !== "object" || value === null) return value;
-    if (Array.isArray(value)) return value.map((item: unknown) => this.hide(item)) as Value;
-    return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, this.hide(item)])) as Value;
+    return mapTexts(value, (text) => this.#hideIn(text));
   }
 
   #hideIn(text: string): string {
@@ -39,11 +42,24 @@ export class KnownSecrets {
   }
 }
 
+/** The value with another text in the place of each. */
+export function mapTexts<Value>(value: Value, change: (text: string) => string): Value {
+  if (typeof value === "string") return change(value) as Value;
+  if (typeof value !== "object" || value === null) return value;
+  if (Array.isArray(value)) return value.map((item: unknown) => mapTexts(item, change)) as Value;
+  return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, mapTexts(item, change)])) as Value;
+}
+
 /** The family, with no secret in its answers. */
 export function withoutSecretsInAnswers(family: OperationFamily, secrets: KnownSecrets): OperationFamily {
   return (window) => Object.fromEntries(Object.entries(family(window)).map(([name, operation]) => {
     const run = operation as (...args: unknown[]) => Promise<unknown>;
-    return [name, async (...args: unknown[]) => secrets.hide(await run(...args))];
+    return [name, async (...args: unknown[]) => {
+      const answer = await run(...args);
+      // A key store that waits for the owner doesn't hold up his pages for long.
+      await Promise.race([secrets.learning, pause(longestWaitMs, undefined, { ref: false })]);
+      return secrets.hide(answer);
+    }];
   }));
 }
 

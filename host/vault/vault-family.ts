@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { hasSameAccounts } from "#common/net/public-site.ts";
+import { mayGetSecret } from "#common/net/public-site.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
@@ -36,6 +36,8 @@ export function vaultFamily(
   const projects = new ProjectRegistry(data.database, data.path);
   const findKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
   let hasLearned = false;
+  // Pages may show what is saved before anybody asks the vault for it.
+  if (store.hasSealedSecrets()) knownSecrets.learning = getKey().then(() => {}, () => {});
 
   const operations: Omit<VaultOperations, "vaultBlindFillField"> = {
     async vaultSave({ password, ...change }) {
@@ -64,7 +66,7 @@ export function vaultFamily(
       if (!found) return null;
       const { entry, sealedSecret } = found;
       const { liveWebviewUrl } = request;
-      const isElsewhere = liveWebviewUrl !== undefined && !hasSameAccounts(liveWebviewUrl, entry.url);
+      const isElsewhere = liveWebviewUrl !== undefined && !mayGetSecret(liveWebviewUrl, entry.url);
       if (isElsewhere) return { ...entry, originBlocked: true };
       if (request.blindOnly || sealedSecret === null) return entry;
       return { ...entry, password: await openSecret(found) };

@@ -79,6 +79,18 @@ test("a secret stays back when only its presence is asked for, or when the live 
   }
 });
 
+test("a secret that was saved for an encrypted page stays out of open ones", async () => {
+  const vault = openVault();
+  const [saved] = await vault.vaultSave(login);
+  for (const id of [saved?.id, undefined]) {
+    const [entry] = await vault.vaultSave({ ...login, id, url: "http://github.com/login", password: "" });
+    expect(entry?.url).toBe(login.url);
+  }
+  const ask = (liveWebviewUrl: string) => vault.vaultGetCredentials({ query: "github", ...acme, liveWebviewUrl });
+  expect(await ask("http://github.com/login")).not.toHaveProperty("password");
+  expect(await ask("https://github.com/login")).toHaveProperty("password");
+});
+
 test("a save updates the account that it means and no other", async () => {
   const vault = openVault();
   const [first] = await vault.vaultSave(login);
@@ -204,7 +216,7 @@ test("what the vault holds is not read out of pages, also after a restart", asyn
   const window = { id: "main", sendPicture: () => true, onClosed: () => () => {}, sendEvent: (_: string, detail: unknown) => void sent.push(detail) };
   const read = () => family(window).execInWebviewIsolated777?.({ script: "" });
   expect(await read()).toEqual(answer);
-  await vaultFamily({ path, database }, { keyStore: noKeyStore, knownSecrets })().vaultSave({ siteName: "New", password: "new" });
+  vaultFamily({ path, database }, { keyStore: noKeyStore, knownSecrets });
   expect(await read()).toEqual({ ok: true, result: ["Your password: •••", { url: "/?p=•••&q=tea" }, "Use ••• in the sunshine"] });
 
   withoutSecretsInEvents(({ sendEvent }) => {

@@ -117,7 +117,7 @@ test("tabs and their sign-in are there again after a reload and a restart, in th
     await comeBack();
     const sameAgent = await findAgent(page);
     await expect.poll(() => act(sameAgent, { tool: "read_page" })).toContain("Hello, ana@tea.test");
-    await expect(page.getByRole("list", { name: "Tabs" }).getByRole("listitem")).toHaveText(["Lamps · Shop", "Booking"]);
+    await expect(page.getByRole("list", { name: "Tabs" }).getByRole("listitem")).toHaveText([/Lamps · Shop/, "Booking"]);
     // Else it would only say that this page is known.
     await sameAgent.evaluate((browserAgent) => browserAgent.forgetVisibleText());
     expect(await act(sameAgent, { tool: "open_tab", url: "http://shop.test/" })).toContain("Hello, ana@tea.test");

@@ -9,7 +9,7 @@ export async function callHost<Name extends keyof ChatArchiveOperations>(
 ): Promise<void> {
   const message = JSON.stringify({ call: 1, name, args });
   await page.evaluate(async (text) => {
-    const socket = new WebSocket(`ws://${location.host}/socket?window=test`);
+    const socket = new WebSocket(`ws://${location.host}/socket?window=test`, localStorage["daravor_host_pass"]);
     const nextMessage = () => new Promise((resolve) => (socket.onmessage = resolve));
     await nextMessage();
     socket.send(text);

@@ -41,7 +41,7 @@ test("the agent stays in its tab while the owner looks at another", async ({ pag
 
   await send(page, "Write notes");
   const tabs = page.getByRole("list", { name: "Tabs" });
-  await expect(page.getByText('Filling in "Notes"')).toBeVisible();
+  await expect(page.getByText('Filling in "Notes"', { exact: true })).toBeVisible();
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
   await expect(tabs.getByLabel("The agent works here")).toBeVisible();
   await expect.poll(() => model.requests.length).toBeGreaterThan(2);

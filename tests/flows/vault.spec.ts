@@ -26,7 +26,7 @@ test("a saved key reaches the field it is for, and neither the model nor the pag
   // The page has replaced many of the browser's own functions.
   const report = await act(agent, { tool: "inspect_devtools" });
   expect(report).toContain("Uncaught Error: Widget broke");
-  expect(report).toContain("[warn] The keys are old 7");
-  expect(report).toContain("[GET] /api/health -> HTTP 503 (FAILED,");
+  expect(report).toMatch(/\[warn\] .*The keys are old 7/);
+  expect(report).toMatch(/\[GET\] .*\/api\/health -> HTTP 503 \(FAILED,/);
   expect([...seen, report, await agent.evaluate(({ activityLog }) => JSON.stringify(activityLog))].join()).not.toContain("quiet-secret");
 });

@@ -1,7 +1,7 @@
-import { isEnvFile } from "#common/projects/env-files.ts";
+import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { hideEnvSecrets, lostEnvSecrets, restoreEnvSecrets } from "#common/projects/env-secrets.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { hideEnvSecrets, lostEnvSecrets, restoreEnvSecrets } from "./env-secrets.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -148,6 +148,7 @@ async function openFile(action: AgentAction, { getShellBridge, task }: ExtendedT
   const text = await shell.projectReadFile(projectPath, path);
   if (text.startsWith(missingFile)) return { problem: `⚠️ ${text}` };
   if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file.` };
+  if (holdsOnlySecrets(path, text)) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
   return { projectPath, path, text, shownText: isEnvFile(path) ? hideEnvSecrets(text) : text };
 }
 

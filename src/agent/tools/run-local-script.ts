@@ -1,9 +1,9 @@
 import { createId } from "#common/ids.ts";
 import { denyScript, type ScriptDenial } from "#common/guards/script-deny-list.ts";
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
+import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { hideEnvSecrets } from "./env-secrets.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { isFetched } from "./fetched-output.ts";
 import { asOutsideOutput } from "./outside-output.ts";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { checkNavigationBlocklist } from "./navigation-blocklist.ts";
+import { checkNavigationBlocklist, protectStudioPort } from "./navigation-blocklist.ts";
 
 it.each([
   ["FILE:///etc/passwd", "local file://"],
@@ -33,4 +33,13 @@ it.each([
   "about:blank", "blob:https://shop.test/2f1c", "vyra-app://bot_1/workspace-app.html",
 ])("lets %j pass", (address) => {
   expect(checkNavigationBlocklist(address)).toBeNull();
+});
+
+it("protects the studio where its owner has put it", () => {
+  protectStudioPort("8080");
+  expect(["http://127.0.0.1:8080/", "http://localhost:8080/x", "http://shop.test:8080/", "http://localhost:3000/"].map((url) => checkNavigationBlocklist(url) !== null))
+    .toEqual([true, true, false, false]);
+  protectStudioPort("80");
+  expect(checkNavigationBlocklist("http://127.0.0.1/")).toContain("(:80)");
+  protectStudioPort("");
 });

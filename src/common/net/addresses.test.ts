@@ -41,6 +41,11 @@ it.each([
   ["http://printer.local./", "printer.local", "private"],
   ["http://[::ffff:169.254.169.254]/", "169.254.169.254", "metadata"],
   ["http://metadata.google.internal./", "metadata.google.internal", "metadata"],
+  ["http://[64:ff9b::a9fe:a9fe]/", "64:ff9b::a9fe:a9fe", "metadata"],
+  ["http://[2002:a9fe:a9fe::]/", "2002:a9fe:a9fe::", "metadata"],
+  ["http://[::a9fe:a9fe]/", "::a9fe:a9fe", "metadata"],
+  ["http://[fd00:0ec2:0::254]/", "fd00:ec2::254", "metadata"],
+  ["http://168.63.129.16/", "168.63.129.16", "metadata"],
   ["http://172.32.0.1/", "172.32.0.1", "public"],
   ["http://10.shop.test/", "10.shop.test", "public"],
 ])("%s is a %s host: %s", (address, host, kind) => {

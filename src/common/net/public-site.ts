@@ -1,6 +1,7 @@
 import { getDomain } from "tldts";
 import { accountFamilyOf } from "./account-family.ts";
 import { hostOf, parseAddress } from "./address.ts";
+import { isLocalServerUrl } from "./local-server.ts";
 
 // Stands alone because the list of public suffixes is large: load it with what guards secrets.
 
@@ -13,6 +14,19 @@ export function publicSite(address: string): string {
   if (!parsed) return "";
   const host = hostOf(parsed);
   return getDomain(host, { allowPrivateDomains: true }) ?? host;
+}
+
+/**
+ * Whether a page may get the secret that was saved for an address. One for an encrypted page doesn't go into an open one,
+ * which the whole network can read.
+ */
+export function mayGetSecret(page: string, savedFor: string): boolean {
+  const isOpen = isEncrypted(savedFor) && /^\s*http:/i.test(page) && !isLocalServerUrl(page);
+  return !isOpen && hasSameAccounts(savedFor, page);
+}
+
+export function isEncrypted(address: string): boolean {
+  return /^\s*https:/i.test(address);
 }
 
 /** Whether what was saved for one address may be used on the other: both sign in with the same account. */

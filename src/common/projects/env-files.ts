@@ -1,10 +1,15 @@
-/** Where programs read their passwords and keys from: ".env", ".env.local", "production.env". */
+/** Where programs read their passwords and keys from, beside other settings: ".env", ".env.local", "production.env", ".npmrc". */
 export function isEnvFile(path: string): boolean {
-  return /(?:^|[\\/])(?:\.env[^\\/]*|[^\\/]+\.env)[\\/.]*$/i.test(path);
+  return /(?:^|[\\/])(?:\.env[^\\/]*|[^\\/]+\.env|\.npmrc|\.pypirc)[\\/.]*$/i.test(path);
 }
 
 /** The same files as patterns for git, to be left out. */
-export const withoutEnvFiles = [":(exclude,glob,icase)**/.env*", ":(exclude,glob,icase)**/*.env"];
+export const withoutEnvFiles = [":(exclude,glob,icase)**/.env*", ":(exclude,glob,icase)**/*.env", ":(exclude,glob,icase)**/.npmrc", ":(exclude,glob,icase)**/.pypirc"];
+
+/** Keys and logins, with nothing beside them that a model could need. */
+export function holdsOnlySecrets(path: string, text: string): boolean {
+  return /(?:^|[\\/])\.(?:git-credentials|netrc|pgpass)$/i.test(path) || /^\s*-----BEGIN [A-Z ]*PRIVATE KEY/.test(text);
+}
 
 /** A quoted value in them, which may have several lines. For patterns with the flag "m". */
 export const quotedEnvValue = /(?:'[^']*'|"(?:\\.|[^"\\])*"|`[^`]*`)(?=[ \t]*(?:#.*)?$)/.source;

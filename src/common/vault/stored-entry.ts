@@ -1,3 +1,4 @@
+import { hasSameAccounts, isEncrypted } from "../net/public-site.ts";
 import type { VaultEntry } from "../operations/vault-operations.ts";
 
 /** An entry as a vault keeps it. */
@@ -18,6 +19,8 @@ export function changedEntry(
 ): Omit<VaultEntry, "id" | "hasPassword"> {
   const isGiven = ([name, value]: [string, unknown]) => value !== undefined && (value !== "" || clearedByEmptyText.has(name));
   const given: Partial<VaultEntry> = Object.fromEntries(Object.entries(change).filter(isGiven));
+  // The old secret was saved for an encrypted page, and the whole network can read an open one.
+  if (old && !hasNewSecret && given.url && !isEncrypted(given.url) && isEncrypted(old.url) && hasSameAccounts(old.url, given.url)) delete given.url;
   const renewed = hasNewSecret ? { authStatus: undefined, needsPasswordUpdate: undefined } : {};
   return { siteName: "Saved Site", url: "", username: "", notes: "", ...old, ...renewed, ...given, updatedAt: Date.now() };
 }

@@ -1,6 +1,8 @@
 import {
   outsideFetchPath, outsideHeader, readOutsideHeader, writeOutsideHeader, type OutsideAnswer,
 } from "#common/net/outside-call.ts";
+import { hostPassHeader } from "#common/operations/host-socket.ts";
+import { hostPass } from "../shell/host-pass.ts";
 
 const statusesWithoutBody = new Set([204, 205, 304]);
 
@@ -14,7 +16,7 @@ export async function fetchThroughHost(address: string, init: RequestInit, isOwn
   };
   const reply = await fetch(outsideFetchPath, {
     method: "POST",
-    headers: { [outsideHeader]: writeOutsideHeader(call) },
+    headers: { [outsideHeader]: writeOutsideHeader(call), [hostPassHeader]: hostPass() },
     body: init.body,
     signal: init.signal,
   }).catch(() => {

@@ -1,5 +1,8 @@
+import { protectStudioPort } from "#common/guards/navigation-blocklist.ts";
+import { lockedPath } from "#common/operations/host-socket.ts";
 import type { HostOffer } from "#common/operations/operation-types.ts";
 import type { ShellChannels, ShellEvents, ShellOperations } from "#common/operations/shell-operations.ts";
+import { hostPass, takeHostPass } from "./host-pass.ts";
 import { findHostSocketPath } from "./host-socket.ts";
 import { ShellConnection } from "./shell-connection.ts";
 
@@ -36,11 +39,17 @@ export function getShellConnection(): ShellConnection | null {
 export async function connectShell(): Promise<void> {
   const path = findHostSocketPath();
   if (!path || connection) return;
+  takeHostPass();
+  if (!hostPass()) {
+    location.replace(lockedPath);
+    return new Promise(() => {});
+  }
   const address = new URL(path, location.href);
+  protectStudioPort(address.port || "80");
   address.protocol = address.protocol === "https:" ? "wss:" : "ws:";
   // Names this window to the host, which keeps its docked views over a short loss of the connection.
   address.searchParams.set("window", crypto.randomUUID());
-  connection = new ShellConnection(address.href);
+  connection = new ShellConnection(address.href, hostPass);
   bridge = bridgeOver(connection, await connection.offer);
 }
 

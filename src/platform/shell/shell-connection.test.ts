@@ -13,11 +13,12 @@ let folder: string;
 let server: StudioServer;
 let pageWindow: PageWindow;
 let cookie: string;
+let pass: string;
 
 /** Connects as a browser does that has opened the printed address. */
 class BrowserSocket extends WebSocket {
-  constructor(address: string) {
-    super(address, { origin: address.replace(/^ws(.*)\/socket.*$/, "http$1"), headers: { cookie } });
+  constructor(address: string, pass: string) {
+    super(address, pass, { origin: address.replace(/^ws(.*)\/socket.*$/, "http$1"), headers: { cookie } });
     this.on("error", () => {});
   }
 }
@@ -91,5 +92,6 @@ async function readFile(projectPath: string, relativePath: string): Promise<stri
 async function connect(): Promise<ShellConnection> {
   const { headers } = await fetch(server.openingAddress, { redirect: "manual" });
   cookie = headers.get("set-cookie")?.split(";")[0] ?? "";
-  return new ShellConnection(`ws://${new URL(server.openingAddress).host}/socket?window=1`);
+  pass = headers.get("location")?.split("#pass=")[1] ?? "";
+  return new ShellConnection(`ws://${new URL(server.openingAddress).host}/socket?window=1`, () => pass);
 }

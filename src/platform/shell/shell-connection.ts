@@ -19,6 +19,8 @@ export class ShellConnection {
   readonly #status = observable<ShellStatus>("connecting");
   readonly status: Observable<ShellStatus> = this.#status;
   readonly #address: string;
+  /** Another window may have got a new one meanwhile. */
+  readonly #findPass: () => string;
   readonly #calls = new Map<number, PendingCall>();
   readonly #eventListeners = new Map<string, Set<(detail: unknown) => void>>();
   readonly #pictureListeners = new Set<(picture: ArrayBuffer) => void>();
@@ -30,8 +32,9 @@ export class ShellConnection {
   /** What the host offers; settles with the first connection. */
   readonly offer: Promise<HostOffer>;
 
-  constructor(address: string) {
+  constructor(address: string, findPass: () => string) {
     this.#address = address;
+    this.#findPass = findPass;
     this.offer = new Promise((resolve) => (this.#greet = resolve));
     this.#connect();
   }
@@ -58,7 +61,7 @@ export class ShellConnection {
   }
 
   #connect(): void {
-    const socket = new WebSocket(this.#address);
+    const socket = new WebSocket(this.#address, this.#findPass());
     socket.binaryType = "arraybuffer";
     socket.onmessage = (message) => this.#receive(message.data as string | ArrayBuffer);
     socket.onclose = () => this.#reconnect();

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
-import { hasSameAccounts } from "#common/net/public-site.ts";
+import { mayGetSecret } from "#common/net/public-site.ts";
 import { vaultEntrySchema, type VaultEntry, type VaultOperations } from "#common/operations/vault-operations.ts";
 import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
@@ -57,7 +57,7 @@ export const pageVault: CredentialVault = {
     const { sealedSecret } = found;
     const entry = withoutSecret(found);
     const { liveWebviewUrl } = request;
-    if (liveWebviewUrl !== undefined && !hasSameAccounts(liveWebviewUrl, entry.url)) return { ...entry, originBlocked: true };
+    if (liveWebviewUrl !== undefined && !mayGetSecret(liveWebviewUrl, entry.url)) return { ...entry, originBlocked: true };
     if (request.blindOnly || sealedSecret === null) return entry;
     const password = await unsealSecret(entry.id, sealedSecret);
     if (password === null) throw new Error(`The saved secret of "${entry.siteName}" can't be read. Save it again.`);

@@ -96,3 +96,15 @@ it("keeps pages of this machine apart from the company's sign-ins", () => {
   agent.updateTabAccountMetadata(id, { profileLabel: "Ana" });
   expect(listener).toHaveBeenCalledOnce();
 });
+
+it("opens another site with the company's sign-ins, not in the place of one saved login", () => {
+  const agent = createDockedBrowserAgent();
+  const company = agent.getWorkspacePartitionForActiveCompany().partition;
+  agent.addTab({ url: "https://www.shop.test/", partition: "persist:acct_ana", expectedAccount: "ana@shop.test" });
+  const partitionFor = (url: string) => agent.getEffectiveTargetPartitionForUrl(url).partition;
+  expect(["https://news.test/", "https://shop.test.evil.test/"].map(partitionFor)).toEqual([company, company]);
+  expect(agent.getEffectiveTargetPartitionForUrl("https://news.test/").expectedAccount).toBe("");
+  for (const url of ["https://my.shop.test/orders", "https://login.microsoftonline.com/common"]) {
+    expect(agent.getEffectiveTargetPartitionForUrl(url).expectedAccount, url).toBe("ana@shop.test");
+  }
+});

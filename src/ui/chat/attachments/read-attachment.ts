@@ -1,6 +1,6 @@
-import { hideEnvSecrets } from "#agent/tools/env-secrets.ts";
 import { createId } from "#common/ids.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
+import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { toDataUrl } from "#platform/data-url.ts";

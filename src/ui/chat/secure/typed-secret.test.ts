@@ -27,6 +27,23 @@ test.each([
   ["password: my.pass1234", "my.pass1234", undefined, ""],
   ["My password is correct horse battery", "correct", undefined, "horse battery"],
   ["{ password: string }\npassword: hunter22", "hunter22", undefined, "{ password: string }"],
+  ["Sign in as ann@shop.test with the password Tulip!2024x and read the orders", "Tulip!2024x", "ann@shop.test", "Sign in   and read the orders"],
+  ["My password is top.secret. Go on", "top.secret", undefined, ". Go on"],
+  ['The password for the shop is "tin drum 7"', "tin drum 7", undefined, "The"],
+  ["Log in to the bank using password sunflower.", "sunflower", undefined, "Log in to the bank ."],
+  ["Log into shop.test as ana@shop.test, P@ss!word", "P@ss!word", "ana@shop.test", "Log into shop.test"],
+  ["Sign in to the bakery with crust-4711", "crust-4711", undefined, "Sign in to the bakery"],
+  ["log in with ana2024 / Tulip!2024x", "Tulip!2024x", undefined, "log in with ana2024"],
+  ["use sunflower as the password", "sunflower", undefined, ""],
+  ["credentials: ana / Tulip!2024x", "Tulip!2024x", undefined, "credentials: ana"],
+  ["curl -u ana:hunter22 shop.test", "hunter22", undefined, "curl -u ana: shop.test"],
+  ["password=hunter22&user=ana", "hunter22", "ana", "&"],
+  ["Log in: ana@shop.test:Tulip!2024x", "Tulip!2024x", undefined, "Log in: ana@shop.test"],
+  ["Open the safe, pin 4711", "4711", undefined, "Open the safe,"],
+  ["Mein Passwort ist Tulpe2024", "Tulpe2024", undefined, ""],
+  ['{"user":"ann","password":"hunter22"}', "hunter22", undefined, '{"user":"ann","}'],
+  ["Connect to postgres://ann:hunter22@db.test/tea", "hunter22", undefined, "Connect to postgres://ann:@db.test/tea"],
+  ["the api key is 9f8e7d6c5b4a", "9f8e7d6c5b4a", undefined, "the"],
 ])("a password in %j", (text, secret, username, strippedText) => {
   expect(detectTypedSecret(text)).toEqual({ mode: "login", secret, ...(username && { username }), strippedText });
 });
@@ -37,6 +54,10 @@ test.each([
   "interface User { email: string; password: string; }", "const { password = '' } = body; login({ password: req.body.password })",
   "password: process.env.DB_PASS", 'password = os.environ["DB_PASS"]', "password: z.string().min(8)", "curl -d password=$PASSWORD", "pass={password}",
   "<label>Password:</label>", "password: ********", "password=[FILTERED]", "PWD=/home/ann/shop", "12 of 12 pass: 120ms",
+  "Log in with the password manager.", "Enter the password again, then sign in", "The password is visible in the log", "the password is too short for user2",
+  "Sign in with GitHub and check PR-1234", "Fix the login page: utf-8 in login2.tsx breaks it", "Log in at https://shop.test/orders2024 with OAuth2", "Log in at localhost:3000/login2", "if (password !== confirm)", "const password = useState('')", '<input type="password" name="pw" />', "data = {'password': password}", "Build a login page with HTML5 and ES2022",
+  "Reset the password for ann@shop.test", "Add a password field with id input_2", "Unexpected token: punc", "max token 4096", "pin 3 tabs", "Sign in as user2 and open order A-1234",
+  "Write a test for the password reset of v2.1", "postgres://$USER:$DB_PASSWORD@localhost", "Put the secret key into the .env", "Change my password, please",
   "KEY_DERIVATION_FUNCTION_DEFAULT_ROUNDS", "class=sk-folding-cube-loading-spinner",
 ])("nothing in %j", (text) => {
   expect(detectTypedSecret(text)).toBeNull();
@@ -45,7 +66,7 @@ test.each([
 
 test("a kept draft has no part of a password", () => {
   const text = `Use sk-proj-${letters} here.\nMy password is correct horse battery, go on\npassword: string`;
-  expect(withoutTypedSecrets(text)).toBe("Use ••• here.\n•••\npassword: string");
+  expect(withoutTypedSecrets(text)).toBe("Use ••• here.\nMy password is •••\npassword: string");
 });
 
 test.each(["password ", "my ", "pass= ", "sk-", "KEY ", "email is "])("reads much of %j quickly", (piece) => {

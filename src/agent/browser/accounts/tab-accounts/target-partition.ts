@@ -1,5 +1,6 @@
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
-import { isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
+import { isAccountSignalExcludedUrl, isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
 import { accountProfileLabel, normalizeAccountEmail } from "../account-email.ts";
 import { tabsOfActiveCompany } from "../company-tabs.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
@@ -22,8 +23,9 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
       if (isLocalOrInternalUrl(url)) return { ...company, partition: localPartition, expectedAccount: "", profileLabel: "" };
 
       const active = agent.tabs.find(({ id }) => id === agent.activeTabId);
-      // A tab of another company would bring its sign-ins along.
-      const own = (active?.companyEntityId || company.companyEntityId) === company.companyEntityId ? active : undefined;
+      // A tab of another company or site would bring its sign-ins along.
+      const isOfCompany = (active?.companyEntityId || company.companyEntityId) === company.companyEntityId;
+      const own = active && isOfCompany && shareSignIns(active.url, url) ? active : undefined;
       const isChooser = isMultiAccountSelectorUrl(url);
       const isInherited = options.inheritActiveTabExpectedAccount !== false && own !== undefined && !isLocalOrInternalUrl(own.url)
         && (!isChooser || own.partition.startsWith(isolatedPrefix));
@@ -62,4 +64,9 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
       return { ...company, partition, expectedAccount: "", profileLabel };
     },
   };
+}
+
+/** Pages of one site do, and those where people sign in to it. */
+function shareSignIns(one: string, other: string): boolean {
+  return hasSameAccounts(one, other) || isAccountSignalExcludedUrl(one) || isAccountSignalExcludedUrl(other);
 }

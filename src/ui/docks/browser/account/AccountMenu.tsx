@@ -1,6 +1,8 @@
 import { TriangleAlert, UserRound } from "lucide-react";
 import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
+import { isolatedPrefix } from "#agent/browser/accounts/partition-names.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -36,6 +38,12 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
     else onGo(firstSignInAddress(url));
   }
 
+  /** The tab of the single account stays as it is. */
+  function openAsUsual() {
+    const { partition } = dockedBrowserAgent.getWorkspacePartitionForActiveCompany();
+    void dockedBrowserAgent.navigateToUrl(url, { openInNewTab: true, userInitiated: true, partition });
+  }
+
   const workspaces: MenuEntry[] = projects.map((project) => ({
     label: project.name,
     isChecked: project.id === activeProjectId,
@@ -60,6 +68,7 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
       entries={[
         ...(badge ? [{ heading: badge.text }] : []),
         ...mismatchActionsOf(tab).map(({ label, run }) => ({ label, onSelect: run })),
+        ...(url && tab.partition.startsWith(isolatedPrefix) ? [{ label: "Open with the company's usual sign-ins", onSelect: openAsUsual }] : []),
         { heading: "Google account" },
         ...(isDesktop ? [] : [{ label: "Sign in to Google", onSelect: signIn }]),
         go("Choose an account", accountChooserAddress),

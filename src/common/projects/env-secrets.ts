@@ -1,8 +1,8 @@
-import { quotedEnvValue } from "#common/projects/env-files.ts";
+import { quotedEnvValue } from "./env-files.ts";
 
 const hidden = "•••";
-/** Old ones are often left as comments. */
-const assignment = new RegExp(`^([ \\t\\uFEFF#]*(?:export[ \\t]+)?([\\w.-]+)[ \\t]*[=:][ \\t]*)(?=\\S)(${quotedEnvValue}|.*)`, "gm");
+/** Old ones are often left as comments. In ".npmrc" an address may stand before the name. */
+const assignment = new RegExp(`^([ \\t\\uFEFF#]*(?:export[ \\t]+)?(?://\\S+:)?([\\w.-]+)[ \\t]*[=:][ \\t]*)(?=\\S)(${quotedEnvValue}|.*)`, "gm");
 const secretName = /key|secret|token|pass|pwd|credential|private|auth|salt|cookie|jwt|_pat$|_ur[il]$|dsn/i;
 /** "://user:password@", "Password=…" */
 const secretInside = /:\/\/[^\s/@]*:[^\s/@]*@|(?:key|secret|token|password|pwd)=/i;
@@ -40,7 +40,8 @@ export function lostEnvSecrets(text: string, old: string): string[] {
   return [...secretsIn(old)].filter(([, values]) => [...values].some((value) => !text.includes(value))).map(([name]) => name);
 }
 
-function secretsIn(text: string): Map<string, Set<string>> {
+/** By their names; some have several. */
+export function secretsIn(text: string): Map<string, Set<string>> {
   const secrets = new Map<string, Set<string>>();
   for (const [, , name = "", value = ""] of text.matchAll(assignment)) {
     if (isSecret(name, value)) secrets.set(name, (secrets.get(name) ?? new Set()).add(value));

@@ -1,0 +1,19 @@
+import { hostPassMark } from "#common/operations/host-socket.ts";
+import { keyValueStore } from "../storage/key-value-store.ts";
+
+const key = "daravor_host_pass";
+
+/**
+ * Proves to the host that the studio's own page talks to it: the cookie goes to every server of this machine. "" in a
+ * browser that has never opened the printed address.
+ */
+export function hostPass(): string {
+  return keyValueStore.read(key) ?? "";
+}
+
+/** Keeps the pass that the printed address has led to. */
+export function takeHostPass(): void {
+  if (!location.hash.startsWith(hostPassMark)) return;
+  keyValueStore.write(key, location.hash.slice(hostPassMark.length));
+  history.replaceState(history.state, "", location.pathname + location.search);
+}
