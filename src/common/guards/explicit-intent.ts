@@ -6,7 +6,7 @@ const negationReach = 48;
 const companionReach = 90;
 const emptyWords = new Set(["the", "all", "api"]);
 /** Its words are a site's: "shop.com/login" asks for no sign-in. */
-const webAddress = /(?<!\w)(?:https?:\/\/|(?:[\w-]+\.)+[a-z]{2,}(?!\w))\S*/g;
+const webAddress = /(?<!\w)(?:https?:\/\/|(?:[\w-]+\.)+[a-z]{2,}(?!\w))\S*?(?=[,.;:!?]*(?:\s|$))/g;
 /** A prompt this short means the one thing it names. */
 const shortPrompt = 240;
 
@@ -40,9 +40,13 @@ export function hasExplicitUserIntent({
 /** What may stand before the verb of a request. */
 const asking =
   "(?:(?:please|kindly|now|also|just|first|next|finally|then|ok(?:ay)?|yes|hey|hi|hello|vyra(?: bot)?|go ahead and|help me(?: to)?|let['’]?s|"
-  + "(?:can|could|would|will) you|you (?:can|may|should|must)|i(?:['’]d| would)? (?:want|need|like)(?: you)? to)[,:]? +)*";
-/** "Read how to run scripts and build apps" asks for reading alone. */
-const passing = /(?<![\w-])(?:how|who|whose|says?|said|asks?|tells?)(?![\w-])/;
+  + "(?:can|could|would|will) you|you (?:can|may|should|must)|i(?:['’]d| would)? (?:want|need|like)(?: you)? to|"
+  + "bitte|jetzt|dann|auch|(?:kannst|könntest|würdest) du|por favor|ahora|luego|también|puedes|podrías|s['’]il (?:te|vous) plaît|maintenant|ensuite|puis|"
+  + "peux-tu|pouvez-vous|per favore|adesso|poi|puoi|agora|depois)[,:]? +)*";
+/** "Read how to run scripts and build apps" asks for reading alone; "Read how it is built, and run the tests" for both. */
+const passing = /(?<![\p{L}\p{N}_-])(?:how|wie|cómo|comment)(?![\p{L}\p{N}_-]).*?(?=, *(?:and|then|und|dann|y|luego|et|puis)(?![\p{L}\p{N}_-])|$)/gu;
+/** All that follows may be somebody else's wish. */
+const reported = /(?<![\p{L}\p{N}_-])(?:who|whose|says?|said|(?:ask|tell)s?(?! (?:\p{L}+ ){1,3}(?:bot|assistant)(?!\p{L}))|wer|sagt|quién|dice|qui|dit)(?![\p{L}\p{N}_-])/u;
 
 /**
  * The first request for one kind of work in the owner's own words, such as "run the tests"; "" for none. `work` are patterns of
@@ -53,8 +57,8 @@ export function findRequest(prompt: string, work: readonly RegExp[]): string {
   // What is quoted counts as one word.
   const text = ownWordsOf(prompt).replace(/["“]([^"“”]*)["”]/g, (_, quoted: string) => quoted.replace(/[^\p{L}\p{N}]+/gu, "-"));
   for (const sentence of text.split(/[.!?;]+(?=\s|$)|\n+/)) {
-    const [asked = ""] = sentence.replace(begins, "").split(passing, 1);
-    for (const clause of asked.split(/,|(?<![\w-])(?:and|then|but)(?![\w-])/)) {
+    const [asked = ""] = sentence.replace(begins, "").replace(passing, "").split(reported, 1);
+    for (const clause of asked.split(/,|(?<![\p{L}\p{N}_-])(?:and|then|but|und|aber|y|luego|pero|et|puis|mais|e|poi|и)(?![\p{L}\p{N}_-])/u)) {
       const request = clause.replace(begins, "").trim();
       const found = work.map((pattern) => pattern.exec(request)?.[0]).find(Boolean);
       if (found) return found;

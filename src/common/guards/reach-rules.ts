@@ -11,7 +11,20 @@ interface ReachRule {
 }
 
 /** "Write to Ana about the code" asks for no code. */
-const between = "(?: +(?!(?:about|at|by|for|from|in|into|on|to|with)(?!\\w))[\\p{L}\\p{N}_'’#/.`-]+){0,5}?";
+const elsewhere = "about|at|by|for|from|in|into|on|to|with|an|aus|für|im|mit|über|von|zu|con|en|para|sobre|avec|dans|pour|sur|per|su|com|em|aan|naar|voor|van";
+const between = `(?: +(?!(?:${elsewhere})(?![\\p{L}\\p{N}_]))[\\p{L}\\p{N}_'’#/.\`-]+){0,5}?`;
+
+/** Orders as owners give them, in several languages. */
+const make = "create|make|set up|build|start|write|develop|program|mache?|erstelle?|baue?|schreibe?|programmiere?|lege?|crea|haz(?:me)?|escribe|programa|"
+  + "crée[rz]?|fais|faites|écris|fai|scrivi|crie|faça|escreva|maak|bouw|schrijf|zrób|stwórz|utwórz|napisz|создай|сделай|напиши";
+const run = "run|execute|start|restart|stop|launch|try|install|build|test|compile|check|fix|führe?|starte?|stoppe?|lass|installiere?|baue?|teste?|prüfe?|repariere?|"
+  + "ejecuta|lanza|instala|prueba|compila|comprueba|arregla|exécute[rz]?|lance[rz]?|installe[rz]?|teste[rz]?|répare[rz]?|esegui|avvia|installa|prova|ripara|"
+  + "execute|rode|instale|conserte|draai|installeer|repareer|uruchom|zainstaluj|napraw|запусти|установи|проверь|исправь";
+const change = "fix|repair|correct|debug|update|change|extend|improve|refactor|rewrite|adapt|implement|add|repariere?|korrigiere?|ändere?|ergänze?|erweitere?|verbessere?|"
+  + "arregla|corrige|cambia|mejora|répare[rz]?|corrige[rz]?|modifie[rz]?|améliore[rz]?|ripara|correggi|migliora|corrija|melhore|herstel|verbeter|napraw|popraw|исправь|измени";
+/** Promo codes and test orders are none. */
+const code = "(?<!(?:access|area|country|coupon|discount|door|pin|post|postal|promo|qr|security|tax|voucher|zip) )code|tests|function|component|module|bug|script|funktion|código|función|fonction|codice|funzione|função|functie|kod|код";
+const project = "project|projekt|proyecto|projet|progetto|projeto|проект";
 
 function request(verbs: string, objects: string): RegExp {
   return new RegExp(`^(?:${verbs})${between} +\`?(?:${objects})s?(?![\\p{L}\\p{N}_])`, "u");
@@ -21,13 +34,19 @@ function request(verbs: string, objects: string): RegExp {
 export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   computer: {
     requests: [
-      request("run|execute|start|restart|stop|launch|try", "[\\p{L}\\p{N}]{2,}"),
-      request("install|build|test|compile|check|fix", "[\\p{L}\\p{N}]{2,}"),
+      request(run, "[\\p{L}\\p{N}]{2,}"),
       request("make sure|see(?: to it)? that", "[\\p{L}\\p{N}]{2,}"),
     ],
     isPrivileged: true,
   },
-  code: { isPrivileged: true },
+  code: {
+    requests: [
+      request(make, `${project}|${code}|repo|repository|app|program|tool|game|website`),
+      request(change, `${project}|${code}|repo|repository|app`),
+      new RegExp(`(?<!\\p{L})(?:new|neue[mns]?|nuevo|nouveau|nuovo|novo|nieuw|nowy|новый) (?:[\\p{L}\\p{N}.-]+ ){0,2}(?:${project})(?!\\p{L})`, "u"),
+    ],
+    isPrivileged: true,
+  },
   vault: {
     requests: [
       /^(?:log|sign)(?: (?:me|us))? ?in(?!\w)/,
@@ -40,13 +59,14 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   devices: { isPrivileged: true },
   camera: { isPrivileged: false },
   bots: {
-    requests: [request("create|make|set up|program|build|teach|train|tell|update|upgrade|improve", "bot|assistant")],
+    requests: [request(`${make}|teach|train|tell|update|upgrade|improve`, "bot|assistant|assistent|asistente|assistente|бот")],
     isPrivileged: false,
   },
   records: { isPrivileged: false },
   notes: {
     requests: [
       /^(?:remember|memori[sz]e|note|write down|jot down|keep in mind|put down)(?!\w)/,
+      /^(?:merke?|notiere?|recuerda|anota|apunta|retiens|note[rz]|ricorda|annota|lembre|anote|onthoud|noteer|zapamiętaj|zapisz|запомни|запиши)(?!\p{L})/u,
       request("save|keep|store|write|make|take|add|leave|update|put", "notes?|memory|fact|summary|reminder"),
       /^(?:put|save|keep|write|add) .{1,80}(?:in|into|to) (?:my |your |the )?(?:notes|memory)(?!\w)/,
     ],

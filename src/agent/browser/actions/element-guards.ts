@@ -1,5 +1,4 @@
 import { checkMandatoryApprovalLock } from "#common/guards/approvals/mandatory-approval-lock.ts";
-import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
 import { isKeySetupGoal } from "#common/guards/prompt-cues.ts";
 import { checkRawUrlInSearchBox } from "#common/guards/routing/search-box-guard.ts";
 import { checkAccountMismatchMutation } from "#common/guards/run/account-checks.ts";
@@ -43,12 +42,6 @@ export function checkPressedButton(action: AgentAction, facts: StepFacts): Objec
     matchedWrongCompany: tab?.matchedWrongCompany,
   });
   return account.blocked ? { kind: "refuse", text: account.reason } : null;
-}
-
-/** A button that destroys something waits for the owner's word. */
-export function checkMutation(action: AgentAction, facts: StepFacts): Objection | null {
-  const mutation = checkMutationVoiceApproval(wordsPressed(action, facts), facts.ownersWords);
-  return mutation.requiresVoiceApproval ? { kind: "ask", spoken: mutation.spokenPromptForAoede } : null;
 }
 
 function nameOfField(action: AgentAction, element: PressedElement): string {

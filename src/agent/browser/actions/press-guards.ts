@@ -1,7 +1,7 @@
 import { findDecisivePress, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
-import { decisivePattern } from "#common/guards/approvals/decisive-words.ts";
+import { decisivePattern, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
+import { checkMutationVoiceApproval, ordersIn } from "#common/guards/approvals/mutation-approval.ts";
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
-import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -22,14 +22,34 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
   // A link opens a page, and an opener a menu.
   if (!pressesButton(action) || element.use === "link" || element.use === "opener" || element.use === "search") return null;
   const kind = findDecisivePress(words, element.beside ?? "", element.surroundings);
-  if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;
+  if (!kind || (kind !== "money" && isAskedFor(kind === "removal" ? "remove" : "publish", words, facts))) return null;
   return { kind: "ask", reason: reasons[kind] };
 }
 
-function isAskedFor(kind: "removal" | "publishing", button: string, facts: StepFacts): boolean {
-  if (facts.hasSuspectInput) return false;
-  const asked = decisivePattern(kind === "removal" ? "remove" : "publish").test(withoutNegatedClauses(facts.ownersWords).toLowerCase());
-  return asked || isNamed(button, facts);
+/** A button that destroys something waits for the owner's word. */
+export function checkMutation(action: AgentAction, facts: StepFacts): Objection | null {
+  const words = wordsPressed(action, facts);
+  const mutation = checkMutationVoiceApproval(words, facts.ownersWords);
+  if (!mutation.requiresVoiceApproval) return null;
+  const isRemoval = /^(?:delete|remove)/i.test(mutation.matchedMutationPattern);
+  return isRemoval && isAskedFor("remove", words, facts) ? null : { kind: "ask", spoken: mutation.spokenPromptForAoede };
+}
+
+/** Only the task at hand counts, and what he has just said yes to: an hour ago he may have wanted something else deleted. */
+function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts): boolean {
+  const { ownersWords, agreedQuestion = "", element, currentTitle, hasSuspectInput } = facts;
+  if (hasSuspectInput) return false;
+  const asked = ordersIn(`${ownersWords}\n${agreedQuestion}`).join("\n").toLowerCase();
+  const wishes = new Set(wordsIn(asked));
+  const isAsked = (words: readonly string[]) => words.some((word) => word.length > 2 && isWished(word, wishes));
+  const pressed = button.toLowerCase();
+  const acts = decisivePattern(kind);
+  if (kind === "remove") {
+    if ((pressed.match(sweeping) ?? []).some((word) => !isAsked([word]))) return false;
+    if (removalRequest.test(asked) && isAsked(wordsIn(`${element.beside ?? ""} ${currentTitle}`))) return true;
+  }
+  // Who speaks of his profile has not asked to publish it: only the act counts.
+  return acts.test(asked) || isAsked(pressed.match(new RegExp(acts, "gu")) ?? []);
 }
 
 /** Once a page has tried to give orders, the agent sends and changes only what the owner has named. */

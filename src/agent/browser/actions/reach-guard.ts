@@ -1,6 +1,8 @@
+import { actsByItself } from "#common/guards/acting-files.ts";
 import { findRequest, hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
-import { actsByItself, isProjectsOwnCommand, tellingWordsOf } from "#common/guards/project-commands.ts";
+import { isProjectsOwnCommand, tellingWordsOf } from "#common/guards/project-commands.ts";
+import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
@@ -31,7 +33,7 @@ function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean 
   if (reach === "money") return false;
   if (!facts.hasReadOutside && !facts.hasSuspectInput) return true;
   if (reach === "computer") return isWantedProgram(action, facts);
-  if (reach === "code") return isWantedFile(action, facts);
+  if (reach === "code") return action.tool === "create_coding_project" ? isWantedProject(action, facts) : isWantedFile(action, facts);
   // A saved sign-in goes to its own site alone, and no page gets to see a key.
   if (reach === "vault") return !facts.hasSuspectInput || isRequested(reach, facts.ownersChat);
   return isWantedNote(reach, action, facts);
@@ -45,13 +47,29 @@ export function isRequested(reach: Reach, ownersWords: string): boolean {
 
 function isWantedProgram(action: AgentAction, facts: StepFacts): boolean {
   const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(actionText(action, "command"));
-  const isRequestedAtAll = isRequested("computer", facts.ownersChat);
-  if (isOwn && (isGoingOn(facts) || isRequestedAtAll)) return true;
+  const isRequestedAtAll = isCodeWork(facts) || isRequested("computer", facts.ownersChat);
+  if (isOwn && isRequestedAtAll) return true;
   const wishes = wishesOf(facts);
   const telling = tellingWordsOf(subjectOf(action));
   if (isRequestedAtAll && telling.length > 0 && telling.every((word) => isWished(word, wishes))) return true;
-  const isForeign = telling.some((word) => facts.wordOrigins.has(word) && !isWished(word, wishes));
-  return !isForeign && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
+  return !isForeign(telling, facts) && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
+}
+
+/** A file by its name: he who wants one needs a folder for it. */
+const fileName = /(?<![\w./@-])[\w-]+\.(?:md|txt|csv|json|ya?ml|html?|css|svg|[cm]?[jt]sx?|py|sql)(?![\w/-])/i;
+
+/** A new folder does nothing yet, but the task goes on to work in it: the owner must want one, and no page have named it. */
+function isWantedProject(action: AgentAction, facts: StepFacts): boolean {
+  const { ownersWords } = facts;
+  if (isGoingOn(facts)) return true;
+  const isNeeded = isRequested("code", ownersWords) || fileName.test(withoutNegatedClauses(ownersWords));
+  return isNeeded && !facts.hasSuspectInput && !isForeign(wordsIn(actionText(action, "name", "projectId", "projectName", "title", "target")), facts);
+}
+
+/** Some of the words were read, and the owner has used none of those. */
+function isForeign(words: readonly string[], facts: StepFacts): boolean {
+  const wishes = wishesOf(facts);
+  return words.some((word) => facts.wordOrigins.has(word) && !isWished(word, wishes));
 }
 
 function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
@@ -61,7 +79,15 @@ function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   // "Update the readme" names README.md.
   const names = /^(?:readme|changelog|license)\.\w+$/.test(name) ? [name.replace(/\.\w+$/, "")] : [name];
   if (name && names.some((some) => ownersChat.toLowerCase().includes(some))) return true;
-  return isGoingOn(facts) && (!actsByItself(path) || !facts.hasReadSinceAsked);
+  const wishes = wishesOf(facts);
+  const isPackageWanted = (packageName: string) => wordsIn(packageName).every((word) => isWished(word, wishes));
+  if (facts.hasReadSinceAsked && actsByItself(path, actionText(action, "content", "text", "replaceBlock"), isPackageWanted)) return false;
+  return isCodeWork(facts);
+}
+
+/** Sources and the project's own checks reach no further than the project, which the owner wants changed. */
+function isCodeWork(facts: StepFacts): boolean {
+  return isGoingOn(facts) || (!facts.hasSuspectInput && isRequested("code", facts.ownersWords));
 }
 
 /** The task was at work on the project before it read anything from outside, or the owner has let it begin. */

@@ -16,6 +16,7 @@ export const noElement: PressedElement = { id: "", label: "", button: "", href: 
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;
+  const agreedQuestion = getAgreedQuestion(sessionId);
   const { hasReadOutside, hasReadSinceAsked, worksOnProject, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
   return {
     executionMode,
@@ -33,7 +34,8 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     hasReadSinceAsked,
     worksOnProject,
     hasSuspectInput: suspectedPromptInjection,
-    ownersChat: `${getOwnersChat(sessionId)}\n${getAgreedQuestion(sessionId)}`,
+    ownersChat: `${getOwnersChat(sessionId)}\n${agreedQuestion}`,
+    agreedQuestion,
     settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),
     knownAddresses: agent.discoveredPageHrefs,

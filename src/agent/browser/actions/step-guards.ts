@@ -8,10 +8,10 @@ import type { WordOrigins } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { AgentTab } from "../core/contract.ts";
 import { describeStep } from "./describe-step.ts";
-import { checkLease, checkMutation, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
+import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
-import { checkDecisivePress, checkSuspectPress } from "./press-guards.ts";
+import { checkDecisivePress, checkMutation, checkSuspectPress } from "./press-guards.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
@@ -44,6 +44,8 @@ export interface StepFacts {
   hasSuspectInput: boolean;
   /** All that the owner has written in this chat, with the question that he has just said yes to. */
   ownersChat: string;
+  /** That question alone. */
+  agreedQuestion?: string;
   /** What he has allowed in this chat, as questions name it in `settles`. */
   settled: ReadonlySet<string>;
   /** Where each word of the chat came from. */

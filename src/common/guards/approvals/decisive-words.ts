@@ -25,22 +25,22 @@ const languages: readonly DecisiveWords[] = [
     pay: "(?:jetzt |kostenpflichtig |zahlungspflichtig )?(?:be)?zahlen|kostenpflichtig…|zahlungspflichtig…|(?:jetzt )kaufen|überweis…|spenden|bieten|gebot abgeben",
     buy: "kaufen|bestell…|buchen|reservieren|mieten|abonnieren|verkaufen",
     agree: "abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
-    remove: "(?:endgültig )?löschen|vernichten|deaktivieren|kündigen|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
+    remove: "(?:endgültig )?lösche?n?|löscht|vernichten|deaktivieren?|kündigen?|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
     publish: "veröffentlich…|posten",
   },
   {
     pay: "payer|régler|acheter maintenant|faire un don|virer|enchérir|effectuer (?:le|un) (?:paiement|virement)",
     buy: "acheter|commander|réserver|louer|s'abonner|souscrire|vendre",
     agree: "accepter|approuver|confirmer|d'accord|finaliser|oui|terminer|valider|soumettre|envoyer",
-    remove: "supprimer|effacer|désactiver|résilier|(?:fermer|clôturer) (?:le |mon |votre )?compte",
-    publish: "publier|poster|mettre en ligne",
+    remove: "supprime[rsz]?|efface[rsz]?|désactive[rz]?|résilie[rz]?|(?:fermer|clôturer) (?:le |mon |votre )?compte",
+    publish: "publie[rz]?|poste[rz]|mettre en ligne",
   },
   {
     pay: "pagar|comprar ahora|donar|transferir|pujar|realizar (?:el )?(?:pago|pedido)",
     buy: "comprar|pedir|reservar|alquilar|suscribir(?:se|me)?|vender",
     agree: "aceptar|aprobar|confirmar|finalizar|sí|terminar|autorizar|enviar",
-    remove: "eliminar|borrar|suprimir|desactivar|dar(?:se|me)? de baja|(?:cerrar|cancelar) (?:la |mi |tu |su )?(?:cuenta|suscripción)",
-    publish: "publicar",
+    remove: "elimin(?:ar|a|e)|borr(?:ar|a|e)|suprim(?:ir|e|a)|desactivar?|dar(?:se|me)? de baja|(?:cerrar|cancelar) (?:la |mi |tu |su )?(?:cuenta|suscripción)",
+    publish: "publi(?:car|ca|que)",
   },
   {
     pay: "paga(?:re)?|acquista ora|compra ora|dona|bonifico|fai un'offerta",
@@ -53,14 +53,14 @@ const languages: readonly DecisiveWords[] = [
     pay: "pagar|comprar agora|doar|transferir|dar lance|fazer (?:o )?(?:pagamento|pedido)",
     buy: "comprar|encomendar|reservar|alugar|assinar|vender",
     agree: "aceitar|aprovar|concluir|confirmar|finalizar|sim|enviar",
-    remove: "excluir|apagar|eliminar|desativar|(?:encerrar|fechar|cancelar) (?:a |minha )?(?:conta|assinatura)",
-    publish: "publicar|postar",
+    remove: "excluir|exclua|apagar|apague|eliminar|desativar|(?:encerrar|fechar|cancelar) (?:a |minha )?(?:conta|assinatura)",
+    publish: "publicar|postar|poste",
   },
   {
     pay: "(?:nu )?betalen|nu kopen|doneren|overmaken|bieden|bod plaatsen",
     buy: "kopen|bestellen|boeken|reserveren|huren|abonneren|verkopen",
     agree: "akkoord|accepteren|afronden|bevestigen|goedkeuren|ja|voltooien|verzenden|versturen",
-    remove: "verwijder…|wissen|deactiveren|opzeggen|account (?:sluiten|opheffen)",
+    remove: "verwijder…|wis(?:sen)?|deactiveren|opzeggen|account (?:sluiten|opheffen)",
     publish: "publiceren|plaatsen",
   },
   {
@@ -88,7 +88,7 @@ const languages: readonly DecisiveWords[] = [
     pay: "оплат…|заплатить|купить сейчас|перевести|пожертвовать|сплатити|сделать ставку|πληρω…|πλήρω…",
     buy: "купить|заказать|забронировать|арендовать|подписаться|продать|купити|замовити|αγορ…|παραγγελ…|κράτηση",
     agree: "подтвердить|завершить|да|принять|підтвердити|так|επιβεβαίωση|ναι|отправить",
-    remove: "удалить|стереть|закрыть счёт|закрыть аккаунт|видалити|διαγραφή",
+    remove: "удалить|удалите?|стереть|сотри|закрыть счёт|закрыть аккаунт|видалити|διαγραφή",
     publish: "опубликовать|опублікувати|δημοσίευση",
   },
 ];
@@ -116,4 +116,15 @@ export const onward = new RegExp(
     + "fortsæt|fortsett|jatka|pokračovat|tovább|continuă|devam et|продолжить|продовжити|συνέχεια)(?![\\p{L}\\p{N}])"
     + "|次へ|继续|繼續|계속|متابعة|המשך|जारी|tiếp tục|lanjut",
   "u",
+);
+
+/** How owners say it, where buttons mean less: they ask only for what they name as well. */
+export const removalRequest =
+  /(?<![\p{L}\p{N}])(?:remove|get rid of|throw out|entfern(?:e|en|t)|quita|enlève|enlevez|retire[rz]?|rimuovi|togli|remova|tira|ta bort|usuń|убери)(?![\p{L}\p{N}])/u;
+
+/** More than one thing: who wants Ana deleted has not asked for these. */
+export const sweeping = new RegExp(
+  "(?<![\\p{L}\\p{N}])(?:all|everything|accounts?|workspace|organi[sz]ation|membership|subscription|alles?|konto|abo|todos?|todas|cuenta|suscripción|tout(?:es)?|tous|"
+    + "compte|abonnement|tutt[aeio]|abbonamento|conta|assinatura|wszystk\\p{L}*|аккаунт|вс[её])(?![\\p{L}\\p{N}])",
+  "gu",
 );

@@ -19,6 +19,14 @@ const negation = phrasePattern(
   "(?:do|does|did|ca|wo|is|are|was|were|have|has|had|should|must|would|could)n't",
 );
 
+/** In these languages, a verb may stand before what denies it. */
+const foreignNegation = /(?<![\p{L}\p{N}-])(?:nicht|nie|niemals|kein\p{L}*|ohne|nunca|jamás|no (?=elimin|borr|suprim)|jamais|ne|pas|non|não|niet|nooit|nie|не)(?![\p{L}\p{N}-])/iu;
+
+/** "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts. */
+export function ordersIn(ownersWords: string): string[] {
+  return ownersWords.split(/[.!?;\r\n]+/).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
+}
+
 /** Whether a button that destroys something or moves money has to wait until the owner's words approve it. */
 export function checkMutationVoiceApproval(buttonText: string, ownersWords: string): MutationApproval {
   const phrase = mutation.exec(asRead(buttonText))?.[0];
@@ -32,6 +40,5 @@ export function checkMutationVoiceApproval(buttonText: string, ownersWords: stri
 
 function isApproved(phrase: string, ownersWords: string): boolean {
   const approves = /^delete/i.test(phrase) ? deleteApproval : /^send/i.test(phrase) ? invoiceApproval : anyApproval;
-  // "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts.
-  return ownersWords.split(/[.!?;\r\n]+/).some((sentence) => approves.test(sentence.split(negation, 1)[0] ?? ""));
+  return ordersIn(ownersWords).some((order) => approves.test(order));
 }

@@ -1,0 +1,29 @@
+import { isProjectsOwnCommand } from "./project-commands.ts";
+
+/** Files that run by themselves, or that change what the project's own commands do. */
+const actingFile = /(?:^|[/\\])(?:\.[^/\\]*|package(?:-lock)?\.json|[^/\\]*\.config\.\w+|(?:docker|make|rake|just|proc)file|setup\.py|conftest\.py|pyproject\.toml|build\.rs|[^/\\]*\.(?:sh|bash|bat|cmd|ps1|service|plist))(?:$|[/\\])/i;
+/** They only name files or say how text is laid out. */
+const quietFile = /(?:^|[/\\])\.(?:\w+ignore|gitkeep|editorconfig|nvmrc|node-version|nojekyll|env\.example)$/i;
+
+/** Whether a file could run something that the project's own sources can't. `isWanted` tells which packages the owner wants. */
+export function actsByItself(path: string, text: string, isWanted: (packageName: string) => boolean): boolean {
+  const file = path.trim();
+  if (!actingFile.test(file) || quietFile.test(file)) return false;
+  return !/^(?:\.[/\\])?(?:[\w@-]+[/\\])*package\.json$/i.test(file) || !isQuietManifest(text, isWanted);
+}
+
+const aboutProject = /^(?:name|version|type|description|license|author|main)$/;
+const runsOwnSource = /^(?:node(?: --(?:watch|test))?(?: (?!\S*\.\.)\w[\w./-]*\.[cm]?[jt]s)?|vite(?: (?:build|preview))?)$/;
+const versionRange = /^(?:[\^~]?\d[\w.-]*|latest|\*)$/;
+
+/** The manifest, or a piece of one, holds nothing but names, scripts over the project's own sources, and wanted packages. */
+function isQuietManifest(text: string, isWanted: (packageName: string) => boolean): boolean {
+  const rest = text
+    .replace(/"(?:scripts|(?:devD|d)ependencies)"\s*:\s*\{/g, "{")
+    .replace(/"private"\s*:\s*(?:true|false)/g, "")
+    .replace(/"([^"\\]+)"\s*:\s*"([^"\\]*)"/g, (entry, name: string, value: string) => {
+      const isQuiet = aboutProject.test(name) || runsOwnSource.test(value) || isProjectsOwnCommand(value) || (versionRange.test(value) && isWanted(name));
+      return isQuiet ? "" : entry;
+    });
+  return text.trim() !== "" && /^[\s{},]*$/.test(rest);
+}
