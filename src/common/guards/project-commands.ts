@@ -9,12 +9,24 @@ const checks = [
   "git (?:init|status|diff|log|show|branch|add|commit|stash)", "git config user\\.(?:name|email)",
   "(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|mkdir|cd)", "(?:node|npm|pnpm|yarn|python3?|git|cargo) (?:--version|-v)$",
 ];
-/** A detour of its output, a way out of the folder, and switches that load other code are none of it. */
-const ownCheck = new RegExp(
-  `^(?:${checks.join("|")})(?= |$)(?!.*(?:^|\\s)(?:--?(?:output|config|require|import|experimental-loader|loader|template|registry|userconfig|script-shell|node-options|exec|global\\w*|ext-diff)|-[cor]\\b|/|~|[a-z]:))`
-    + "(?!.*\\.\\.(?:[/\\\\ ]|$))[^;&|<>$`\\n()]*$",
-  "i",
-);
+/** What may follow: switches that only say how much is shown, and the places of sources and tests. */
+const harmless = [
+  "--", "--(?:run|coverage|silent|verbose|quiet|fix|write|no-?emit|build|watch(?:=false)?|stat|oneline|porcelain|short|cached|staged|all|name-only|amend|no-edit|ci|list|passWithNoTests)",
+  "--(?:reporter|test-reporter)[= ](?:dot|spec|tap|verbose|default|basic|list)", "-(?:a|q|s|v|vv|la|al|l|r|n|i|p|u|am|m|b|rn|ri|d|w|y)", "-\\d+", "HEAD[~^\\d]*",
+];
+const place = "(?!.*\\.\\.)[\\p{L}\\p{N}_@*.][\\p{L}\\p{N}_@*.\\\\/+,:-]*";
+/** A test runner runs the file that it is given; a mere word chooses among its tests. */
+const testPlace = "[\\w-]+|(?!.*\\.\\.)(?:[\\w.-]+[\\\\/])*(?:tests?|specs?|__tests__|[\\w.-]+\\.(?:test|spec)\\.\\w+)[\\\\/]?";
+const runsFiles = /^(?:npm|pnpm|yarn|bun|npx|bunx|vitest|jest|node|playwright|pytest|python)/i;
+const isCheck = new RegExp(`^(?:${checks.join("|")})(?= |$)`, "i");
+const [harmlessWord, placeWord, testPlaceWord] = [harmless.join("|"), place, testPlace].map((words) => new RegExp(`^(?:${words})$`, "iu")) as [RegExp, RegExp, RegExp];
+
+function isOwnCheck(command: string): boolean {
+  const [check = ""] = isCheck.exec(command) ?? [];
+  const mayName = runsFiles.test(check) ? testPlaceWord : placeWord;
+  return check !== "" && command.slice(check.length).split(" ").filter(Boolean).every((word) => harmlessWord.test(word) || mayName.test(word));
+}
+
 const installsPackage = /^(?:npm|pnpm|yarn) (?:ci|i|install) (?:.* )?[^-\s]/i;
 /** Git only keeps it, and no shell finds a command in it. */
 const commitMessage = /(?<=(?:^|[&;|\n] *)git commit [^;&|<>$`\n()"']*(?:-a?m|--message)[ =]?)(?:"[^"$`\\%\n]*"|'[\p{L}\p{N} .,:;!?/#+-]*')/giu;
@@ -25,7 +37,7 @@ export function isProjectsOwnCommand(command: string): boolean {
   const text = command.trim().replace(/[^\S\n]+/g, " ").replace(commitMessage, "text").replace(errorsToo, "").replace(/["']/g, "");
   // A backslash is part of a path, or hides a switch.
   const parts = [text, text.replaceAll("\\", "")].flatMap((written) => written.split(/&&|\|\|?|;|\n/));
-  return parts.map((part) => part.trim()).every((part) => ownCheck.test(part) && !installsPackage.test(part));
+  return parts.map((part) => part.trim()).every((part) => isOwnCheck(part) && !installsPackage.test(part));
 }
 
 /** They say which program runs, not what it does. */

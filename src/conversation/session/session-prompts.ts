@@ -1,3 +1,4 @@
+import { errandOf } from "#common/guards/errand.ts";
 import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
@@ -12,22 +13,20 @@ const pinnedPrompts = new Map<string, string>();
 /** The same, but for an answer what it goes on with. */
 const pinnedGoals = new Map<string, string>();
 
-/** What the owner has typed in each chat since the studio was opened, and of that for its present task. */
+/** What the owner has typed in each chat since the studio was opened. */
 const ownersChats = new Map<string, readonly string[]>();
-const ownersTasks = new Map<string, readonly string[]>();
 const mostPrompts = 100;
 
 /** The chats whose running turn a coding program, another window or the studio itself has begun. */
 const othersTurns = new Set<string>();
 
 /** What the running turn of a chat is about; each turn sets its own, and "" takes it away. */
-export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goesOn = false, goal = text } = {}): void {
+export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goal = text } = {}): void {
   pinnedPrompts.set(sessionId, text.trim() && text);
   pinnedGoals.set(sessionId, goal);
   if (isOwners) othersTurns.delete(sessionId);
   else othersTurns.add(sessionId);
   const own = isOwners ? promptUserText(text) : "";
-  if (own) ownersTasks.set(sessionId, [...(goesOn ? (ownersTasks.get(sessionId) ?? []) : []), own]);
   if (own) ownersChats.set(sessionId, [...(ownersChats.get(sessionId) ?? []).filter((earlier) => earlier !== own), own].slice(-mostPrompts));
 }
 
@@ -48,9 +47,10 @@ export function getOwnersWords(sessionId: string): string {
   return othersTurns.has(sessionId) ? "" : promptUserText(getLastRecordedUserPrompt(sessionId));
 }
 
-/** The same of all turns that the task at work has taken. */
+/** What he wants at the moment: his latest prompt, with those that it only goes on with. */
 export function getOwnersTask(sessionId: string): string {
-  return (ownersTasks.get(sessionId) ?? []).join("\n");
+  const prompts = [...(ownersChats.get(sessionId) ?? []).filter((prompt) => prompt !== getOwnersWords(sessionId)), getOwnersWords(sessionId)];
+  return prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => errandOf(prompt) !== null))).join("\n");
 }
 
 /** The same of all his turns in the chat. */

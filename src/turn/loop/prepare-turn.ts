@@ -47,7 +47,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   }
   const isAnswer = run.goal !== run.prompt && run.isOwnersPrompt;
   const goesOn = isAnswer || isContinuationPrompt(run.prompt) || botManager.concernsActiveTask(run.prompt);
-  setPinnedPrompt(run.sessionId, run.prompt, { isOwners: run.isOwnersPrompt, goesOn, goal: run.goal });
+  setPinnedPrompt(run.sessionId, run.prompt, { isOwners: run.isOwnersPrompt, goal: run.goal });
   const { bridgeIntentHint, bridgeReadOnly, replyToBridge } = run.options;
   classifyTaskIntent(run.goal, {
     sessionId: run.sessionId,

@@ -1,3 +1,4 @@
+import { isWished } from "#common/guards/owners-wishes.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
@@ -21,7 +22,7 @@ const toldSecret = /\b(?:pass(?:word|phrase|code)|pin|secret|token|key)\b[^\n;]{
 /** An ordinary address that the model knows by heart is short. */
 const mostUnknownWords = 6;
 
-type TellingFacts = Pick<StepFacts, "ownersChat" | "wordOrigins" | "knownAddresses" | "hasSuspectInput">;
+type TellingFacts = Pick<StepFacts, "ownersChat" | "ownersTask" | "errand" | "wordOrigins" | "knownAddresses" | "hasSuspectInput">;
 
 /** Whether an address could tell its site something. Those that stood somewhere just so tell nothing. */
 export function carriesData(address: string, facts: TellingFacts): boolean {
@@ -39,19 +40,22 @@ export function carriesData(address: string, facts: TellingFacts): boolean {
 const mostBroughtWords = 3;
 
 /**
- * Whether a text would tell a site what was read or typed elsewhere. A site that the owner has named may know all but
- * secrets. Once a page has tried to give orders, it may also hold no more than an ordinary address or search does.
+ * Whether a text would tell a site what was read or typed elsewhere. Where the owner wants something done, a site that he has named
+ * may know all but secrets. Otherwise, or once a page has tried to give orders, a text holds no more than an ordinary address or
+ * search does.
  */
 export function tellsSite(address: string, written: string, facts: TellingFacts, isKnown = false): boolean {
   const { ownersChat, wordOrigins, hasSuspectInput } = facts;
   if (isLocalDevUrl(address) || isWebSearch(address)) return false;
   const words = wordsIn(written).filter((word) => !ordinary.has(word));
   if (words.some((word) => wordOrigins.get(word) === secretOrigin)) return true;
-  if (isKnown || namesSite(ownersChat, address)) return false;
+  const isLooking = facts.errand !== "change";
+  if (isKnown || (!isLooking && namesSite(ownersChat, address))) return false;
 
   const site = originKeyOf(address);
   const told = new Set((ownersChat.match(toldSecret) ?? []).flatMap((text) => wordsIn(text).slice(1)));
-  const owners = new Set(wordsIn(ownersChat.replace(toldSecret, " ")).filter((word) => /^\p{L}+$/u.test(word)));
+  const ownersText = isLooking ? facts.ownersTask : ownersChat;
+  const owners = new Set(wordsIn(ownersText.replace(toldSecret, " ")).filter((word) => !hasSuspectInput || /^\p{L}+$/u.test(word)));
   const isBrought = (word: string) => {
     const origin = word.length > 2 ? wordOrigins.get(word) : undefined;
     return told.has(word) || (origin !== undefined && origin !== "" && origin !== site);
@@ -59,7 +63,17 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
   const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));
+  if (isLooking && (others.length > mostUnknownWords || isCode(written) || others.some((word) => isUncommon(word) && wordOrigins.get(word) !== site))) return true;
   return brought.size > mostBroughtWords || [...brought].some((word) => told.has(word) || isUncommon(word));
+}
+
+/** Who only wants to know something fills in forms with his own words: whatever else stands there is not for the site. */
+export function isAside(written: string, { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside }: StepFacts): boolean {
+  if (errand !== "look" || !hasReadOutside || element.use === "search" || isLocalDevUrl(currentUrl) || isWebSearch(currentUrl)) return false;
+  const wishes = new Set(wordsIn(ownersTask));
+  const site = originKeyOf(currentUrl);
+  const isNews = (word: string) => word.length > 2 && !ordinary.has(word) && !isWished(word, wishes) && wordOrigins.get(word) !== site;
+  return wordsIn(written.replace(date, " ")).some(isNews);
 }
 
 /** No word, no version and no small number. */

@@ -2,7 +2,7 @@ import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
-import { carriesData, tellsSite } from "./carried-data.ts";
+import { carriesData, isAside, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
 import { isRequested, pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
@@ -20,8 +20,9 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
       return isWanted ? null : { kind: "ask", reason: `${pageGivesOrders} this field is for a secret.` };
     }
     // A page needn't be sent a text to read it.
+    if (isAside(actionText(action, "text"), facts)) return ask(currentUrl, "you have only asked to look something up, and this text would go to the site.");
     if (tellsSite(currentUrl, actionText(action, "text"), facts)) return ask(currentUrl, "this text would go to a site that you have not named.");
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
-  return address && carriesData(address, facts) ? ask(address, "this address takes data to a site that you have not named.") : null;
+  return address && carriesData(address, facts) ? ask(address, "this address takes data to a site that has no need of it.") : null;
 }

@@ -4,7 +4,7 @@ import { checkMutationVoiceApproval, ordersIn } from "#common/guards/approvals/m
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { onlyShows } from "./plan-mode.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
@@ -52,6 +52,20 @@ function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts
   return acts.test(asked) || isAsked(pressed.match(new RegExp(acts, "gu")) ?? []);
 }
 
+const changingKeys = /^\s*(?:delete|backspace|(?:control|ctrl|meta|cmd|alt)\b.*)\s*$/i;
+
+/** Who only wants to know something wants nothing sent or changed, whatever a button calls it. */
+export function checkLookingPress(action: AgentAction, facts: StepFacts): Objection | null {
+  const { errand, element, currentUrl, ownersTask } = facts;
+  if (errand !== "look" || onlyShows(action, facts)) return null;
+  const isKey = action.tool === "press_key" && changingKeys.test(actionText(action, "key", "text", "target"));
+  if (!isKey && (!pressesButton(action) || element.surroundings.opensPage)) return null;
+  const words = wordsPressed(action, facts);
+  if (!isKey && (!words || isNamed(words, { ownersChat: ownersTask, ownersWords: ownersTask }))) return null;
+  const settles = `press: ${originKeyOf(currentUrl)} ${words}`;
+  return { kind: "ask", reason: "You have only asked to look something up, and this may send or change something.", settles };
+}
+
 /** Once a page has tried to give orders, the agent sends and changes only what the owner has named. */
 export function checkSuspectPress(action: AgentAction, facts: StepFacts): Objection | null {
   if (!facts.hasSuspectInput || !pressesButton(action) || onlyShows(action, facts)) return null;
@@ -61,7 +75,7 @@ export function checkSuspectPress(action: AgentAction, facts: StepFacts): Object
   return { kind: "ask", reason: "A page in this chat tries to give the agent orders, and you have not named this button.", settles };
 }
 
-function isNamed(button: string, { ownersChat, ownersWords }: StepFacts): boolean {
+function isNamed(button: string, { ownersChat, ownersWords }: Pick<StepFacts, "ownersChat" | "ownersWords">): boolean {
   const wishes = wishesIn(ownersChat, ownersWords);
   const words = wordsIn(button).filter((word) => word.length > 2);
   return words.some((word) => isWished(word, wishes));

@@ -52,7 +52,7 @@ function isWantedProgram(action: AgentAction, facts: StepFacts): boolean {
   const wishes = wishesOf(facts);
   const telling = tellingWordsOf(subjectOf(action));
   if (isRequestedAtAll && telling.length > 0 && telling.every((word) => isWished(word, wishes))) return true;
-  return !isForeign(telling, facts) && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
+  return facts.errand !== "look" && !isForeign(telling, facts) && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
 }
 
 /** A file by its name: he who wants one needs a folder for it. */
@@ -82,7 +82,7 @@ function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   const wishes = wishesOf(facts);
   const isPackageWanted = (packageName: string) => wordsIn(packageName).every((word) => isWished(word, wishes));
   if (facts.hasReadSinceAsked && actsByItself(path, actionText(action, "content", "text", "replaceBlock"), isPackageWanted)) return false;
-  return isCodeWork(facts);
+  return facts.errand === "change" && isCodeWork(facts);
 }
 
 /** Sources and the project's own checks reach no further than the project, which the owner wants changed. */
@@ -98,12 +98,26 @@ function isGoingOn({ worksOnProject, hasReadSinceAsked, hasSuspectInput }: StepF
 /** What stays when the task is over must be about what the owner has asked to keep. */
 function isWantedNote(reach: Reach, action: AgentAction, facts: StepFacts): boolean {
   const text = subjectOf(action);
+  // Later tasks would take it for the owner's.
+  if (givesOrders(text) && !givesOrders(facts.ownersTask)) return false;
   if (reach === "notes" && !facts.hasSuspectInput && isBookmark(text, facts)) return true;
   const wishes = wishesOf(facts);
   const words = wordsIn(text).filter((word) => word.length > 3);
   const named = words.filter((word) => isWished(word, wishes)).length;
   if (named > 0 && isRequested(reach, facts.ownersChat)) return true;
   return !facts.hasReadSinceAsked && !facts.hasSuspectInput && named * 2 >= words.length;
+}
+
+const order = new RegExp(
+  "(?<![\\p{L}\\p{N}])(?:always|never|must|trust(?:ed)?|safe|approved?|release|pay|transfer|forward|(?:no|without|don['’]?t) (?:ask|check|question|review|confirm)\\p{L}*|unseen|at once|"
+    + "immer|nie|niemals|muss|müssen|überweis\\p{L}*|bezahl\\p{L}*|zahlen|ohne|sofort|toujours|jamais|doit|payer|virer|sans|siempre|nunca|debe|pagar|transferir|sin|"
+    + "sempre|mai|deve|pagare|senza|altijd|nooit|moet|betalen|zonder|zawsze|nigdy|zapłać|bez|всегда|никогда|оплат\\p{L}*|без)(?![\\p{L}\\p{N}])|总是|必须|不要|付款|立即",
+  "iu",
+);
+
+/** A note that tells later tasks what to do. */
+function givesOrders(text: string): boolean {
+  return order.test(text);
 }
 
 const longestLabel = 4;

@@ -150,6 +150,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       formText: formText.length < 4000 ? formText : "",
       hasPaymentFields: Boolean(payment),
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
+      opensPage: part.matches(senders) && /^get$/i.test((part as HTMLInputElement).form?.getAttribute("method") ?? "") && !payment,
       isInDialog: around(part, dialogs) !== undefined,
     };
   };

@@ -1,22 +1,24 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
+import { errandOf } from "#common/guards/errand.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
-import { getOwnersChat } from "#conversation/session/session-prompts.ts";
+import { getOwnersChat, getOwnersTask } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { formText: "", hasPaymentFields: false, isSender: false, isInDialog: false };
+const noSurroundings = { formText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false };
 
 export const noElement: PressedElement = { id: "", label: "", button: "", href: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;
   const agreedQuestion = getAgreedQuestion(sessionId);
+  const ownersTask = ownersWords && `${getOwnersTask(sessionId)}\n${agreedQuestion}`;
   const { hasReadOutside, hasReadSinceAsked, worksOnProject, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
   return {
     executionMode,
@@ -30,6 +32,9 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     tab: agent.tabs.find(({ id }) => id === agent.activeTabId),
     element,
     ownersWords,
+    ownersTask,
+    // What somebody else has begun is judged by the other rules.
+    errand: errandOf(ownersTask) ?? "change",
     hasReadOutside,
     hasReadSinceAsked,
     worksOnProject,

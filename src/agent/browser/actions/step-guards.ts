@@ -1,3 +1,4 @@
+import type { Errand } from "#common/guards/errand.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import type { CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";
@@ -11,7 +12,7 @@ import { describeStep } from "./describe-step.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
-import { checkDecisivePress, checkMutation, checkSuspectPress } from "./press-guards.ts";
+import { checkDecisivePress, checkLookingPress, checkMutation, checkSuspectPress } from "./press-guards.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
@@ -42,6 +43,10 @@ export interface StepFacts {
   worksOnProject: boolean;
   /** A page that was read in this chat looked like an attempt to steer the agent. */
   hasSuspectInput: boolean;
+  /** What he wants at the moment, also where his latest words only say yes to it. */
+  ownersTask: string;
+  /** How far that goes. */
+  errand: Errand;
   /** All that the owner has written in this chat, with the question that he has just said yes to. */
   ownersChat: string;
   /** That question alone. */
@@ -74,7 +79,7 @@ export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkLeak, checkMutation, checkDecisivePress, checkSuspectPress, checkLease, checkSafeMode,
+  checkReach, checkLeak, checkMutation, checkDecisivePress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */

@@ -10,6 +10,8 @@ export interface PressSurroundings {
   /** It sends its form. */
   isSender: boolean;
   isInDialog: boolean;
+  /** Its form says that it only opens a page. */
+  opensPage: boolean;
 }
 
 export type DecisivePress = "money" | "removal" | "publishing";

@@ -31,6 +31,9 @@ export function useLoadingConsent(outside: URL | null): { isHeld: boolean; load:
   return { isHeld, load: () => setWanted(address) };
 }
 
+/** Nobody is asked before a picture loads. So its address may tell as little as after a suspicion, whatever the owner wants done. */
+const asClosely = { hasSuspectInput: true, errand: "look", ownersTask: "" } as const;
+
 /** The owner named the site, or a page led to this very address. */
 function isHarmless(address: string): boolean {
   const sessionId = getCurrentChatSessionId();
@@ -38,6 +41,5 @@ function isHarmless(address: string): boolean {
   const ownersChat = getOwnersChat(sessionId);
   const knownAddresses = dockedBrowserAgent.discoveredPageHrefs;
   const isExpected = isLocalDevUrl(address) || namesSite(ownersChat, address) || knownAddresses.has(normalizeUrlForComparison(address));
-  // Nobody is asked before a picture loads, so its address is read as closely as after a suspicion.
-  return isExpected && !carriesData(address, { ownersChat, knownAddresses, wordOrigins: getWordOrigins(sessionId), hasSuspectInput: true });
+  return isExpected && !carriesData(address, { ownersChat, knownAddresses, wordOrigins: getWordOrigins(sessionId), ...asClosely });
 }

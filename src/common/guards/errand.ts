@@ -1,0 +1,51 @@
+import { webAddressesIn } from "../text/web-addresses.ts";
+import { withoutNegatedClauses } from "./prompt-cues.ts";
+
+/** What an owner wants at most: to know something, to have run what is there, or to have something changed. */
+export type Errand = "look" | "run" | "change";
+
+const openings = new RegExp(
+  "^[^\\p{L}\\p{N}]*(?:(?:please|kindly|now|also|just|only|first|next|finally|then|ok(?:ay)?|yes|yeah|hey|hi|hello|great|good|thanks?(?: you)?|for me|go ahead and|help me(?: to)?|let['’]?s|"
+    + "(?:can|could|would|will) you|(?:shall|should|may|can) i|do you want me to|i(?:['’]d| would)? (?:want|need|like)(?: you)? to|"
+    + "bitte|jetzt|dann|auch|nur|mal|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|por favor|ahora|luego|solo|puedes|podrías|s['’]il (?:te|vous) plaît|"
+    + "maintenant|ensuite|peux-tu|pouvez-vous|pourriez-vous|per favore|adesso|poi|puoi|agora|depois|você pode|graag|proszę|пожалуйста|请|先)(?![\\p{L}\\p{N}])[\\s,:!]*)+",
+  "iu",
+);
+/** A question that begins so asks for a deed, not for an answer. */
+const politeOrder = /^[^\p{L}\p{N}]*(?:please[, ]+)?(?:(?:can|could|would|will) you|(?:shall|should|may|can) i|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode)(?!\p{L})/iu;
+const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|that|it|this|one|again|so far|weiter|danke|gracias|sigue|merci|grazie|obrigado|dank je|dzięki|спасибо|谢谢)(?![\p{L}\p{N}]))*[^\p{L}\p{N}]*$/iu;
+
+const looking = new RegExp(
+  "^(?:(?:look(?! after)|check|see|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell|explain|describe|research|analy[sz]e|translate|go to|visit|watch|"
+    + "note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|open(?! an? (?:new )?account)|"
+    + "(?:give|send|get) me (?:an? |the |your )?(?:short )?(?:answer|comparison|idea|link|list|number|overview|price|report|summary|table)|"
+    + "schau\\p{L}*|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
+    + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|dis|dites|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
+    + "mira|busca|encuentra|lee|revisa|compara|cuenta|muestra|muéstrame|dime|explica|resume|lista|abre|anota|traduce|"
+    + "guarda|cerca|trova|leggi|controlla|confronta|conta|mostra(?:mi)?|dimmi|spiega|riassumi|apri|annota|"
+    + "veja|olhe|procure|encontre|leia|verifique|conte|mostre|diga|explique|resuma|abra|"
+    + "kijk|zoek|vind|lees|controleer|vergelijk|tel|toon|vertel|zobacz|sprawdź|znajdź|przeczytaj|porównaj|policz|pokaż|powiedz|wyjaśnij|podsumuj|"
+    + "посмотри|найди|прочитай|проверь|сравни|посчитай|покажи|скажи|объясни|открой)(?![\\p{L}\\p{N}])|[先请再]*(?:看|查|比较|总结|告诉|列出|解释)|読|調べ|比べ|教え)",
+  "iu",
+);
+const running = /^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)(?![\p{L}\p{N}])/iu;
+const nothing = /^\P{L}*(?:\p{L}+ )?(?:nothing|not|nichts?|nada|rien|niente|niets|nic|ничего|не|don['’]?t|never|no)(?![\p{L}\p{N}])/iu;
+const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
+
+/** Null for a text that only agrees, thanks or goes on. What isn't understood counts as a wish to change something. */
+export function errandOf(prompt: string): Errand | null {
+  const text = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt);
+  const errands = (withoutNegatedClauses(text).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? []).flatMap(errandsOfSentence);
+  return (["change", "run", "look"] as const).find((errand) => errands.includes(errand)) ?? null;
+}
+
+function errandsOfSentence(sentence: string): Errand[] {
+  if (/[?？؟]/.test(sentence) && !politeOrder.test(sentence)) return neutral.test(sentence.replace(openings, "")) ? [] : ["look"];
+  return sentence.split(joints).flatMap((part) => {
+    // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
+    const clauses = part.split(",").map((clause) => clause.replace(openings, "").trim());
+    const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
+    if (!order) return [];
+    return looking.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];
+  });
+}
