@@ -7,7 +7,7 @@ let engine: EngineReleases;
 
 // The host of the flow takes over what stands in the environment.
 test.beforeAll(async () => {
-  engine = await startEngineReleases({ [sparse]: "good" });
+  engine = await startEngineReleases({ [sparse]: "heavy" });
   Object.assign(process.env, { DARAVOR_ENGINE_RELEASES: engine.address, OLLAMA_MODELS: engine.modelFolder });
 });
 test.afterAll(async () => {
@@ -44,6 +44,7 @@ test("choosing a sparse model brings its engine, which answers the chats until i
   await studio.restart("SIGKILL");
   await studio.open(page);
   await send(page, "And now?");
+  await expect(messages(page)).toContainText("Loading the model.");
   await expect(messages(page).getByText("The engine answers.")).toHaveCount(2);
 
   models.script.say("Ollama takes over.");

@@ -3,6 +3,7 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { tokenUsageMeter, type FinishedStream } from "../metering/token-usage-meter.ts";
 import type { RequestMessage } from "./request-messages.ts";
+import type { StreamCallbacks } from "./stream-callbacks.ts";
 
 /** One question to a model, with all that its provider's client needs. */
 export interface ModelCall {
@@ -17,6 +18,7 @@ export interface ModelCall {
   /** All that the model reads, for estimates of its length. */
   inputText: string;
   reply: ModelReply;
+  onSlowLoad?: StreamCallbacks["onSlowLoad"];
   signal?: AbortSignal;
 }
 

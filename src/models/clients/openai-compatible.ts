@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { EngineAddress } from "#common/operations/local-model-operations.ts";
 import { loadIntoEngine } from "../local/llama-cpp-engine.ts";
 import { localModelHost } from "../local/local-model-host.ts";
-import { ollamaAddressOf } from "../local/ollama-server.ts";
+import { listOllamaModels, ollamaAddressOf } from "../local/ollama-server.ts";
 import { systemTextOf, type ModelCall } from "./model-call.ts";
 import { sendPatiently } from "./patient-request.ts";
 import { discard, lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
@@ -13,6 +13,8 @@ const firstAnswerMs = 35_000;
 /** A model on the owner's machine takes its time over pictures and long prompts. */
 const heavyFirstAnswerMs = 45_000;
 const longPromptLength = 16_000;
+/** A model that is in memory already is there sooner. */
+const quickLoadMs = 1000;
 
 const count = lenient(z.number());
 const withContent = lenient(z.object({ content: lenient(z.string()) }));
@@ -63,15 +65,18 @@ async function firstAnswer(call: ModelCall): Promise<Response> {
   const lateText = `${call.provider.name} timed out after ${limitMs / 1000}s waiting for initial response.`;
   return withTimeLimit(call, limitMs, lateText, async (limited) => {
     const answer = engine && (await askEngine(limited, engine));
-    return answer ?? (isOllama(call.baseUrl) ? askOllama(limited) : sendPatiently(limited, chatCompletionRequest(limited)));
+    if (answer) return answer;
+    return (await isOllama(limited)) ? askOllama(limited) : sendPatiently(limited, chatCompletionRequest(limited));
   });
 }
 
 /** For models of the owner's Ollama, also before that has answered for the first time. */
-async function engineOf({ baseUrl, model, signal }: ModelCall): Promise<EngineAddress | null> {
+async function engineOf({ baseUrl, model, signal, onSlowLoad }: ModelCall): Promise<EngineAddress | null> {
   const ollamaAddress = ollamaAddressOf(localModelHost.getProfile().ollamaEndpoint);
   if (ollamaAddressOf(baseUrl) !== ollamaAddress) return null;
-  return loadIntoEngine({ model, ollamaAddress, contextTokens: localModelHost.resolveOptimalLocalNumCtx(model), signal });
+  const patience = setTimeout(() => onSlowLoad?.(), quickLoadMs);
+  const contextTokens = localModelHost.resolveOptimalLocalNumCtx(model);
+  return loadIntoEngine({ model, ollamaAddress, contextTokens, signal }).finally(() => clearTimeout(patience));
 }
 
 /** Null where it refuses, as it does pictures of some models, or is gone. Ollama can still answer. */
@@ -94,10 +99,13 @@ function withoutImages({ images, text, ...message }: RequestMessage): RequestMes
   return { ...message, images: [], text: images.length > 0 ? text + note : text };
 }
 
-function isOllama(baseUrl: string): boolean {
+/** Right after the start nobody has looked for the owner's Ollama yet, and a busy one counts as offline: so this asks. */
+async function isOllama({ baseUrl, signal }: ModelCall): Promise<boolean> {
   const { ollamaEndpoint, ollamaOnline } = localModelHost.getProfile();
   const address = ollamaAddressOf(baseUrl);
-  return address.endsWith(":11434") || (ollamaOnline && address === ollamaEndpoint);
+  if (address.endsWith(":11434")) return true;
+  if (address !== ollamaAddressOf(ollamaEndpoint)) return false;
+  return ollamaOnline || (await listOllamaModels(address, "/api/tags", { signal })) !== null;
 }
 
 async function askOllama(call: ModelCall): Promise<Response> {

@@ -3,6 +3,8 @@ import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
 export interface StreamCallbacks {
   /** Every piece of text as it arrives. */
   onChunk: (delta: string) => void;
+  /** A model on this computer takes its time to get into memory. */
+  onSlowLoad?: () => void;
   onError?: (message: string) => void;
   /** Once, after the reply ended as it should. */
   onFinish?: (text: string, usage: TokenUsageRecord) => void;

@@ -236,6 +236,13 @@ describe("asks once more", () => {
   });
 });
 
+it.each(["ollama", "openai"] as const)("a local server that hasn't been looked at yet is asked as it understands it: %s", async (kind) => {
+  localModelHost.change({ ollamaOnline: false, ollamaEndpoint: world.addresses[kind] });
+  world.script.say("Here");
+  expect(await ask({ provider: "local", baseUrl: world.addresses[kind] })).toMatchObject({ ok: true, text: "Here" });
+  expect(world.script.requests).toMatchObject([{ path: kind === "ollama" ? "/api/chat" : "/v1/chat/completions" }]);
+});
+
 describe("a local server that never answers", () => {
   beforeEach(() => {
     vi.useFakeTimers();

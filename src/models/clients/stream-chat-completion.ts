@@ -44,7 +44,8 @@ export async function streamChatCompletion(
   const reply = new ModelReply(callbacks.onChunk);
   const provider = ProviderCatalog[providerId];
   try {
-    const usage = await streamMetered({ ...(await prepareCall(messages, settings, provider, model)), reply, signal });
+    const call = await prepareCall(messages, settings, provider, model);
+    const usage = await streamMetered({ ...call, reply, signal, onSlowLoad: callbacks.onSlowLoad });
     callbacks.onFinish?.(reply.text, usage);
     return { ok: true, text: reply.text, usage, isCutShort: isCutShort(reply), isAborted: false };
   } catch (failure) {
@@ -72,7 +73,7 @@ async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
 
 async function prepareCall(
   messages: readonly ChatMessage[], settings: AppSettings, provider: ProviderCatalogEntry, model: string,
-): Promise<Omit<ModelCall, "reply" | "signal">> {
+): Promise<Omit<ModelCall, "reply" | "signal" | "onSlowLoad">> {
   const { apiKey, baseUrl, defaultModel } = settings.providers[provider.id];
   const address = addressOf(provider, baseUrl);
   const obstacle = obstacleIn(settings, provider, address);

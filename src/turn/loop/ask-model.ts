@@ -44,7 +44,7 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
       settings,
       chosen.provider,
       chosen.model,
-      { onChunk: reply.add, onFinish: (_text, usage) => run.addUsage(usage) },
+      { onChunk: reply.add, onSlowLoad: reply.tellOfLoading, onFinish: (_text, usage) => run.addUsage(usage) },
       run.signal,
     );
   try {

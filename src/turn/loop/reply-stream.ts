@@ -24,6 +24,14 @@ export class ReplyStream {
     this.#timer ??= setTimeout(() => this.#show(), frameMs);
   };
 
+  /** Stands there until the first words come. */
+  readonly tellOfLoading = (): void => {
+    if (this.#run.isStopped) return;
+    chatStore.patchMessage(this.#run.sessionId, this.#run.replyId, {
+      liveStepStatus: "Loading the model. This can take up to 3 minutes.",
+    });
+  };
+
   /** Nothing is written after this. */
   end(): void {
     clearTimeout(this.#timer);

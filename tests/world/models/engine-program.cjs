@@ -10,10 +10,12 @@ if (fate === "broken") {
   process.exit(1);
 }
 
+const loadedAt = Date.now() + (fate === "heavy" ? 2000 : 0);
+
 const server = createServer(async (request, response) => {
   const isOpen = ["/health", "/v1/models"].includes(request.url);
   if (!isOpen && request.headers.authorization !== `Bearer ${process.env.LLAMA_API_KEY}`) return response.writeHead(401).end("{}");
-  if (fate === "silent") return response.writeHead(503).end('{"error":{"message":"Loading model"}}');
+  if (fate === "silent" || Date.now() < loadedAt) return response.writeHead(503).end('{"error":{"message":"Loading model"}}');
   if (request.url === "/health") return response.end('{"status":"ok"}');
   if (request.url === "/v1/models") return response.end(JSON.stringify({ data: [{ id: valueOf("--alias") }] }));
 

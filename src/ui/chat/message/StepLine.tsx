@@ -12,7 +12,7 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
   const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const doing = useBrowserAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""));
   // The dock, where the browser is handed back as well, may be closed.
-  if (isHeld && liveStepStatus) {
+  if (isHeld && liveStepStatus?.startsWith("Step ")) {
     return (
       <div className="flex h-control-small items-center gap-2 text-control">
         <StatusLine tone="waiting">{`${BrandConfig.assistantName} waits for the browser.`}</StatusLine>
