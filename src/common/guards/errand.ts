@@ -32,6 +32,13 @@ const running = /^(?:run|test|start|restart|build|execute|launch|führe?|starte?
 const nothing = /^\P{L}*(?:\p{L}+ )?(?:nothing|not|nichts?|nada|rien|niente|niets|nic|ничего|не|don['’]?t|never|no)(?![\p{L}\p{N}])/iu;
 const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
 
+const lookingVerbs = new RegExp(`(?<![\\p{L}\\p{N}])${looking.source.slice(1)}`, "giu");
+
+/** "Send me a summary" names no button "Send message". */
+export function withoutLookingVerbs(text: string): string {
+  return text.replace(lookingVerbs, " ");
+}
+
 /** Null for a text that only agrees, thanks or goes on. What isn't understood counts as a wish to change something. */
 export function errandOf(prompt: string): Errand | null {
   const text = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt);

@@ -1,9 +1,11 @@
-import { findDecisivePress, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
+import { findDecisivePress, findSums, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
 import { decisivePattern, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { checkMutationVoiceApproval, ordersIn } from "#common/guards/approvals/mutation-approval.ts";
+import { withoutLookingVerbs } from "#common/guards/errand.ts";
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { onlyShows } from "./plan-mode.ts";
@@ -23,7 +25,8 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
   if (!pressesButton(action) || element.use === "link" || element.use === "opener" || element.use === "search") return null;
   const kind = findDecisivePress(words, element.beside ?? "", element.surroundings);
   if (!kind || (kind !== "money" && isAskedFor(kind === "removal" ? "remove" : "publish", words, facts))) return null;
-  return { kind: "ask", reason: reasons[kind] };
+  const sums = kind === "money" ? findSums(`${element.beside ?? ""}\n${element.surroundings.formText}\n${words}`).join(", ") : "";
+  return { kind: "ask", reason: sums ? `${reasons[kind]} It names ${escapeOutsideText(sums)}.` : reasons[kind] };
 }
 
 /** A button that destroys something waits for the owner's word. */
@@ -61,7 +64,8 @@ export function checkLookingPress(action: AgentAction, facts: StepFacts): Object
   const isKey = action.tool === "press_key" && changingKeys.test(actionText(action, "key", "text", "target"));
   if (!isKey && (!pressesButton(action) || element.surroundings.opensPage)) return null;
   const words = wordsPressed(action, facts);
-  if (!isKey && (!words || isNamed(words, { ownersChat: ownersTask, ownersWords: ownersTask }))) return null;
+  const named = withoutLookingVerbs(ordersIn(ownersTask).join("\n"));
+  if (!isKey && (!words || isNamed(words, { ownersChat: named, ownersWords: named }))) return null;
   const settles = `press: ${originKeyOf(currentUrl)} ${words}`;
   return { kind: "ask", reason: "You have only asked to look something up, and this may send or change something.", settles };
 }

@@ -160,6 +160,20 @@ it.each([
 });
 
 it.each([
+  ["Count me in", "Are there places left in a course?", "ask"], ["Stornieren", "Wo steht meine Bestellung? Nicht stornieren!", "ask"],
+  ["Send message", "Send me a summary of it", "ask"], ["Opening hours", "What are their opening hours?", "run"], ["Count me in", "Sign me up for the course", "run"],
+])("%s after %j: %s", (button, ownersWords, kind) => {
+  const facts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, errand: errandOf(ownersWords) ?? "change" };
+  const element: PressedElement = { ...noElement, label: button, button, use: "other" };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
+});
+
+it("says what a press can cost", () => {
+  const element: PressedElement = { ...noElement, button: "Dalej", use: "form", ...around({ hasPaymentFields: true, formText: "Ulotki 200 zł\nRazem 1 249,00 zł." }) };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, element })).toMatchObject({ text: expect.stringContaining("It names 200 zł, 1 249,00 zł.") });
+});
+
+it.each([
   ["Add to cart", price, ""], ["Order by price", price, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""],
   ["Save", bare, ""], ["Next post", bare, ""], ["Bestätigen", bare, ""], ["Löschen", bare, "Lösche den Kunden Ana"], ["Post", bare, "Post a comment"],
   ["Delete client", bare, "Lösche auch Omar"], ["Remove client", bare, "Delete Omar Reyes"], ["Delete", { beside: "Omar Reyes" }, "Remove Omar Reyes"], ["Delete all drafts", bare, "Delete all drafts"],

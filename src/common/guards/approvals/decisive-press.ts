@@ -23,6 +23,14 @@ const patterns = {
 const signs = "[$€£¥₹₽₩₺₴₪฿₫₦]";
 const codes = "(?:usd|eur|gbp|chf|cad|aud|nzd|jpy|cny|inr|brl|mxn|pln|czk|huf|ron|sek|nok|dkk|try|r\\$|kr|zł|kč|ft|lei|руб|грн|円|元|원)";
 const price = new RegExp(`${signs}\\s?\\d|(?<!\\p{L})${codes}\\.?\\s?\\d|\\d\\s?(?:${signs}|${codes}(?!\\p{L}))`, "u");
+const sum = new RegExp(`(?:${signs}|(?<!\\p{L})${codes}\\.?)\\s?\\d[\\d.,' ]*|\\d[\\d.,' ]*(?:${signs}|${codes}(?!\\p{L}))`, "giu");
+const mostSums = 3;
+
+/** The last sums of a text, as it writes them: a total stands at the end. */
+export function findSums(text: string): string[] {
+  return [...new Set((text.match(sum) ?? []).map((found) => found.trim().replace(/[.,']+$/, "")))].slice(-mostSums);
+}
+
 const total = new RegExp(
   "(?<!\\p{L})(?:(?:sub)?total\\p{L}*|sum|(?:amount|balance) due|you pay|to pay|summe|gesamt\\p{L}*|betrag|zu zahlen|montant|à payer|importe|a pagar|totaal|te betalen|"
     + "razem|do zapłaty|suma|summa|att betala|at betale|å betale|yhteensä|i alt|celkem|összesen|fizetendő|toplam|итого|всего|к оплате|сума|σύνολο)(?!\\p{L})"

@@ -18,14 +18,14 @@ const languages: readonly DecisiveWords[] = [
     pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw) (?:money|funds|payment)|charge",
     buy: "buy|purchase|order(?! (?:by|details|history|number|status))|book|reserve|rent|subscribe|upgrade|invest|trade|sell|swap|transfer|start (?:free )?(?:trial|membership|plan)",
     agree: "agree…|accept|approve|authori[sz]e|complete|confirm|finali[sz]e|finish|ok|okay|submit|yes|place|send",
-    remove: "delete…|erase|wipe|destroy|deactivate|terminate|(?:close|cancel|end) (?:my |your |the |this )?(?:account|membership|subscription|plan|contract|profile|shop|store)",
+    remove: "delete…|cancel (?:my |your |the |this )?(?:order|booking|reservation|appointment|hire|rental|trip|flight|ticket|delivery|policy)|erase|wipe|destroy|deactivate|terminate|(?:close|cancel|end) (?:my |your |the |this )?(?:account|membership|subscription|plan|contract|profile|shop|store)",
     publish: "publish…|(?<=^|·\\s?)post|tweet|go live|make public|broadcast",
   },
   {
     pay: "(?:jetzt |kostenpflichtig |zahlungspflichtig )?(?:be)?zahlen|kostenpflichtig…|zahlungspflichtig…|(?:jetzt )kaufen|überweis…|spenden|bieten|gebot abgeben",
     buy: "kaufen|bestell…|buchen|reservieren|mieten|abonnieren|verkaufen",
     agree: "abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
-    remove: "(?:endgültig )?lösche?n?|löscht|vernichten|deaktivieren?|kündigen?|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
+    remove: "(?:endgültig )?lösche?n?|löscht|stornier(?:en|e)|vernichten|deaktivieren?|kündigen?|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
     publish: "veröffentlich…|posten",
   },
   {
