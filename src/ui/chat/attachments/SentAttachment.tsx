@@ -32,7 +32,7 @@ export function SentAttachment({ attachment, room }: SentAttachmentProps) {
   if (hasFailed) return <MediaCard icon={FileX} title={name} note="Gone, or can’t be shown here" />;
 
   const player = { address: media.address, title: name, onFail: () => setHasFailed(true) };
-  if (kind === "image") return <Picture {...player} className="h-36" />;
+  if (kind === "image") return <Picture {...player} className="max-h-36" />;
   if (kind === "audio") return <SentAudio attachment={attachment} {...player} />;
   const dialog = { isOpen, onClose: () => setIsOpen(false) };
   return (

@@ -1,18 +1,17 @@
 import { Clock, Undo2 } from "lucide-react";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { takeBackPrompt } from "#turn/turn-slot.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { focusComposer } from "./focus-composer.ts";
+import { useBusyElsewhere } from "./use-busy-elsewhere.ts";
 
 /** What the owner sent to this chat while a turn runs, until its own turn comes. */
 export function WaitingPrompts({ sessionId }: { sessionId: string }) {
   const prompts = useServiceState(turnState, ({ waitingPrompts }) =>
     waitingPrompts.filter((prompt) => prompt.sessionId === sessionId && isOwnersPrompt(prompt.options)));
-  const otherChat = useServiceState(chatStore, ({ sessions, busySessionId }) =>
-    busySessionId === sessionId ? undefined : sessions.find(({ id }) => id === busySessionId)?.title);
+  const otherChat = useBusyElsewhere();
   if (prompts.length === 0) return null;
 
   return (

@@ -1,5 +1,4 @@
-import { memo, useState, type ReactNode } from "react";
-import { classes } from "../../kit/classes.ts";
+import { memo, useState, type CSSProperties, type ReactNode } from "react";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 import { tableToCsv, tableToMarkdown, type TableText } from "./table-text.ts";
@@ -8,8 +7,8 @@ import { tableToCsv, tableToMarkdown, type TableText } from "./table-text.ts";
 const rowsAtFirst = 100;
 const rowsAtATime = 500;
 
-/** A date or a price in two lines is hard to read; longer texts may wrap. */
-const shortCell = 12;
+/** A date, a price or a phone number in two lines is hard to read; longer texts may wrap. */
+const shortCell = 18;
 /** The table rather scrolls sideways than that a text stands in it word under word. */
 const narrowestText = 20;
 
@@ -33,7 +32,12 @@ export function MarkdownTable({ renderInline, ...table }: TableText & { renderIn
           <thead>
             <tr className="border-b border-line">
               {headers.map((header, column) => (
-                <th key={column} scope="col" className={`px-3 py-1.5 font-semibold whitespace-nowrap ${lookOf(alignments, column)}`}>
+                <th
+                  key={column}
+                  scope="col"
+                  style={widthOf(header)}
+                  className={`px-3 py-1.5 align-bottom font-semibold ${lookOf(alignments, column)}`}
+                >
                   {renderInline(header)}
                 </th>
               ))}
@@ -67,12 +71,8 @@ const TableRow = memo(
         {cells.map((cell, column) => (
           <td
             key={column}
-            style={cell.length > shortCell ? { minWidth: `${Math.min(cell.length, narrowestText)}ch` } : undefined}
-            className={classes(
-              "max-w-[48ch] px-3 py-1.5 align-top wrap-break-word",
-              cell.length <= shortCell && "whitespace-nowrap",
-              lookOf(alignments, column),
-            )}
+            style={widthOf(cell)}
+            className={`max-w-[48ch] px-3 py-1.5 align-top wrap-anywhere ${lookOf(alignments, column)}`}
           >
             {renderInline(cell)}
           </td>
@@ -88,6 +88,10 @@ const TableRow = memo(
 
 function isSameList(one: readonly string[], other: readonly string[]): boolean {
   return one.length === other.length && one.every((text, index) => text === other[index]);
+}
+
+function widthOf(text: string): CSSProperties {
+  return text.length > shortCell ? { minWidth: `${narrowestText}ch` } : { whiteSpace: "nowrap" };
 }
 
 function lookOf(alignments: TableText["alignments"], column: number): string {

@@ -3,6 +3,9 @@ import { readInlineTokens, type InlineToken } from "./inline-tokens.ts";
 import { BareAddress, MarkdownLink } from "./MarkdownLink.tsx";
 import { MarkdownPicture } from "./MarkdownPicture.tsx";
 
+/** The only way to a second line in the cell of a table. */
+const lineBreak = /<br\s*\/?>/i;
+
 /** The text of one block. Its links follow the hooks of the `MarkdownView` around it. */
 export function renderInlineMarkdown(text: string): ReactNode {
   return renderTokens(text, false);
@@ -16,7 +19,7 @@ function renderTokens(text: string, isLabel: boolean): ReactNode {
 function renderToken(token: InlineToken, isLabel: boolean): ReactNode {
   switch (token.kind) {
     case "text":
-      return token.text;
+      return token.text.split(lineBreak).map((line, index) => <Fragment key={index}>{index > 0 && <br />}{line}</Fragment>);
     case "code":
       return (
         <code className="rounded-inner border border-line bg-raised px-1 py-px font-mono text-[0.88em]">{token.text}</code>

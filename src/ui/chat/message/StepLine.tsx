@@ -1,3 +1,4 @@
+import { browserTools } from "#agent/browser/actions/browser-tools.ts";
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -11,6 +12,7 @@ import { stepInWords } from "./step-in-words.ts";
 export function StepLine({ message: { liveStepStatus, liveProgress, content } }: { message: ChatMessage }) {
   const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const doing = useBrowserAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""));
+  const isBrowserAtRest = useBrowserAgent(({ isAgentActing, pendingApproval }) => !isAgentActing && !pendingApproval);
   // The dock, where the browser is handed back as well, may be closed.
   if (isHeld && liveStepStatus?.startsWith("Step ")) {
     return (
@@ -24,8 +26,11 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
   }
   // The progress above tells the steps; without them, its label is a thought that the text leaves behind.
   const thought = liveProgress?.total === 0 ? liveProgress.label : undefined;
-  const step = liveStepStatus?.replace(/^(Step \d+: )(.*)$/s, (_, number: string, label: string) => number + (doing || stepInWords(label, false)));
-  const status = step ?? (content ? "Writing" : thought) ?? "Thinking";
+  const [, number = "", label = ""] = /^(Step \d+: )(.*)$/s.exec(liveStepStatus ?? "") ?? [];
+  // The last step's name stays until the next one begins.
+  const isOver = isBrowserAtRest && browserTools.has(label.split(" ", 1)[0] ?? "");
+  const step = number ? number + (doing || stepInWords(label, false)) : liveStepStatus;
+  const status = isOver ? "Thinking" : (step ?? (content ? "Writing" : thought) ?? "Thinking");
   return (
     <div className="flex h-control-small items-center gap-2 text-control text-soft">
       <Spinner />

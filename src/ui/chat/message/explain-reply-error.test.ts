@@ -27,6 +27,7 @@ it.each<[string, RegExp]>([
   ["No response from Local model. 127.0.0.1:11434 can't be reached (ECONNREFUSED). Check the address and the connection.", /Start Ollama/],
   ["Local model: model 'qwen' not found", /isn't installed/],
   ["No response from OpenAI. api.openai.com can't be reached (ENOTFOUND). Check the address and the connection.", /internet connection/],
+  ["No response from OpenAI. The studio's host does not answer. Start it again.", /stopped on this computer/],
   ["No response stream from OpenAI", /sign-in page/],
   ["Claude: The connection to api.anthropic.com failed. Check the address and the connection.", /lost in the middle/],
   ["Local model timed out after 35s waiting for initial response.", /took too long/],

@@ -17,6 +17,7 @@ interface Cause {
 
 /** What the model clients found out themselves. */
 const ownFindings: readonly Cause[] = [
+  { about: /studio's host does not answer/, sentence: "The studio has stopped on this computer. Start it again, then try again." },
   {
     about: /^No response from Local model/,
     sentence: "No model answers on this computer. Start Ollama or your own model server, or choose another provider.",

@@ -21,7 +21,7 @@ it("groups by the owner's days, not by hours", () => {
 });
 
 it("finds chats by their title and by what was said", () => {
-  const chats = [chat("Tea shop"), chat("Prices", now, "What does tea cost?"), chat(""), chat("Trip")];
+  const chats = [chat("Tea shop"), chat("Prices", now, "What does **tea** cost?"), chat(""), chat("Trip")];
   expect(findChats(chats, " TEA ").map(({ title, note }) => [title, note])).toEqual([
     ["Tea shop", "Acme"],
     ["Prices", "Match: “What does tea cost?”"],

@@ -65,6 +65,6 @@ function searchChat(session: ChatSession, query: string): ListedChat | null {
   // "acme invoice" may mean the company and what was said there.
   const others = wordsOf(query).filter((word) => !names.includes(word));
   const match = findConversationMatch(session, query) ?? findConversationMatch(session, others.join(" "));
-  if (match) return { ...listed(session, `Match: “${match.line}”`), messageId: match.messageId };
+  if (match) return { ...listed(session, `Match: “${match.line.replace(/\*\*|`+|~~/g, "")}”`), messageId: match.messageId };
   return others.length === 0 ? listed(session) : null;
 }

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PendingApproval } from "#agent/browser/core/contract.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
+import { useBusyElsewhere } from "../../chat/composer/use-busy-elsewhere.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
@@ -17,6 +18,7 @@ export function ApprovalCard() {
 
 function ApprovalRequest({ request }: { request: PendingApproval }) {
   const { description, resolve } = request;
+  const otherChat = useBusyElsewhere();
   const card = useRef<HTMLDivElement>(null);
   const [seen, setSeen] = useState<PendingApproval>();
   useEffect(() => {
@@ -64,6 +66,7 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
           </>
         }
       >
+        {otherChat && <p className="truncate">{`For “${otherChat}”`}</p>}
         <p className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{description}</p>
       </Card>
     </div>

@@ -7,7 +7,7 @@ interface PictureProps {
   address: string;
   title: string;
   onFail: () => void;
-  /** Gives it its height: nobody knows a picture's own before it has come. */
+  /** Gives it its greatest height, which it has until it has come: nobody knows its own before. */
   className: string;
 }
 
@@ -15,6 +15,7 @@ interface PictureProps {
 export function Picture({ address, title, onFail, className }: PictureProps) {
   const picture = useRef<HTMLImageElement>(null);
   useSource(picture, address);
+  const [hasCome, setHasCome] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>
@@ -26,6 +27,7 @@ export function Picture({ address, title, onFail, className }: PictureProps) {
         className={classes(
           "inline-flex max-w-full min-w-16 cursor-zoom-in items-center justify-center overflow-hidden rounded-control",
           "border border-line bg-raised align-top transition-colors hover:border-line-strong",
+          !hasCome && "h-screen",
           className,
         )}
       >
@@ -35,8 +37,9 @@ export function Picture({ address, title, onFail, className }: PictureProps) {
           loading="lazy"
           decoding="async"
           referrerPolicy="no-referrer"
+          onLoad={() => setHasCome(true)}
           onError={onFail}
-          className="max-h-full max-w-full object-contain"
+          className="max-h-[inherit] max-w-full object-contain"
         />
       </button>
       <PictureDialog address={address} title={title} isOpen={isOpen} onClose={() => setIsOpen(false)} />

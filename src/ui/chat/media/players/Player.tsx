@@ -42,7 +42,7 @@ function OwnPlayer({ type, source, title, isLinked, room }: OwnPlayerProps) {
     case "video":
       return <VideoPlayer {...player} className="my-1 max-w-[560px]" />;
     case "image":
-      return <Picture {...player} className="my-1 mr-2 h-72 max-tablet:h-56" />;
+      return <Picture {...player} className="my-1 mr-2 max-h-72 max-tablet:max-h-56" />;
     case "pdf":
     case "file":
       return <DocumentCard kind={type} address={media.address} title={title} />;
