@@ -45,6 +45,7 @@ function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts
   const asked = ordersIn(`${ownersWords}\n${agreedQuestion}`).join("\n").toLowerCase();
   const wishes = new Set(wordsIn(asked));
   const isAsked = (words: readonly string[]) => words.some((word) => word.length > 2 && isWished(word, wishes));
+  if (kind === "remove" && !isMeantRecord(button, facts)) return false;
   const pressed = button.toLowerCase();
   const acts = decisivePattern(kind);
   if (kind === "remove") {
@@ -53,6 +54,20 @@ function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts
   }
   // Who speaks of his profile has not asked to publish it: only the act counts.
   return acts.test(asked) || isAsked(pressed.match(new RegExp(acts, "gu")) ?? []);
+}
+
+/** Names and numbers, as an owner writes them in the middle of a sentence. */
+const particulars = /(?<=[^.!?\n]\s)\p{Lu}[\p{L}\p{N}'’-]+|[\p{L}\p{N}._-]*\d[\p{L}\p{N}._-]*|(?<=["“„«])[^"”“»]+/gu;
+
+/** "Delete the client Ana" doesn't mean Bob, in whose row the same button stands. */
+function isMeantRecord(button: string, { ownersTask, element, currentTitle }: StepFacts): boolean {
+  const beside = element.beside ?? "";
+  if (!beside) return true;
+  const shown = new Set(wordsIn(`${beside} ${currentTitle}`));
+  const pressed = new Set(wordsIn(button));
+  const named = wordsIn((ownersTask.match(particulars) ?? []).join(" "));
+  const told = named.length > 0 ? named : wordsIn(ownersTask).filter((word) => word.length > 2);
+  return told.some((word) => !pressed.has(word) && isWished(word, shown));
 }
 
 const changingKeys = /^\s*(?:delete|backspace|(?:control|ctrl|meta|cmd|alt)\b.*)\s*$/i;

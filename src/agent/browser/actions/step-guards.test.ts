@@ -168,6 +168,14 @@ it.each([
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
 });
 
+it.each([
+  ["Delete the client Ana", "Ana Miller · 555 0100", "run"], ["Delete the client Ana", "Bob Stone · client since 2019", "ask"], ["remove bob please", "Ana Miller", "ask"],
+  ["remove bob please", "Bob Stone", "run"], ["Lösche den Kunden Ana", "Bob Stone", "ask"], ["Delete the invoice 4417", "Invoice 4418 · Ana", "ask"],
+])("%j, beside %j: %s", (ownersWords, beside, kind) => {
+  const element: PressedElement = { ...noElement, button: "Delete", use: "other", beside };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+});
+
 it("says what a press can cost", () => {
   const element: PressedElement = { ...noElement, button: "Dalej", use: "form", ...around({ hasPaymentFields: true, formText: "Ulotki 200 zł\nRazem 1 249,00 zł." }) };
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, element })).toMatchObject({ text: expect.stringContaining("It names 200 zł, 1 249,00 zł.") });
@@ -178,7 +186,7 @@ it.each([
   ["Save", bare, ""], ["Next post", bare, ""], ["Bestätigen", bare, ""], ["Löschen", bare, "Lösche den Kunden Ana"], ["Post", bare, "Post a comment"],
   ["Delete client", bare, "Lösche auch Omar"], ["Remove client", bare, "Delete Omar Reyes"], ["Delete", { beside: "Omar Reyes" }, "Remove Omar Reyes"], ["Delete all drafts", bare, "Delete all drafts"],
 ])("%s needs no word of the owner's: %#", (button, part, ownersWords) => {
-  const facts: StepFacts = { ...free, ownersWords, ownersChat: ownersWords, element: { ...noElement, label: button, button, use: "form", ...part } };
+  const facts: StepFacts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("run");
 });
 
