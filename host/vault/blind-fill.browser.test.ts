@@ -39,12 +39,16 @@ const pages: Record<string, string> = {
     fetch("/until-typed").then(() => { document.querySelector("input").focus(); fetch("/grabbed"); });
   </script>`,
 };
+const framed = newSignal();
 const typed = newSignal();
 const grabbed = newSignal();
 const server = createServer(async (request, response) => {
   if (request.url === "/until-grabbed") typed.give();
   if (request.url === "/grabbed") grabbed.give();
-  if (request.url === "/until-typed") await typed.given;
+  if (request.url === "/until-typed") {
+    framed.give();
+    await typed.given;
+  }
   if (request.url === "/until-grabbed") await grabbed.given;
   response.setHeader("content-type", "text/html").end(pages[request.url ?? ""] ?? "");
 });
@@ -83,6 +87,8 @@ async function fill(url: string, fieldKind: "username" | "password" = "password"
   const [entry] = await vault.vaultSave({ siteName: "Bank", url: savedFor, username: "ana", password: saved });
   const hands = views.find(webContentsId)?.hands;
   await views.find(webContentsId)?.load(url);
+  // A page that waits lets no frame load.
+  if (url.endsWith("/robbed")) await framed.given;
   // Neither a page nor a frame takes clicks before it was drawn.
   if (!url.endsWith("/nothing")) await vi.waitFor(async () => {
     await hands?.perform({ kind: "click", x: 40, y: 15 });
