@@ -7,8 +7,8 @@ import { keyValueStore } from "./key-value-store.ts";
 
 const stampKey = "daravor_store_stamp_v1";
 const stampSchema = z.object({ browserId: z.string(), lastChangeAt: z.number() });
-/** The host's archive has the chats anyway. */
-const archivedKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/"];
+/** The host's archive has the chats anyway, and each browser its own way in. */
+const hostsOwnKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/", "daravor_host_pass"];
 const patienceMs = 3_000;
 const retryMs = 5_000;
 
@@ -35,7 +35,7 @@ export async function copyStoreWithHost(): Promise<void> {
   }
   stampChange();
   keyValueStore.followOwnChanges((key) => {
-    if (key === stampKey || archivedKeys.some((start) => key.startsWith(start))) return;
+    if (key === stampKey || hostsOwnKeys.some((start) => key.startsWith(start))) return;
     if (waitingKeys.size === 0) queueMicrotask(() => void copyChanges());
     waitingKeys.add(key);
   });
