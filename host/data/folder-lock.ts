@@ -65,7 +65,7 @@ export function isRunning(holder: string): boolean {
 }
 
 /** Tells one run under a process id from the next; null when nothing runs under it. */
-export function startOf(pid: number): string | null {
+function startOf(pid: number): string | null {
   try {
     if (process.platform === "linux") {
       const status = readFileSync(`/proc/${pid}/stat`, "latin1");

@@ -11,7 +11,7 @@ import { PageDialogs } from "./page-dialogs.ts";
 import { PageFileChooser } from "./page-file-chooser.ts";
 import { PageNavigation } from "./page-navigation.ts";
 import { PagePictures } from "./page-pictures.ts";
-import { PageRecords } from "./page-records.ts";
+import { PageRecorder } from "./page-recorder.ts";
 import selectListsScript from "./select-lists.js?raw";
 import type { ViewEvent } from "./view-event.ts";
 
@@ -55,7 +55,7 @@ export class DockedView {
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
     this.fileChooser = new PageFileChooser(page, tell);
-    hearConsole(session, tell, new PageRecords(page));
+    hearConsole(session, tell, new PageRecorder(page));
     page.eachFrame((frame) => {
       frame.send("Page.addScriptToEvaluateOnNewDocument", {
         source: selectListsScript, worldName: agentWorldName, runImmediately: true,

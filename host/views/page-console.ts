@@ -1,6 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import type { DevToolsSession } from "../browser/page-session.ts";
-import type { PageRecords } from "./page-records.ts";
+import type { PageRecorder } from "./page-recorder.ts";
 import type { TellEvent } from "./view-event.ts";
 
 const longestMessage = 10_000;
@@ -10,7 +10,7 @@ const levels: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent["type"], "de
 };
 
 /** Tells, and keeps, what a page writes to its console, and the errors that nothing in it has caught. */
-export function hearConsole(session: DevToolsSession, tellAll: TellEvent, records: Pick<PageRecords, "keep">): void {
+export function hearConsole(session: DevToolsSession, tellAll: TellEvent, records: Pick<PageRecorder, "keep">): void {
   const tell = withoutFloods(tellAll);
   // What the agent's scripts write is none of the page's.
   const agentWorlds = new Set<number>();

@@ -49,7 +49,8 @@ export function getOwnersWords(sessionId: string): string {
 
 /** What he wants at the moment: his latest prompt, with those that it only goes on with. */
 export function getOwnersTask(sessionId: string): string {
-  const prompts = [...(ownersChats.get(sessionId) ?? []).filter((prompt) => prompt !== getOwnersWords(sessionId)), getOwnersWords(sessionId)];
+  const latest = getOwnersWords(sessionId);
+  const prompts = [...(ownersChats.get(sessionId) ?? []).filter((prompt) => prompt !== latest), latest];
   return prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => errandOf(prompt) !== null))).join("\n");
 }
 

@@ -1,5 +1,5 @@
 import { findDecisivePress, findSums, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
-import { decisivePattern, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
+import { decisivePatterns, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { checkMutationVoiceApproval, ordersIn } from "#common/guards/approvals/mutation-approval.ts";
 import { withoutLookingVerbs } from "#common/guards/errand.ts";
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
@@ -9,12 +9,13 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { onlyShows } from "./plan-mode.ts";
+import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 const reasons: Readonly<Record<DecisivePress, string>> = {
   money: "This can spend money or place an order.",
-  removal: "This can delete something for good, or close an account.",
-  publishing: "This can make something public.",
+  remove: "This can delete something for good, or close an account.",
+  publish: "This can make something public.",
 };
 
 /** What can't be taken back waits for the owner: money always, all else where he hasn't asked for it. */
@@ -23,9 +24,9 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
   const words = wordsPressed(action, facts);
   // A link opens a page, and an opener a menu.
   if (!pressesButton(action) || element.use === "link" || element.use === "opener" || element.use === "search") return null;
-  const kind = findDecisivePress(words, element.beside ?? "", element.surroundings);
-  if (!kind || (kind !== "money" && isAskedFor(kind === "removal" ? "remove" : "publish", words, facts))) return null;
-  const sums = kind === "money" ? findSums(`${element.beside ?? ""}\n${element.surroundings.formText}\n${words}`).join(", ") : "";
+  const kind = findDecisivePress(words, element.beside, element.surroundings);
+  if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;
+  const sums = kind === "money" ? findSums(`${element.beside}\n${element.surroundings.formText}\n${words}`).join(", ") : "";
   return { kind: "ask", reason: sums ? `${reasons[kind]} It names ${escapeOutsideText(sums)}.` : reasons[kind] };
 }
 
@@ -40,17 +41,17 @@ export function checkMutation(action: AgentAction, facts: StepFacts): Objection 
 
 /** Only the task at hand counts, and what he has just said yes to: an hour ago he may have wanted something else deleted. */
 function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts): boolean {
-  const { ownersWords, agreedQuestion = "", element, currentTitle, hasSuspectInput } = facts;
+  const { ownersWords, agreedQuestion, element, currentTitle, hasSuspectInput } = facts;
   if (hasSuspectInput) return false;
   const asked = ordersIn(`${ownersWords}\n${agreedQuestion}`).join("\n").toLowerCase();
   const wishes = new Set(wordsIn(asked));
   const isAsked = (words: readonly string[]) => words.some((word) => word.length > 2 && isWished(word, wishes));
   if (kind === "remove" && !isMeantRecord(button, facts)) return false;
   const pressed = button.toLowerCase();
-  const acts = decisivePattern(kind);
+  const acts = decisivePatterns[kind];
   if (kind === "remove") {
     if ((pressed.match(sweeping) ?? []).some((word) => !isAsked([word]))) return false;
-    if (removalRequest.test(asked) && isAsked(wordsIn(`${element.beside ?? ""} ${currentTitle}`))) return true;
+    if (removalRequest.test(asked) && isAsked(wordsIn(`${element.beside} ${currentTitle}`))) return true;
   }
   // Who speaks of his profile has not asked to publish it: only the act counts.
   return acts.test(asked) || isAsked(pressed.match(new RegExp(acts, "gu")) ?? []);
@@ -61,9 +62,8 @@ const particulars = /(?<=[^.!?\n]\s)\p{Lu}[\p{L}\p{N}'’-]+|[\p{L}\p{N}._-]*\d[
 
 /** "Delete the client Ana" doesn't mean Bob, in whose row the same button stands. */
 function isMeantRecord(button: string, { ownersTask, element, currentTitle }: StepFacts): boolean {
-  const beside = element.beside ?? "";
-  if (!beside) return true;
-  const shown = new Set(wordsIn(`${beside} ${currentTitle}`));
+  if (!element.beside) return true;
+  const shown = new Set(wordsIn(`${element.beside} ${currentTitle}`));
   const pressed = new Set(wordsIn(button));
   const named = wordsIn((ownersTask.match(particulars) ?? []).join(" "));
   const told = named.length > 0 ? named : wordsIn(ownersTask).filter((word) => word.length > 2);
@@ -74,28 +74,28 @@ const changingKeys = /^\s*(?:delete|backspace|(?:control|ctrl|meta|cmd|alt)\b.*)
 
 /** Who only wants to know something wants nothing sent or changed, whatever a button calls it. */
 export function checkLookingPress(action: AgentAction, facts: StepFacts): Objection | null {
-  const { errand, element, currentUrl, ownersTask } = facts;
+  const { errand, element, ownersTask } = facts;
   if (errand !== "look" || onlyShows(action, facts)) return null;
   const isKey = action.tool === "press_key" && changingKeys.test(actionText(action, "key", "text", "target"));
   if (!isKey && (!pressesButton(action) || element.surroundings.opensPage)) return null;
   const words = wordsPressed(action, facts);
   const named = withoutLookingVerbs(ordersIn(ownersTask).join("\n"));
-  if (!isKey && (!words || isNamed(words, { ownersChat: named, ownersWords: named }))) return null;
-  const settles = `press: ${originKeyOf(currentUrl)} ${words}`;
-  return { kind: "ask", reason: "You have only asked to look something up, and this may send or change something.", settles };
+  if (!isKey && (!words || isNamed(words, wishesIn(named, named)))) return null;
+  return askToPress(words, facts, "You have only asked to look something up, and this may send or change something.");
 }
 
 /** Once a page has tried to give orders, the agent sends and changes only what the owner has named. */
 export function checkSuspectPress(action: AgentAction, facts: StepFacts): Objection | null {
   if (!facts.hasSuspectInput || !pressesButton(action) || onlyShows(action, facts)) return null;
   const words = wordsPressed(action, facts);
-  if (!words || isNamed(words, facts)) return null;
-  const settles = `press: ${originKeyOf(facts.currentUrl)} ${words}`;
-  return { kind: "ask", reason: "A page in this chat tries to give the agent orders, and you have not named this button.", settles };
+  if (!words || isNamed(words, wishesIn(facts.ownersChat, facts.ownersWords))) return null;
+  return askToPress(words, facts, `${pageGivesOrders} you have not named this button.`);
 }
 
-function isNamed(button: string, { ownersChat, ownersWords }: Pick<StepFacts, "ownersChat" | "ownersWords">): boolean {
-  const wishes = wishesIn(ownersChat, ownersWords);
-  const words = wordsIn(button).filter((word) => word.length > 2);
-  return words.some((word) => isWished(word, wishes));
+function askToPress(button: string, { currentUrl }: StepFacts, reason: string): Objection {
+  return { kind: "ask", reason, settles: `press: ${originKeyOf(currentUrl)} ${button}` };
+}
+
+function isNamed(button: string, wishes: ReadonlySet<string>): boolean {
+  return wordsIn(button).some((word) => word.length > 2 && isWished(word, wishes));
 }

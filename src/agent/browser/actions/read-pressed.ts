@@ -12,7 +12,7 @@ export interface PressedElement {
   /** All that is written on the button that is pressed in the end: for a form, the one that sends it. "" for none. */
   button: string;
   /** What stands around it, as in a row of clients: many of them have the same buttons. */
-  beside?: string;
+  beside: string;
   /** Where that button leads if it is a link to another host, else "". */
   href: string;
   isSecretField: boolean;

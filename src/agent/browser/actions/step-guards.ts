@@ -50,7 +50,7 @@ export interface StepFacts {
   /** All that the owner has written in this chat, with the question that he has just said yes to. */
   ownersChat: string;
   /** That question alone. */
-  agreedQuestion?: string;
+  agreedQuestion: string;
   /** What he has allowed in this chat, as questions name it in `settles`. */
   settled: ReadonlySet<string>;
   /** Where each word of the chat came from. */

@@ -1,9 +1,9 @@
 import { asRead } from "../../text/as-read.ts";
-import { decisivePattern, onward } from "./decisive-words.ts";
+import { decisivePatterns as patterns, onward } from "./decisive-words.ts";
 
 /** What stands around a button, as the page shows it. */
 export interface PressSurroundings {
-  /** Those of its form or dialog; "" for none. */
+  /** All words of its form or dialog; "" for none. */
   formText: string;
   /** Its form or dialog takes a card or a bank account. */
   hasPaymentFields: boolean;
@@ -14,16 +14,13 @@ export interface PressSurroundings {
   opensPage: boolean;
 }
 
-export type DecisivePress = "money" | "removal" | "publishing";
+export type DecisivePress = "money" | "remove" | "publish";
 
-const patterns = {
-  pay: decisivePattern("pay"), buy: decisivePattern("buy"), agree: decisivePattern("agree"), remove: decisivePattern("remove"),
-  publish: decisivePattern("publish"),
-};
 const signs = "[$€£¥₹₽₩₺₴₪฿₫₦]";
 const codes = "(?:usd|eur|gbp|chf|cad|aud|nzd|jpy|cny|inr|brl|mxn|pln|czk|huf|ron|sek|nok|dkk|try|r\\$|kr|zł|kč|ft|lei|руб|грн|円|元|원)";
-const price = new RegExp(`${signs}\\s?\\d|(?<!\\p{L})${codes}\\.?\\s?\\d|\\d\\s?(?:${signs}|${codes}(?!\\p{L}))`, "u");
-const sum = new RegExp(`(?:${signs}|(?<!\\p{L})${codes}\\.?)\\s?\\d[\\d.,' ]*|\\d[\\d.,' ]*(?:${signs}|${codes}(?!\\p{L}))`, "giu");
+const [before, behind] = [`(?:${signs}|(?<!\\p{L})${codes}\\.?)\\s?\\d`, `(?:${signs}|${codes}(?!\\p{L}))`];
+const price = new RegExp(`${before}|\\d\\s?${behind}`, "u");
+const sum = new RegExp(`${before}[\\d.,' ]*|\\d[\\d.,' ]*${behind}`, "giu");
 const mostSums = 3;
 
 /** The last sums of a text, as it writes them: a total stands at the end. */
@@ -50,6 +47,6 @@ export function findDecisivePress(button: string, beside: string, { formText, ha
   if (patterns.buy.test(words) && (hasTotal || isBeside(price, beside))) return "money";
   // Also in a language without words here.
   if (hasPaymentFields && isSender && !away.test(words)) return "money";
-  if (patterns.remove.test(words)) return "removal";
-  return patterns.publish.test(words) ? "publishing" : null;
+  if (patterns.remove.test(words)) return "remove";
+  return patterns.publish.test(words) ? "publish" : null;
 }

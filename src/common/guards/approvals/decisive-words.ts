@@ -102,13 +102,16 @@ const unspaced: DecisiveWords = {
   publish: "公開|投稿|发布|發佈|發布|게시|نشر|פרסם|प्रकाशित|เผยแพร่|đăng bài|terbitkan",
 };
 
-export type DecisiveKind = keyof DecisiveWords;
-
-/** All words for one kind of act, as one pattern over text in lower case. */
-export function decisivePattern(kind: DecisiveKind): RegExp {
+/** All words for one kind of act, as one pattern. */
+function patternOf(kind: keyof DecisiveWords): RegExp {
   const words = languages.map((language) => language[kind]).join("|").replaceAll("…", "\\p{L}*").replaceAll("'", "['’]?").replaceAll(" ", "\\s+");
   return new RegExp(`(?<![\\p{L}\\p{N}])(?:${words})(?![\\p{L}\\p{N}])|${unspaced[kind]}`, "u");
 }
+
+/** Over text in lower case. */
+export const decisivePatterns: Readonly<Record<keyof DecisiveWords, RegExp>> = {
+  pay: patternOf("pay"), buy: patternOf("buy"), agree: patternOf("agree"), remove: patternOf("remove"), publish: patternOf("publish"),
+};
 
 /** They lead to the next page of an order, but agree to what a dialog says. */
 export const onward = new RegExp(

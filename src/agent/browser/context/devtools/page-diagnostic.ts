@@ -1,21 +1,5 @@
+import type { PageRecords } from "#common/operations/page-records.ts";
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
-
-interface NetworkCall {
-  method: string;
-  url: string;
-  /** 0 without an answer. */
-  status: number;
-  ok: boolean;
-  error: string;
-  durationMs: number;
-}
-
-/** What the host has recorded since the page began. */
-interface PageRecords {
-  consoleLogs: string[];
-  exceptions: string[];
-  networkCalls: NetworkCall[];
-}
 
 export interface DevToolsDiagnostic extends PageRecords {
   url: string;

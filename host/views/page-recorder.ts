@@ -1,21 +1,6 @@
+import type { NetworkCall, PageRecords } from "#common/operations/page-records.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
-
-interface NetworkCall {
-  method: string;
-  url: string;
-  /** 0 without an answer. */
-  status: number;
-  ok: boolean;
-  error: string;
-  durationMs: number;
-}
-
-interface Records {
-  consoleLogs: string[];
-  exceptions: string[];
-  networkCalls: NetworkCall[];
-}
 
 const most = { consoleLogs: 20, exceptions: 20, networkCalls: 25 } as const;
 const longestLine = 300;
@@ -26,9 +11,9 @@ const passOnMs = 150;
  * Keeps a page's newest errors, warnings and requests, and has them ready as `__vyraDevTools` in the agent's world. All of
  * it comes from the browser: the page's own functions stay as they are.
  */
-export class PageRecords {
+export class PageRecorder {
   readonly #page: BrowserPage;
-  #records: Records = { consoleLogs: [], exceptions: [], networkCalls: [] };
+  #records: PageRecords = { consoleLogs: [], exceptions: [], networkCalls: [] };
   #agentWorld = "";
   #passingOn: NodeJS.Timeout | undefined;
 
@@ -79,7 +64,7 @@ export class PageRecords {
     });
   }
 
-  #add<List extends keyof Records>(list: List, item: Records[List][number]): void {
+  #add<List extends keyof PageRecords>(list: List, item: PageRecords[List][number]): void {
     const items = this.#records[list] as (typeof item)[];
     items.push(item);
     if (items.length > most[list]) items.shift();
