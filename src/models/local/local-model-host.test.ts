@@ -1,4 +1,7 @@
 // @vitest-environment happy-dom
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -44,6 +47,19 @@ describe("the probe", () => {
     expect(await host.probeOllamaAndHardware(unreachable)).toMatchObject({
       ollamaOnline: false, setupProgressPct: 25, installedOllamaModels: ["qwen2.5-coder:7b"],
     });
+  });
+
+  it("doesn't lead back to an address that was left while it waited there", async () => {
+    let refuse = () => {};
+    const slow = createServer((_, response) => (refuse = () => response.writeHead(404).end()));
+    await new Promise<void>((resolve) => slow.listen(0, "127.0.0.1", resolve));
+    host.updateConfig({ ollamaEndpoint: `http://127.0.0.1:${(slow.address() as AddressInfo).port}` });
+    const first = host.probeOllamaAndHardware();
+    await once(slow, "request");
+    await host.probeOllamaAndHardware(world.addresses.ollama);
+    refuse();
+    expect(await first).toMatchObject({ ollamaOnline: true, ollamaEndpoint: world.addresses.ollama });
+    slow.close();
   });
 });
 

@@ -97,6 +97,8 @@ export class LocalHost implements Observable<LocalHostProfile> {
 
     const ollamaEndpoint = ollamaAddressOf(address || known);
     const listed = await readOllamaModels(ollamaEndpoint, "/api/tags", { signal: AbortSignal.timeout(longestMs) });
+    // Meanwhile another look has found the server elsewhere: this one must not lead back.
+    if (!address && ollamaAddressOf(this.getState().ollamaEndpoint) !== ollamaEndpoint) return this.getState();
     const lastProbedAt = Date.now();
     if (!listed) return this.change({ ollamaOnline: false, ollamaEndpoint, setupProgressPct: 25, lastProbedAt });
 
