@@ -1,18 +1,10 @@
 import { webAddressesIn } from "../text/web-addresses.ts";
+import { asksForDeed, denying, withoutOpening } from "./owners-speech.ts";
 import { withoutNegatedClauses } from "./prompt-cues.ts";
 
 /** What an owner wants at most: to know something, to have run what is there, or to have something changed. */
 export type Errand = "look" | "run" | "change";
 
-const openings = new RegExp(
-  "^[^\\p{L}\\p{N}]*(?:(?:please|kindly|now|also|just|only|first|next|finally|then|ok(?:ay)?|yes|yeah|hey|hi|hello|great|good|thanks?(?: you)?|for me|go ahead and|help me(?: to)?|let['’]?s|"
-    + "(?:can|could|would|will) you|(?:shall|should|may|can) i|do you want me to|i(?:['’]d| would)? (?:want|need|like)(?: you)? to|"
-    + "bitte|jetzt|dann|auch|nur|mal|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|por favor|ahora|luego|solo|puedes|podrías|s['’]il (?:te|vous) plaît|"
-    + "maintenant|ensuite|peux-tu|pouvez-vous|pourriez-vous|per favore|adesso|poi|puoi|agora|depois|você pode|graag|proszę|пожалуйста|请|先)(?![\\p{L}\\p{N}])[\\s,:!]*)+",
-  "iu",
-);
-/** A question that begins so asks for a deed, not for an answer. */
-const politeOrder = /^[^\p{L}\p{N}]*(?:please[, ]+)?(?:(?:can|could|would|will) you|(?:shall|should|may|can) i|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode)(?!\p{L})/iu;
 const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|that|it|this|one|again|so far|weiter|danke|gracias|sigue|merci|grazie|obrigado|dank je|dzięki|спасибо|谢谢)(?![\p{L}\p{N}]))*[^\p{L}\p{N}]*$/iu;
 
 const looking = new RegExp(
@@ -29,7 +21,7 @@ const looking = new RegExp(
   "iu",
 );
 const running = /^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)(?![\p{L}\p{N}])/iu;
-const nothing = /^\P{L}*(?:\p{L}+ )?(?:nothing|not|nichts?|nada|rien|niente|niets|nic|ничего|не|don['’]?t|never|no)(?![\p{L}\p{N}])/iu;
+const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");
 const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
 
 const lookingVerbs = new RegExp(`(?<![\\p{L}\\p{N}])${looking.source.slice(1)}`, "giu");
@@ -47,10 +39,10 @@ export function errandOf(prompt: string): Errand | null {
 }
 
 function errandsOfSentence(sentence: string): Errand[] {
-  if (/[?？؟]/.test(sentence) && !politeOrder.test(sentence)) return neutral.test(sentence.replace(openings, "")) ? [] : ["look"];
+  if (/[?？؟]/.test(sentence) && !asksForDeed(sentence)) return neutral.test(withoutOpening(sentence)) ? [] : ["look"];
   return sentence.split(joints).flatMap((part) => {
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
-    const clauses = part.split(",").map((clause) => clause.replace(openings, "").trim());
+    const clauses = part.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
     if (!order) return [];
     return looking.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];

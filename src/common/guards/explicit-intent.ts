@@ -1,4 +1,5 @@
 import { escapePattern } from "../text/escape-pattern.ts";
+import { withoutOpening } from "./owners-speech.ts";
 
 const negation =
   /(?<!\w)(?:do\s+not|don['’]?t|never|without|avoid|stop|refrain\s+from|not\s+to)\s+(?:[\p{L},/-]+\s+){0,5}$/u;
@@ -37,12 +38,6 @@ export function hasExplicitUserIntent({
   return isNamed && prompt.length < shortPrompt;
 }
 
-/** What may stand before the verb of a request. */
-const asking =
-  "(?:(?:please|kindly|now|also|just|first|next|finally|then|ok(?:ay)?|yes|hey|hi|hello|vyra(?: bot)?|go ahead and|help me(?: to)?|let['’]?s|"
-  + "(?:can|could|would|will) you|you (?:can|may|should|must)|i(?:['’]d| would)? (?:want|need|like)(?: you)? to|"
-  + "bitte|jetzt|dann|auch|(?:kannst|könntest|würdest) du|por favor|ahora|luego|también|puedes|podrías|s['’]il (?:te|vous) plaît|maintenant|ensuite|puis|"
-  + "peux-tu|pouvez-vous|per favore|adesso|poi|puoi|agora|depois)[,:]? +)*";
 /** "Read how to run scripts and build apps" asks for reading alone; "Read how it is built, and run the tests" for both. */
 const passing = /(?<![\p{L}\p{N}_-])(?:how|wie|cómo|comment)(?![\p{L}\p{N}_-]).*?(?=, *(?:and|then|und|dann|y|luego|et|puis)(?![\p{L}\p{N}_-])|$)/gu;
 /** All that follows may be somebody else's wish. */
@@ -53,13 +48,12 @@ const reported = /(?<![\p{L}\p{N}_-])(?:who|whose|says?|said|(?:ask|tell)s?(?! (
  * a verb with its object. A word in passing asks for nothing: "Read the news about the new build".
  */
 export function findRequest(prompt: string, work: readonly RegExp[]): string {
-  const begins = new RegExp(`^\\W*${asking}`);
   // What is quoted counts as one word.
   const text = ownWordsOf(prompt).replace(/["“]([^"“”]*)["”]/g, (_, quoted: string) => quoted.replace(/[^\p{L}\p{N}]+/gu, "-"));
   for (const sentence of text.split(/[.!?;]+(?=\s|$)|\n+/)) {
-    const [asked = ""] = sentence.replace(begins, "").replace(passing, "").split(reported, 1);
+    const [asked = ""] = withoutOpening(sentence).replace(passing, "").split(reported, 1);
     for (const clause of asked.split(/,|(?<![\p{L}\p{N}_-])(?:and|then|but|und|aber|y|luego|pero|et|puis|mais|e|poi|и)(?![\p{L}\p{N}_-])/u)) {
-      const request = clause.replace(begins, "").trim();
+      const request = withoutOpening(clause).trim();
       const found = work.map((pattern) => pattern.exec(request)?.[0]).find(Boolean);
       if (found) return found;
     }

@@ -1,5 +1,6 @@
 import { asRead } from "../../text/as-read.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
+import { denying } from "../owners-speech.ts";
 
 export type MutationApproval =
   | { requiresVoiceApproval: false }
@@ -20,7 +21,7 @@ const negation = phrasePattern(
 );
 
 /** In these languages, a verb may stand before what denies it. */
-const foreignNegation = /(?<![\p{L}\p{N}-])(?:nicht|nie|niemals|kein\p{L}*|ohne|nunca|jamás|no (?=elimin|borr|suprim)|jamais|ne|pas|non|não|niet|nooit|nie|не)(?![\p{L}\p{N}-])/iu;
+const foreignNegation = new RegExp(`(?<![\\p{L}\\p{N}-])(?:no (?=elimin|borr|suprim)|${denying})(?![\\p{L}\\p{N}-])`, "iu");
 
 /** "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts. */
 export function ordersIn(ownersWords: string): string[] {

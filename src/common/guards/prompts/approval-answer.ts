@@ -1,13 +1,12 @@
 import { asRead } from "../../text/as-read.ts";
 import { wordsIn } from "../../text/words-in.ts";
+import { agreeing, asSaid, refusing } from "../owners-speech.ts";
 
 /** Each with the sign that stands for it below. */
 const phrases = {
   not: "dont|do not|not|never",
-  no: "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요",
-  yes: "yes|yep|yup|yeah|sure|ok|okay|fine|alright|of course|absolutely|definitely|approved?|confirm(?:ed)?|agreed?|allow|accept|"
-    + "proceed|go ahead|go for it|do it|do that|do so|please do|you may|sounds good|looks good|"
-    + "ja|jawohl|klar|oui|sí|si|sim|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예",
+  no: refusing,
+  yes: agreeing,
   filler: "i|please|now|then|and|it|that|this|the|a|an|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
@@ -20,7 +19,7 @@ const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
 export function readApprovalAnswer(text: string, description: string): boolean | null {
   if (text.length > 200 || /[?？]/.test(text)) return null;
   const { commands, words } = stepWords(description);
-  const said = wordsIn(asRead(text).replace(/n['’]t\b/gi, "nt")).join(" ");
+  const said = asSaid(text);
   const signs = [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, yes, filler } = {} }) => {
     if (not) return "!";
     if (commands.has(part)) return "C";

@@ -1,0 +1,49 @@
+import { asRead } from "../text/as-read.ts";
+import { wordsIn } from "../text/words-in.ts";
+
+/**
+ * How an owner speaks, whatever it is about: the one list of the words that begin an order, agree, refuse and deny. All are
+ * patterns for lower-case words with single blanks between them, as `asSaid` gives them.
+ */
+export const agreeing =
+  "yes|yep|yup|yeah|sure|ok|okay|fine|alright|perfect|of course|absolutely|definitely|approved?|confirm(?:ed)?|agreed?|allow|accept|"
+  + "proceed|go ahead|go for it|do it|do that|do so|please do|you may|sounds good|looks good|"
+  + "ja|jawohl|klar|gerne|genau|oui|d accord|vas y|sí|si|claro|vale|sim|certo|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예";
+export const refusing =
+  "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요";
+/** Outside English, where `negatedClausesOf` reads whole clauses. */
+export const denying =
+  "nicht|nichts?|nie|niemals|kein\\p{L}*|ohne|nada|nunca|jamás|rien|jamais|ne|pas|non|niente|não|niets|niet|nooit|nic|не|ничего";
+
+/** A text's words as they are spoken: "Don’t!" is "dont", "D'accord" is "d accord". */
+export function asSaid(text: string): string {
+  return wordsIn(asRead(text).replace(/n['’]t\b/gi, "nt")).join(" ");
+}
+
+const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
+
+export function beginsWithAgreement(text: string): boolean {
+  return agreementFirst.test(asSaid(text));
+}
+
+const request =
+  "(?:can|could|would|will) you|(?:shall|should|may|can) i|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|"
+  + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
+const opening = new RegExp(
+  "^[^\\p{L}\\p{N}]*(?:(?:please|kindly|now|also|just|only|first|next|finally|then|ok(?:ay)?|yes|yeah|hey|hi|hello|vyra(?: bot)?|great|good|thanks?(?: you)?|for me|"
+    + "go ahead and|help me(?: to)?|let['’]?s|you (?:can|may|should|must)|i(?:['’]d| would)? (?:want|need|like)(?: you)? to|"
+    + "bitte|jetzt|dann|auch|nur|mal|por favor|ahora|luego|también|solo|s['’]il (?:te|vous) plaît|maintenant|ensuite|puis|per favore|adesso|poi|agora|depois|"
+    + `graag|proszę|пожалуйста|请|先|${request})(?![\\p{L}\\p{N}])[\\s,:!]*)+`,
+  "iu",
+);
+const requestFirst = new RegExp(`^[^\\p{L}\\p{N}]*(?:please[, ]+)?(?:${request})(?!\\p{L})`, "iu");
+
+/** "Hi, could you please run the tests" without what stands before its verb. */
+export function withoutOpening(sentence: string): string {
+  return sentence.replace(opening, "");
+}
+
+/** A question that begins so asks for a deed, not for an answer. */
+export function asksForDeed(question: string): boolean {
+  return requestFirst.test(question);
+}
