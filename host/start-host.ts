@@ -7,7 +7,7 @@ import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
-import { ProjectPrograms } from "./coder/project-programs.ts";
+import { RunningPrograms } from "./programs/running-programs.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
 import { dataNoticeFamily } from "./data/data-notice.ts";
@@ -73,12 +73,12 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     hideSecrets,
   });
   const ollama = new OllamaDaemon();
-  const engine = new LlamaCppEngine({ folder: join(data.path, "engine") });
+  const programs = new RunningPrograms(join(data.path, "running-programs"));
+  const engine = new LlamaCppEngine({ folder: join(data.path, "engine"), programs });
   const botFiles = new BotFiles(join(data.path, "bots"));
   const chrome = new RealChrome({
     profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags, hideSecrets,
   });
-  const programs = new ProjectPrograms(join(data.path, "running-programs"));
   const bridgeTokens = new BridgeTokens();
   const attachmentsFolder = join(data.path, "attachments");
   removeForgottenFiles(attachmentsFolder, data);

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { findProgram } from "../find-program.ts";
+import { findProgram } from "../programs/find-program.ts";
 
 const commandNames = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 

@@ -8,18 +8,18 @@ import { openDatabase } from "../data/database.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { coderFamily } from "./coder-family.ts";
-import { ProjectPrograms } from "./project-programs.ts";
+import { RunningPrograms } from "../programs/running-programs.ts";
 import { findServerAddress } from "./server-address.ts";
 
 let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
 let project: string;
-let programs: ProjectPrograms;
+let programs: RunningPrograms;
 
 beforeEach(async () => {
   data = { path: realpathSync(mkdtempSync(join(tmpdir(), "daravor-coder-"))), database: openDatabase(":memory:").database };
   const created = await projectFileFamily(data)().projectsCreate({ name: "tea" });
   project = created.ok ? created.project.path : "";
-  programs = new ProjectPrograms(join(data.path, "running"));
+  programs = new RunningPrograms(join(data.path, "running"));
   return async () => {
     await programs.close();
     rmSync(data.path, { recursive: true, force: true });
@@ -94,7 +94,7 @@ test("what a killed host has left running ends with the next start", async () =>
   // The host ends without a word, and another program has got the id of one that it had.
   const list = `${readFileSync(join(data.path, "running"), "utf8")}\n${other.pid}-1`;
   writeFileSync(join(data.path, "left"), list);
-  new ProjectPrograms(join(data.path, "left"));
+  new RunningPrograms(join(data.path, "left"));
   await vi.waitFor(() => expect(isRunning(String(pid))).toBe(false), 5000);
   await expect(fetch(url)).rejects.toThrow();
   expect(isRunning(String(other.pid))).toBe(true);

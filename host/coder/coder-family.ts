@@ -8,13 +8,13 @@ import { DevServers } from "./dev-servers.ts";
 import { describeFile } from "./describe-file.ts";
 import { readGitChanges } from "./git-changes.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
-import type { ProjectPrograms } from "./project-programs.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
 import { findFiles, hashFiles, listRepoFiles } from "./repo-files.ts";
 import { ScriptRuns } from "./run-script.ts";
 import { workingFolder } from "./working-folder.ts";
 
 /** Work in the folders of the owner's projects, and in no others. */
-export function coderFamily({ path, database }: Pick<DataFolder, "path" | "database">, programs: ProjectPrograms): OperationFamily {
+export function coderFamily({ path, database }: Pick<DataFolder, "path" | "database">, programs: RunningPrograms): OperationFamily {
   const registry = new ProjectRegistry(database, path);
   const servers = new DevServers(programs);
 

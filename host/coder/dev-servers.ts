@@ -5,8 +5,8 @@ import { setTimeout as pause } from "node:timers/promises";
 import { z } from "zod";
 import type { DevServerReply, DevServerRequest } from "#common/operations/coder-operations.ts";
 import { OutputLog } from "./output-log.ts";
-import type { ProcessGroup } from "./process-group.ts";
-import type { ProjectPrograms } from "./project-programs.ts";
+import type { ProcessGroup } from "../programs/process-group.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
 import { findServerAddress } from "./server-address.ts";
 
 /** An agent's step ends after 30 seconds, and the answer has to come before. */
@@ -26,10 +26,10 @@ interface DevServer {
 
 /** The servers of the projects under development, at most one a folder. */
 export class DevServers {
-  readonly #programs: ProjectPrograms;
+  readonly #programs: RunningPrograms;
   readonly #servers = new Map<string, DevServer>();
 
-  constructor(programs: ProjectPrograms) {
+  constructor(programs: RunningPrograms) {
     this.#programs = programs;
   }
 

@@ -1,10 +1,10 @@
 import { extname, isAbsolute, relative } from "node:path";
 import type { ScriptRequest, ScriptRun } from "#common/operations/coder-operations.ts";
-import { findProgram } from "../find-program.ts";
+import { findProgram } from "../programs/find-program.ts";
 import { pathInFolder, realPathOf } from "../projects/path-in-folder.ts";
 import { OutputLog } from "./output-log.ts";
-import type { ProcessGroup } from "./process-group.ts";
-import type { ProjectPrograms } from "./project-programs.ts";
+import type { ProcessGroup } from "../programs/process-group.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
 
 /** The agent waits for 240 seconds. What the script has printed until then must reach it. */
 const longestRunMs = 225_000;
@@ -22,10 +22,10 @@ const interpreters: Readonly<Record<string, { names: readonly string[]; flags?: 
 
 /** The scripts of one window. */
 export class ScriptRuns {
-  readonly #programs: ProjectPrograms;
+  readonly #programs: RunningPrograms;
   readonly #running = new Map<string, ProcessGroup>();
 
-  constructor(programs: ProjectPrograms) {
+  constructor(programs: RunningPrograms) {
     this.#programs = programs;
   }
 

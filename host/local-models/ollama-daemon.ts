@@ -6,7 +6,7 @@ import { z } from "zod";
 import { followModelPull } from "#common/local-models/model-pull.ts";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
-import { findProgram } from "../find-program.ts";
+import { findProgram } from "../programs/find-program.ts";
 
 const longestStartMs = 20_000;
 const longestEndMs = 5000;

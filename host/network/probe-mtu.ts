@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import type { AdapterMtu, MtuProbe, NetworkAdapter } from "#common/operations/network-operations.ts";
-import { findProgram } from "../find-program.ts";
+import { findProgram } from "../programs/find-program.ts";
 import { listAdapters } from "./adapters.ts";
 
 const smallestMtu = 1280;

@@ -4,7 +4,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { coderFamily } from "../coder/coder-family.ts";
-import { ProjectPrograms } from "../coder/project-programs.ts";
+import { RunningPrograms } from "../programs/running-programs.ts";
 import { openDatabase } from "../data/database.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { KnownSecrets } from "./known-secrets.ts";
@@ -15,7 +15,7 @@ const key = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";
 const odd = 'ti"n & drüm/7';
 const keyLines = ["b3BlbnNzaC1rZXktdjEAAAAABG5vbmUAAAAEbm9uZQ", "QyNTUxOQAAACBk7c1pQ3sT5vW7yZ9bC1aB3dE5gH7j"];
 const path = realpathSync(mkdtempSync(join(tmpdir(), "daravor-secrets-")));
-const programs = new ProjectPrograms(join(path, "running"));
+const programs = new RunningPrograms(join(path, "running"));
 let print: (command: string) => Promise<string>;
 
 beforeAll(async () => {

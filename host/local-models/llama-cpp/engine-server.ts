@@ -1,13 +1,13 @@
-import { spawn, type ChildProcess } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type AddressInfo } from "node:net";
+import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { z } from "zod";
-import type { LeftOverProcess } from "./left-over-process.ts";
+import type { ProcessGroup } from "../../programs/process-group.ts";
+import type { RunningPrograms } from "../../programs/running-programs.ts";
 import type { ModelFiles } from "./ollama-files.ts";
 
-const longestEndMs = 5000;
 const longestAnswerMs = 5000;
 /** While it loads a model it says so. One that says nothing at all hangs. */
 const longestMuteMs = 30_000;
@@ -20,7 +20,7 @@ export interface EngineServerOptions {
   files: ModelFiles;
   port: number;
   contextTokens: number;
-  leftOver: LeftOverProcess;
+  programs: RunningPrograms;
 }
 
 /** One run of the engine with one model. Only who knows the key gets answers: every web page can reach the port. */
@@ -29,14 +29,13 @@ export class EngineServer {
   readonly apiKey = randomBytes(24).toString("hex");
   /** By this name the server is told from another program on its port. */
   readonly #alias = `studio-${randomBytes(8).toString("hex")}`;
-  readonly #process: ChildProcess;
-  readonly #ended: Promise<unknown>;
+  readonly #process: ProcessGroup;
   #isRunning = true;
   #isStopped = false;
   #hasSpoken = false;
   #lastWords = "";
 
-  constructor({ program, files: { weights, projector }, port, contextTokens, leftOver }: EngineServerOptions) {
+  constructor({ program, files: { weights, projector }, port, contextTokens, programs }: EngineServerOptions) {
     this.address = `http://127.0.0.1:${port}`;
     const args = [
       "--model", weights, ...(projector ? ["--mmproj", projector] : []), "--alias", this.#alias,
@@ -45,16 +44,12 @@ export class EngineServer {
       "--n-gpu-layers", "99", "--cpu-moe", "--jinja",
     ];
     // In its environment the key is hidden from other users, who can read a command line.
-    const env = { ...process.env, LLAMA_API_KEY: this.apiKey };
-    this.#process = spawn(program, args, { stdio: ["ignore", "ignore", "pipe"], windowsHide: true, env });
-    this.#process.stderr?.setEncoding("utf8").on("data", (text: string) => {
-      this.#lastWords = (this.#lastWords + text).slice(-lastWordsLength);
+    this.#process = programs.start(program, args, {
+      cwd: dirname(program),
+      env: { LLAMA_API_KEY: this.apiKey },
+      onOutput: (_source, text) => (this.#lastWords = (this.#lastWords + text).slice(-lastWordsLength)),
     });
-    if (this.#process.pid) leftOver.remember(this.#process.pid);
-    this.#ended = Promise.race([once(this.#process, "exit"), once(this.#process, "error")]).catch(() => {}).then(() => {
-      this.#isRunning = false;
-      leftOver.forget();
-    });
+    void this.#process.ended.then(() => (this.#isRunning = false));
   }
 
   get hasEnded(): boolean {
@@ -75,7 +70,7 @@ export class EngineServer {
     const start = Date.now();
     while (this.#isRunning && Date.now() - start < (this.#hasSpoken ? limitMs : Math.min(limitMs, longestMuteMs))) {
       if (await this.#isReady()) return true;
-      await Promise.race([pause(200), this.#ended]);
+      await Promise.race([pause(200), this.#process.ended]);
     }
     return false;
   }
@@ -92,10 +87,8 @@ export class EngineServer {
 
   async stop(): Promise<void> {
     this.#isStopped ||= this.#isRunning;
-    this.#process.kill();
-    const patience = setTimeout(() => this.#process.kill("SIGKILL"), longestEndMs);
-    await this.#ended;
-    clearTimeout(patience);
+    await this.#process.end();
+    await this.#process.ended;
   }
 
   async #ask(path: string): Promise<Response> {

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
@@ -6,12 +6,15 @@ import type { EngineAddress, EngineSetupProgress } from "#common/operations/loca
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { startEngineReleases, type EngineReleases } from "../../../tests/world/models/engine-releases.ts";
 import { serve } from "../../../tests/world/serve.ts";
+import { RunningPrograms } from "../../programs/running-programs.ts";
 import { LlamaCppEngine, type LlamaCppEngineOptions } from "./llama-cpp-engine.ts";
 
 const model = { modelId: "qwen3-vl:30b-a3b-instruct", contextTokens: 4096 };
 const other = { modelId: "mixtral", contextTokens: 4096 };
 let world: EngineReleases;
 let folder: string;
+let listFolder: string;
+let programs: RunningPrograms;
 let engines: LlamaCppEngine[];
 
 beforeAll(async () => {
@@ -20,6 +23,8 @@ beforeAll(async () => {
 afterAll(() => world.close());
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "engine-"));
+  listFolder = mkdtempSync(join(tmpdir(), "engine-runs-"));
+  programs = new RunningPrograms(join(listFolder, "running"));
   engines = [];
   world.fault = "none";
   world.downloads = 0;
@@ -27,11 +32,12 @@ beforeEach(() => {
 afterEach(async () => {
   await Promise.all(engines.map((engine) => engine.close()));
   rmSync(folder, { recursive: true, force: true });
+  rmSync(listFolder, { recursive: true, force: true });
 });
 
 function makeEngine(options: Partial<LlamaCppEngineOptions> = {}): LlamaCppEngine {
   const engine = new LlamaCppEngine({
-    folder, releases: world.address, findInstalled: () => null, modelFolders: [join(folder, "none"), world.modelFolder], ...options,
+    folder, programs, releases: world.address, findInstalled: () => null, modelFolders: [join(folder, "none"), world.modelFolder], ...options,
   });
   engines.push(engine);
   return engine;
@@ -139,8 +145,7 @@ describe("the server", () => {
 
   it("that a killed studio left running is ended by the next one", async () => {
     const address = addressIn(await withProgram().serve(model));
-    expect(JSON.parse(readFileSync(join(folder, "running.json"), "utf8"))).toMatchObject({ pid: expect.any(Number) });
-    withProgram();
+    new RunningPrograms(join(listFolder, "running"));
     await expect.poll(() => isAnswering(address), { timeout: 10_000 }).toBe(false);
   });
 });

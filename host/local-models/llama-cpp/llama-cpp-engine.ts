@@ -5,12 +5,12 @@ import type {
 } from "#common/operations/local-model-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { findProgram } from "../../find-program.ts";
+import { findProgram } from "../../programs/find-program.ts";
+import type { RunningPrograms } from "../../programs/running-programs.ts";
 import { downloadEngine, findProgramIn, workshopOf } from "./download-engine.ts";
 import { officialReleases } from "./engine-releases.ts";
 import { EngineServer, freePort } from "./engine-server.ts";
 import { inspectEngine, type EngineProgram } from "./inspect-engine.ts";
-import { LeftOverProcess } from "./left-over-process.ts";
 import { findOllamaFiles, ollamaFolders } from "./ollama-files.ts";
 
 /** A large model comes from a slow disk. */
@@ -22,8 +22,9 @@ const mostPorts = 3;
 const usualPaths = ["/usr/local/bin/llama-server", "/opt/homebrew/bin/llama-server", "/home/linuxbrew/.linuxbrew/bin/llama-server"];
 
 export interface LlamaCppEngineOptions {
-  /** The engine's own, for its program and what it has to remember. */
+  /** The engine's own, for its program. */
   folder: string;
+  programs: RunningPrograms;
   releases?: string;
   /** One that the owner installed by himself. */
   findInstalled?: () => string | null;
@@ -36,7 +37,6 @@ export interface LlamaCppEngineOptions {
 export class LlamaCppEngine {
   readonly #options: Required<LlamaCppEngineOptions>;
   readonly #programFolder: string;
-  readonly #leftOver: LeftOverProcess;
   readonly #closing = new AbortController();
   #program: EngineProgram | null = null;
   #installing: Promise<LlamaCppInstallResult> | null = null;
@@ -57,9 +57,7 @@ export class LlamaCppEngine {
       ...options,
     };
     this.#programFolder = join(options.folder, "program");
-    this.#leftOver = new LeftOverProcess(join(options.folder, "running.json"));
     // What a killed studio left behind.
-    this.#leftOver.end();
     rmSync(workshopOf(this.#programFolder), { recursive: true, force: true });
   }
 
@@ -146,7 +144,7 @@ export class LlamaCppEngine {
       const port = await this.#options.findPort();
       if (!port) return { ok: false, error: "No port is free." };
       if (stops !== this.#stops) return stopped;
-      const run = new EngineServer({ program: program.path, files, port, contextTokens, leftOver: this.#leftOver });
+      const run = new EngineServer({ program: program.path, files, port, contextTokens, programs: this.#options.programs });
       this.#server = { modelId, run };
       if (await run.isReadyWithin(this.#options.longestLoadMs)) return addressOf(run);
       // Another program may have been quicker to take the port.

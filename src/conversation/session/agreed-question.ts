@@ -1,4 +1,4 @@
-import { beginsWithAgreement } from "../../common/guards/owners-speech.ts";
+import { beginsWithAgreement } from "#common/guards/owners-speech.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { stripThinkBlocks } from "../protocol/display-text.ts";
 import { findSession } from "./chat-store.ts";

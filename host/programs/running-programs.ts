@@ -3,10 +3,10 @@ import { isRunning, nameOfRun } from "../data/folder-lock.ts";
 import { endGroup, ProcessGroup } from "./process-group.ts";
 
 /**
- * What runs for the owner's projects. It ends with the host at the latest; what a killed host has left running ends with
- * the next start, by the list in the file.
+ * What the host has started and must not outlast it: a project's scripts and servers, a model's engine. What a killed host
+ * has left running ends with the next start, by the list in the file.
  */
-export class ProjectPrograms {
+export class RunningPrograms {
   readonly #listFile: string;
   readonly #running = new Map<ProcessGroup, string>();
 
