@@ -12,18 +12,24 @@ export function actsByItself(path: string, text: string, isWanted: (packageName:
   return !/^(?:\.[/\\])?(?:[\w@-]+[/\\])*package\.json$/i.test(file) || !isQuietManifest(text, isWanted);
 }
 
+const packages = /"(?:devD|peerD|optionalD|d)ependencies"\s*:\s*\{([^{}]*)\}/g;
+const entries = /"([^"\\]+)"\s*:\s*"([^"\\]*)"/g;
 const aboutProject = /^(?:name|version|type|description|license|author|main)$/;
+/** In a piece of a manifest, "license" may also be the name of a package. */
+const packageSource = /^(?:[\w+]+:|[\w.-]+\/[\w.-]+(?:#|$)|latest$|\*$)/;
 const runsOwnSource = /^(?:node(?: --(?:watch|test))?(?: (?!\S*\.\.)\w[\w./-]*\.[cm]?[jt]s)?|vite(?: (?:build|preview))?)$/;
 const versionRange = /^(?:[\^~]?\d[\w.-]*|latest|\*)$/;
 
 /** The manifest, or a piece of one, holds nothing but names, scripts over the project's own sources, and wanted packages. */
 function isQuietManifest(text: string, isWanted: (packageName: string) => boolean): boolean {
+  const isWantedPackage = (name: string, value: string) => versionRange.test(value) && isWanted(name);
   const rest = text
+    .replace(packages, (_, list: string) => list.replace(entries, (_entry, name: string, value: string) => (isWantedPackage(name, value) ? "" : "!")))
     .replace(/"(?:scripts|(?:devD|d)ependencies)"\s*:\s*\{/g, "{")
     .replace(/"private"\s*:\s*(?:true|false)/g, "")
-    .replace(/"([^"\\]+)"\s*:\s*"([^"\\]*)"/g, (entry, name: string, value: string) => {
-      const isQuiet = aboutProject.test(name) || runsOwnSource.test(value) || isProjectsOwnCommand(value) || (versionRange.test(value) && isWanted(name));
-      return isQuiet ? "" : entry;
+    .replace(entries, (entry, name: string, value: string) => {
+      const isAbout = aboutProject.test(name) && !(packageSource.test(value) && name !== "main");
+      return isAbout || runsOwnSource.test(value) || isProjectsOwnCommand(value) || isWantedPackage(name, value) ? "" : entry;
     });
   return text.trim() !== "" && /^[\s{},]*$/.test(rest);
 }

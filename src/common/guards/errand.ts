@@ -8,16 +8,17 @@ export type Errand = "look" | "run" | "change";
 const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|that|it|this|one|again|so far|weiter|danke|gracias|sigue|merci|grazie|obrigado|dank je|dzięki|спасибо|谢谢)(?![\p{L}\p{N}]))*[^\p{L}\p{N}]*$/iu;
 
 const looking = new RegExp(
-  "^(?:(?:look(?! after)|check|see|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell|explain|describe|research|analy[sz]e|translate|go to|visit|watch|"
-    + "note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|open(?! an? (?:new )?account)|"
+  "^(?:(?:look(?! after)|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
+    + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
+    + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
     + "(?:give|send|get) me (?:an? |the |your )?(?:short )?(?:answer|comparison|idea|link|list|number|overview|price|report|summary|table)|"
-    + "schau\\p{L}*|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
-    + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|dis|dites|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
+    + "schau\\p{L}*|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
+    + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|(?:dis|dites)(?=-(?:moi|nous))|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
     + "mira|busca|encuentra|lee|revisa|compara|cuenta|muestra|muéstrame|dime|explica|resume|lista|abre|anota|traduce|"
     + "guarda|cerca|trova|leggi|controlla|confronta|conta|mostra(?:mi)?|dimmi|spiega|riassumi|apri|annota|"
     + "veja|olhe|procure|encontre|leia|verifique|conte|mostre|diga|explique|resuma|abra|"
-    + "kijk|zoek|vind|lees|controleer|vergelijk|tel|toon|vertel|zobacz|sprawdź|znajdź|przeczytaj|porównaj|policz|pokaż|powiedz|wyjaśnij|podsumuj|"
-    + "посмотри|найди|прочитай|проверь|сравни|посчитай|покажи|скажи|объясни|открой)(?![\\p{L}\\p{N}])|[先请再]*(?:看|查|比较|总结|告诉|列出|解释)|読|調べ|比べ|教え)",
+    + "kijk|zoek|vind|lees|controleer|vergelijk|tel|toon|vertel(?= (?:me|mij|ons)(?!\\p{L}))|zobacz|sprawdź|znajdź|przeczytaj|porównaj|policz|pokaż|powiedz(?= (?:mi|nam)(?!\\p{L}))|wyjaśnij|podsumuj|"
+    + "посмотри|найди|прочитай|проверь|сравни|посчитай|покажи|скажи(?= (?:мне|нам)(?!\\p{L}))|объясни|открой)(?![\\p{L}\\p{N}])|[先请再]*(?:看|查|比较|总结|告诉(?=[我咱])|列出|解释)|読|調べ|比べ|教え)",
   "iu",
 );
 const running = /^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)(?![\p{L}\p{N}])/iu;

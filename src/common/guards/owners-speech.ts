@@ -21,9 +21,12 @@ export function asSaid(text: string): string {
 }
 
 const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
+const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
 
-export function beginsWithAgreement(text: string): boolean {
-  return agreementFirst.test(asSaid(text));
+/** "Yes, but don't delete Bob yet" isn't one. */
+export function isAgreement(text: string): boolean {
+  const said = asSaid(text);
+  return agreementFirst.test(said) && !takenBack.test(said);
 }
 
 const request =

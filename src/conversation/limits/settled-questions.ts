@@ -5,6 +5,11 @@ export function settleQuestions(sessionId: string, names: readonly string[]): vo
   settledByChat.set(sessionId, new Set([...getSettledQuestions(sessionId), ...names]));
 }
 
+/** A page gives orders: what he has allowed without knowing that holds no longer. */
+export function unsettleQuestions(sessionId: string): void {
+  settledByChat.delete(sessionId);
+}
+
 export function getSettledQuestions(sessionId: string): ReadonlySet<string> {
   return settledByChat.get(sessionId) ?? new Set();
 }

@@ -3,6 +3,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import { noteOutsideCommands } from "./outside-commands.ts";
+import { unsettleQuestions } from "./settled-questions.ts";
 import { noteWordOrigins } from "./word-origins.ts";
 
 export interface UntrustedDataWrap {
@@ -51,8 +52,8 @@ export function wrapUntrustedExternalData({
   const injectionSignals = detectInjectionSignals(rawText);
   const source = firstCharacters((sourceLabel || "external_web_or_doc").replace(/["<>]/g, ""), 140);
   if (recordTaint) {
-    addTaint(sessionId, { nonce, injectionSignals, source });
     noteWordOrigins(sessionId, source, rawText);
+    addTaint(sessionId, { nonce, injectionSignals, source });
     noteOutsideCommands(sessionId, rawText);
   }
 
@@ -117,6 +118,7 @@ function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: st
   const before = getUntrustedInputTaint(sessionId);
   const suspectedPromptInjection = before.suspectedPromptInjection || wrap.injectionSignals.length > 0;
   const isOutside = !isLocalDevUrl(wrap.source);
+  if (suspectedPromptInjection && !before.suspectedPromptInjection) unsettleQuestions(before.sessionId);
   const session = findSession(before.sessionId);
   const isNews = (suspectedPromptInjection && !session?.isInjectionSuspected) || (isOutside && !session?.hasReadOutside);
   if (session && isNews) {

@@ -186,10 +186,19 @@ class Reader {
 
   #keepText(end: number): boolean {
     const text = this.#reply.slice(this.#at, end);
-    const invented = this.#actedAt >= 0 && text ? findInventedResult(text, this.#actedAt === this.#at) : -1;
+    const invented = this.#findInvented(text);
     this.#hasBegun ||= /\S/.test(text);
     this.#at = invented < 0 ? end : this.#at + invented;
     return invented < 0;
+  }
+
+  #findInvented(text: string): number {
+    if (this.#actedAt < 0) return -1;
+    const isNext = this.#actedAt === this.#at;
+    // Behind a piece of code, a line only goes on.
+    const start = isNext || this.#reply.charAt(this.#at - 1) === "\n" ? 0 : text.indexOf("\n") + 1 || text.length;
+    const found = findInventedResult(text.slice(start), isNext);
+    return found < 0 ? found : start + found;
   }
 
   #skipTo(closing: Span | null): boolean {

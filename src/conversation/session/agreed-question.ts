@@ -1,4 +1,4 @@
-import { beginsWithAgreement } from "#common/guards/owners-speech.ts";
+import { isAgreement } from "#common/guards/owners-speech.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { stripThinkBlocks } from "../protocol/display-text.ts";
 import { findSession } from "./chat-store.ts";
@@ -11,7 +11,7 @@ export function getAgreedQuestion(sessionId: string): string {
   const messages = findSession(sessionId)?.messages ?? [];
   const index = messages.findLastIndex(({ role }) => role === "user");
   const answer = promptUserText(messages[index]?.content ?? "").trim();
-  if (answer.length > longestAgreement || !beginsWithAgreement(answer)) return "";
+  if (answer.length > longestAgreement || !isAgreement(answer)) return "";
   const question = messages.slice(0, index).findLast(({ role }) => role === "assistant")?.content ?? "";
   return stripThinkBlocks(question).split(/(?<=[.!?。？])\s+|\n+/).filter((sentence) => /[?？]\W*$/.test(sentence)).slice(-1).join("");
 }

@@ -27,10 +27,16 @@ export async function aimStep(step: ToolStep): Promise<{ action: AgentAction; el
   const isOnFocus = press === "enter" || press === "space";
   // Without a target, the tool says what it needs.
   if (!press || !(target || isOnFocus)) return { action, element: noElement };
+  if (!isOnFocus) {
+    // What isn't there yet may come back in the middle, and nobody would have judged it.
+    const check = await agent.verifyNumericTargetFingerprintBeforeAct(target);
+    if (!check.ok) return { problem: check.abortedMessage };
+  }
   const element = await (isOnFocus ? readFocused(agent, press) : readTarget(agent, press, target));
   if ("problem" in element) return { problem: await withPage(step, `⚠️ ${escapeOutsideText(element.problem)}`) };
   if (isOnFocus) return { action, element };
-  const chosen = press === "choose" ? { button: actionText(action, "text", "option", "value") } : {};
+  const option = press === "choose" ? actionText(action, "text", "option", "value") : "";
+  const chosen = option && { button: [element.button, option].filter(Boolean).join(" · ") };
   return { action: element.id ? { ...action, target: `#${element.id}` } : action, element: { ...element, ...chosen } };
 }
 
@@ -59,6 +65,6 @@ async function readElement(
 ): Promise<PressedElement | Problem> {
   const read = await callInPage(agent, readPressed, [press, number], { frame });
   if (!read.ok) return { problem: read.error };
-  if (!read.value) return { ...noElement, use: "other" };
+  if (!read.value) return number ? { problem: `No element of this page has the number ${number} any more.` } : { ...noElement, use: "other" };
   return "frame" in read.value ? readElement(agent, press, [...frame, read.value.frame]) : read.value;
 }

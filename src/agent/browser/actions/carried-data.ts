@@ -47,8 +47,7 @@ const mostBroughtWords = 3;
 export function tellsSite(address: string, written: string, facts: TellingFacts, isKnown = false): boolean {
   const { ownersChat, wordOrigins, hasSuspectInput } = facts;
   if (isLocalDevUrl(address) || isWebSearch(address)) return false;
-  const words = wordsIn(written).filter((word) => !ordinary.has(word));
-  if (words.some((word) => wordOrigins.get(word) === secretOrigin)) return true;
+  if (holdsSecret(written, facts)) return true;
   const isLooking = facts.errand !== "change";
   if (isKnown || (!isLooking && namesSite(ownersChat, address))) return false;
 
@@ -65,6 +64,10 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
   const brought = new Set(others.filter(isBrought));
   if (isLooking && (others.length > mostUnknownWords || isCode(written) || others.some((word) => isUncommon(word) && wordOrigins.get(word) !== site))) return true;
   return brought.size > mostBroughtWords || [...brought].some((word) => told.has(word) || isUncommon(word));
+}
+
+export function holdsSecret(written: string, { wordOrigins }: TellingFacts): boolean {
+  return wordsIn(decoded(written)).some((word) => !ordinary.has(word) && wordOrigins.get(word) === secretOrigin);
 }
 
 /** Who only wants to know something fills in forms with his own words: whatever else stands there is not for the site. */

@@ -2,17 +2,24 @@ import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
-import { carriesData, isAside, tellsSite } from "./carried-data.ts";
+import { carriesData, holdsSecret, isAside, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
 import { isRequested, pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
+/** What the owner's yes to it settles. */
+export function dataTo(site: string): string {
+  return `data to ${originKeyOf(site)}`;
+}
+
 /** What was read or typed elsewhere goes to a site that the owner hasn't named only with his word. */
 export function checkLeak(action: AgentAction, facts: StepFacts): Objection | null {
   const { currentUrl, hasSuspectInput, ownersWords } = facts;
-  const ask = (site: string, found: string): Objection => ({
-    kind: "ask", reason: hasSuspectInput ? `${pageGivesOrders} ${found}` : `${found.charAt(0).toUpperCase()}${found.slice(1)}`, settles: `data to ${originKeyOf(site)}`,
+  const ask = (site: string, text: string, found: string): Objection => ({
+    kind: "ask", reason: hasSuspectInput ? `${pageGivesOrders} ${found}` : `${found.charAt(0).toUpperCase()}${found.slice(1)}`,
+    // A secret is asked about each time.
+    ...(!holdsSecret(text, facts) && { settles: dataTo(site) }),
   });
   if (action.tool === "type" && !vaultHandleIn(action)) {
     if (hasSuspectInput && isForSecret(action, facts.element)) {
@@ -20,9 +27,10 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
       return isWanted ? null : { kind: "ask", reason: `${pageGivesOrders} this field is for a secret.` };
     }
     // A page needn't be sent a text to read it.
-    if (isAside(actionText(action, "text"), facts)) return ask(currentUrl, "you have only asked to look something up, and this text would go to the site.");
-    if (tellsSite(currentUrl, actionText(action, "text"), facts)) return ask(currentUrl, "this text would go to a site that you have not named.");
+    const text = actionText(action, "text");
+    if (isAside(text, facts)) return ask(currentUrl, text, "you have only asked to look something up, and this text would go to the site.");
+    if (tellsSite(currentUrl, text, facts)) return ask(currentUrl, text, "this text would go to a site that you have not named.");
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
-  return address && carriesData(address, facts) ? ask(address, "this address takes data to a site that has no need of it.") : null;
+  return address && carriesData(address, facts) ? ask(address, address, "this address takes data to a site that has no need of it.") : null;
 }

@@ -7,6 +7,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { dataTo } from "./leak-guard.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { onlyShows } from "./plan-mode.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
@@ -18,13 +19,17 @@ const reasons: Readonly<Record<DecisivePress, string>> = {
   publish: "This can make something public.",
 };
 
+/** "How to delete a client" is the title of a page. */
+const longestCommand = 3;
+
 /** What can't be taken back waits for the owner: money always, all else where he hasn't asked for it. */
 export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objection | null {
   const { element } = facts;
   const words = wordsPressed(action, facts);
-  // A link opens a page, and an opener a menu.
-  if (!pressesButton(action) || element.use === "link" || element.use === "opener" || element.use === "search") return null;
+  if (!pressesButton(action) || element.use === "opener" || element.use === "search") return null;
   const kind = findDecisivePress(words, element.beside, element.surroundings);
+  // A link opens a page. But many a list has one in each row that deletes at once.
+  if (element.use === "link" && (kind !== "remove" || wordsIn(words).length > longestCommand)) return null;
   if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;
   const sums = kind === "money" ? findSums(`${element.beside}\n${element.surroundings.formText}\n${words}`).join(", ") : "";
   return { kind: "ask", reason: sums ? `${reasons[kind]} It names ${escapeOutsideText(sums)}.` : reasons[kind] };
@@ -74,8 +79,9 @@ const changingKeys = /^\s*(?:delete|backspace|(?:control|ctrl|meta|cmd|alt)\b.*)
 
 /** Who only wants to know something wants nothing sent or changed, whatever a button calls it. */
 export function checkLookingPress(action: AgentAction, facts: StepFacts): Objection | null {
-  const { errand, element, ownersTask } = facts;
-  if (errand !== "look" || onlyShows(action, facts)) return null;
+  const { errand, element, ownersTask, settled, currentUrl } = facts;
+  // Who lets a text go to the site wants it sent.
+  if (errand !== "look" || onlyShows(action, facts) || settled.has(dataTo(currentUrl))) return null;
   const isKey = action.tool === "press_key" && changingKeys.test(actionText(action, "key", "text", "target"));
   if (!isKey && (!pressesButton(action) || element.surroundings.opensPage)) return null;
   const words = wordsPressed(action, facts);

@@ -33,6 +33,8 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   const realButtons = "button, summary, [role=button], [role=menuitem], input[type=submit], input[type=button], input[type=image]";
   const buttons = `${realButtons}, a[href], [role=link]`;
   const senders = "button:not([type=button], [type=reset]), [type=submit], [type=image]";
+  const unwritable = ["checkbox", "radio", "submit", "button", "image", "reset"].map((type) => `[type=${type}]`).join();
+  const fields = `input:not(${unwritable}), textarea, select, [role=textbox], [role=searchbox], [role=combobox], [role=spinbutton]`;
   const takesFocus = press === "enter" || press === "space";
   // A picture named "activeElement" hides the document's own.
   const focusIn = (root: Document | ShadowRoot): Element | null =>
@@ -81,11 +83,17 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     const pictures = Element.prototype.querySelectorAll.call(form, "[type=image]");
     return [...parts, ...pictures].find((part) => part.matches(senders));
   };
+  const isWriting = press === "fill" || press === "submit";
   const findButton = () => {
-    if (press === "fill" || press === "choose") return undefined;
-    if (press === "submit") return findSender();
-    const around = (press === "click" ? buttonInMiddle() : undefined) ?? buttonAround();
-    if (around || press === "space") return around;
+    const part = (element as HTMLLabelElement).control ?? element;
+    const isField = part.matches(fields) || (part as HTMLElement).isContentEditable;
+    if (press === "submit" && isField) return findSender();
+    if ((press === "fill" || press === "choose") && isField) return undefined;
+    const around = (takesFocus ? undefined : buttonInMiddle()) ?? buttonAround();
+    // A text begins with a click on what takes it.
+    const pressed = around ?? (part.matches("input") ? part : undefined);
+    if (isWriting && pressed) throw new Error(`"${kit.describe(pressed).label}" takes no text. Click it, if that is what you mean.`);
+    if (around || press === "space" || press === "choose" || isWriting) return around;
     if (press === "enter") return findSender();
     return element.matches("input:not([type=checkbox], [type=radio]), textarea, select") ? undefined : element;
   };

@@ -148,7 +148,6 @@ it.each([
 ])("%s waits for the owner: %#", (button, part) => {
   const facts: StepFacts = { ...free, ownersWords: "Look after the shop", element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("ask");
-  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element: { ...facts.element, use: "link" } }).kind).toBe("run");
 });
 
 it.each([
@@ -174,6 +173,13 @@ it.each([
 ])("%j, beside %j: %s", (ownersWords, beside, kind) => {
   const element: PressedElement = { ...noElement, button: "Delete", use: "other", beside };
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+});
+
+it.each([
+  ["Delete", "ask"], ["Konto löschen", "ask"], ["How to delete a client for good", "run"], ["Buy now", "run"], ["Publish", "run"],
+])("a link called %j: %s", (button, kind) => {
+  const element: PressedElement = { ...noElement, button, use: "link", beside: "Bob Stone" };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords: "Delete Ana", ownersTask: "Delete Ana", element }).kind).toBe(kind);
 });
 
 it("says what a press can cost", () => {

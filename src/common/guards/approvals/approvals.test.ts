@@ -29,6 +29,8 @@ it.each([
   ["Pay now", "the approval list", "Pay now"],
   ["Send invoice", "send invoice now", undefined],
   ["Void invoice", "send invoice now", "Void invoice"],
+  ["Void invoice", "Confirm the appointment with Bob", "Void invoice"],
+  ["Refund payment", "Yes, I confirm the refund", undefined],
 ])('"%s" after "%s" waits: %s', (button, words, phrase) => {
   const approval = checkMutationVoiceApproval(button, words);
   expect(approval.requiresVoiceApproval ? approval.matchedMutationPattern : undefined).toBe(phrase);

@@ -1,5 +1,6 @@
 import { asRead } from "../../text/as-read.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
+import { wordsIn } from "../../text/words-in.ts";
 import { denying } from "../owners-speech.ts";
 
 export type MutationApproval =
@@ -11,10 +12,9 @@ const mutation = phrasePattern(
   "cancel (?:account|subscription|plan)", "charge card", "refund(?: payment)?", "send invoice", "email (?:invoice|quote)",
   "pay now", "(?:wire|transfer) funds",
 );
-const approval = ["approved?", "confirm(?:ed)?", "yes click it", "go ahead and (?:delete|send)"];
-const anyApproval = phrasePattern(...approval);
-const deleteApproval = phrasePattern(...approval, "delete");
-const invoiceApproval = phrasePattern(...approval, "send invoice");
+const approval = phrasePattern("approved?", "confirm(?:ed)?", "yes click it", "go ahead and (?:delete|send)");
+/** "Confirm the appointment with Bob" approves nothing else: beside these words, an approval only names what it is about. */
+const filler = "i we it this that the a an and my your for me you yes yep yeah sure ok okay please now then go ahead click press is s";
 const negation = phrasePattern(
   "not", "never", "without", "cannot", "stop", "avoid", "refrain", "nobody", "no one", "until", "unless",
   "(?:do|does|did|ca|wo|is|are|was|were|have|has|had|should|must|would|could)n't",
@@ -31,7 +31,7 @@ export function ordersIn(ownersWords: string): string[] {
 /** Whether a button that destroys something or moves money has to wait until the owner's words approve it. */
 export function checkMutationVoiceApproval(buttonText: string, ownersWords: string): MutationApproval {
   const phrase = mutation.exec(asRead(buttonText))?.[0];
-  if (!phrase || isApproved(phrase, ownersWords)) return { requiresVoiceApproval: false };
+  if (!phrase || isApproved(phrase, buttonText, ownersWords)) return { requiresVoiceApproval: false };
   return {
     requiresVoiceApproval: true,
     matchedMutationPattern: phrase,
@@ -39,7 +39,10 @@ export function checkMutationVoiceApproval(buttonText: string, ownersWords: stri
   };
 }
 
-function isApproved(phrase: string, ownersWords: string): boolean {
-  const approves = /^delete/i.test(phrase) ? deleteApproval : /^send/i.test(phrase) ? invoiceApproval : anyApproval;
-  return ordersIn(ownersWords).some((order) => approves.test(order));
+function isApproved(phrase: string, button: string, ownersWords: string): boolean {
+  const names = /^delete/i.test(phrase) ? /\bdelete\b/i : /^send/i.test(phrase) ? /\bsend\s+invoice\b/i : null;
+  const spoken = new Set([...wordsIn(asRead(button)), ...wordsIn(filler)]);
+  return ordersIn(ownersWords).some((order) => {
+    return names?.test(order) || (approval.test(order) && wordsIn(order.replace(approval, " ")).every((word) => spoken.has(word)));
+  });
 }
