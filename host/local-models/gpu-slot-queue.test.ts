@@ -35,9 +35,17 @@ it("serves steps of a running task first, but nobody waits for good", async () =
 
   const starving = ask("starving", "P2");
   await vi.advanceTimersByTimeAsync(31_000);
-  void ask("late", "P1");
+  const late = ask("late", "P1");
   queue.release(leaseId);
   expect(await starving).toMatchObject({ ok: true, queueWaitMs: 31_000, promotedByStarvation: true });
+
+  queue.release((await starving).leaseId ?? "");
+  const { leaseId: last = "" } = await late;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(queue.idleMs).toBe(0);
+  queue.release(last);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(queue.idleMs).toBe(5000);
 });
 
 it("goes on when a holder never gives the slot back or its window closes", async () => {

@@ -23,6 +23,7 @@ interface Lease {
 export class GpuSlotQueue {
   #waiters: Waiter[] = [];
   #lease: Lease | null = null;
+  #freeSince = 0;
 
   acquire(demand: GpuSlotDemand, window: PageWindow): Promise<GpuSlotAnswer> {
     return new Promise((answer) => {
@@ -50,6 +51,10 @@ export class GpuSlotQueue {
     if (this.#lease?.window === window) this.#endLease();
   }
 
+  get idleMs(): number {
+    return this.#lease ? 0 : Date.now() - this.#freeSince;
+  }
+
   isUsedElsewhere(window: PageWindow): boolean {
     return this.#lease !== null && this.#lease.window !== window;
   }
@@ -63,6 +68,7 @@ export class GpuSlotQueue {
   #endLease(): void {
     clearTimeout(this.#lease?.end);
     this.#lease = null;
+    this.#freeSince = Date.now();
     this.#grantNext();
   }
 

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { availableParallelism, cpus, freemem, totalmem } from "node:os";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { OperationFamily, PageWindow } from "../operations/operation-family.ts";
@@ -7,11 +8,26 @@ import type { OllamaDaemon } from "./ollama-daemon.ts";
 import { SystemHeartbeat } from "./system-heartbeat.ts";
 
 const bytesInGb = 1024 ** 3;
+const longestIdleMs = 5 * 60_000;
+const idleCheckMs = 30_000;
 
 export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): OperationFamily {
   const slots = new GpuSlotQueue();
   const heartbeat = new SystemHeartbeat();
   const windows = new Set<PageWindow>();
+  // Ollama frees its memory by itself. The engine doesn't, and a page that is loaded anew has forgotten that it should.
+  setInterval(() => {
+    if (engine.modelInMemory && slots.idleMs >= longestIdleMs) void engine.stop();
+  }, idleCheckMs).unref();
+
+  /** The reply that is being written comes to its end first. */
+  async function stopEngineWhenFree(window: PageWindow): Promise<void> {
+    const { leaseId = "" } = await slots.acquire({
+      requestId: randomUUID(), priority: "P1", callerLabel: "engine_update", botId: "", workflowRole: "", leaseMaxHoldMs: 30_000,
+    }, window);
+    await engine.stop();
+    slots.release(leaseId);
+  }
 
   return (window) => {
     windows.add(window);
@@ -37,6 +53,7 @@ export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): 
       gpuReleaseSlot: async ({ leaseId }) => slots.release(leaseId),
       gpuCancelWaiter: async ({ requestId, reason }) => slots.cancel(requestId, reason),
       evictAllGpuWaiters: async (reason) => slots.evictAll(reason),
+      gpuGetIdleMs: async () => slots.idleMs,
 
       async ollamaSetDaemonMode(mode) {
         if (mode === "stop_daemon") {
@@ -60,7 +77,9 @@ export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): 
         downloads = new AbortController();
       },
 
-      llamaCppInstallEngine: (options) => engine.install(options, (progress) => window.sendEvent("onLlamaCppSetupProgress", progress)),
+      llamaCppInstallEngine: (options) => engine.install(
+        options, (progress) => window.sendEvent("onLlamaCppSetupProgress", progress), () => stopEngineWhenFree(window),
+      ),
       llamaCppFindEngine: () => engine.find(),
       llamaCppServeModel: (request) => engine.serve(request),
       llamaCppGetModelInMemory: async () => engine.modelInMemory,

@@ -4,12 +4,16 @@ import { observable, type Observable } from "./state/observable.ts";
 
 type Consumer = (sample: HeartbeatSample) => void;
 
+/** Samples come every few seconds. After this much silence nobody knows how the machine is, or whether it is there. */
+const longestSilenceMs = 15_000;
+
 const consumers = new Set<Consumer>();
 const last = observable<HeartbeatSample | null>(null);
-/** The newest sample; null before the first, and where there is no shell. */
+/** The newest sample; null before the first, and where there is no shell or it has fallen silent. */
 export const lastHeartbeat: Observable<HeartbeatSample | null> = last;
 let hasGpuFigures = false;
 let isListening = false;
+let silence: ReturnType<typeof setTimeout> | undefined;
 
 /** The consumer gets every sample that the shell sends from now on; registered again, it still gets each once. */
 export function registerThermalStreamConsumer(consumer: Consumer): void {
@@ -18,10 +22,17 @@ export function registerThermalStreamConsumer(consumer: Consumer): void {
   if (isListening || !listen) return;
   isListening = true;
   listen(({ sample }) => {
+    clearTimeout(silence);
+    silence = setTimeout(forget, longestSilenceMs);
     last.update(sample);
     hasGpuFigures = sample.gpuAvailable ?? false;
     for (const take of [...consumers]) take(sample);
   });
+}
+
+function forget(): void {
+  last.update(null);
+  hasGpuFigures = false;
 }
 
 /** Whether the samples tell of the graphics processor, so that nobody else needs to ask it. */

@@ -6,7 +6,10 @@ import type { EngineAddress, EngineSetupProgress } from "#common/operations/loca
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { startEngineReleases, type EngineReleases } from "../../../tests/world/models/engine-releases.ts";
 import { serve } from "../../../tests/world/serve.ts";
+import type { PageWindow } from "../../operations/operation-family.ts";
 import { RunningPrograms } from "../../programs/running-programs.ts";
+import { localModelFamily } from "../local-model-family.ts";
+import { OllamaDaemon } from "../ollama-daemon.ts";
 import { LlamaCppEngine, type LlamaCppEngineOptions } from "./llama-cpp-engine.ts";
 
 const model = { modelId: "qwen3-vl:30b-a3b-instruct", contextTokens: 4096 };
@@ -107,6 +110,28 @@ describe("the server", () => {
     await engine.close();
     expect(await isAnswering(next)).toBe(false);
     expect(readdirSync(folder)).toEqual([]);
+  });
+
+  it("is replaced by a newer one only between two replies", async () => {
+    const engine = makeEngine();
+    await install(engine);
+    const address = addressIn(await engine.serve(model));
+    const told: string[] = [];
+    let close = () => {};
+    const window: PageWindow = {
+      id: "main", sendEvent: (name) => told.push(name), sendPicture: () => true, onClosed: (listener) => (close = listener),
+    };
+    const { gpuAcquireSlot, gpuReleaseSlot, llamaCppInstallEngine } = localModelFamily(new OllamaDaemon(), engine)(window);
+    const reply = { requestId: "reply", priority: "P1", callerLabel: "", botId: "", workflowRole: "", leaseMaxHoldMs: 60_000 } as const;
+    const lease = await gpuAcquireSlot?.(reply);
+    const update = llamaCppInstallEngine?.({ forceGithubDownload: true });
+    await expect.poll(() => told.filter((name) => name === "onLlamaCppSetupProgress").length, { timeout: 10_000 }).toBe(2);
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    expect(await isAnswering(address)).toBe(true);
+    await gpuReleaseSlot?.({ leaseId: lease?.leaseId ?? "", reason: "" });
+    expect(await update).toMatchObject({ ok: true, installed: true });
+    expect(await isAnswering(address)).toBe(false);
+    close();
   });
 
   it("answers only who has the key", async () => {

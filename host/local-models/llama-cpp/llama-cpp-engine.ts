@@ -40,7 +40,7 @@ export class LlamaCppEngine {
   readonly #closing = new AbortController();
   #program: EngineProgram | null = null;
   #installing: Promise<LlamaCppInstallResult> | null = null;
-  #server: { modelId: string; run: EngineServer } | null = null;
+  #server: { modelId: string; weights: string; run: EngineServer } | null = null;
   /** Requests to serve a model wait for each other. */
   #lastRequest: Promise<unknown> = Promise.resolve();
   #stops = 0;
@@ -70,11 +70,13 @@ export class LlamaCppEngine {
     return resultOf(await this.#findProgram(), this.#programFolder);
   }
 
-  /** The one that is there, unless a download is asked for. */
+  /** The one that is there, unless a download is asked for. `release` stops the one that runs, when that may be. */
   install(
-    { forceGithubDownload }: { forceGithubDownload: boolean }, onProgress: (progress: EngineSetupProgress) => void,
+    { forceGithubDownload }: { forceGithubDownload: boolean },
+    onProgress: (progress: EngineSetupProgress) => void,
+    release = () => this.stop(),
   ): Promise<LlamaCppInstallResult> {
-    this.#installing ??= this.#install(forceGithubDownload, onProgress).finally(() => (this.#installing = null));
+    this.#installing ??= this.#install(forceGithubDownload, onProgress, release).finally(() => (this.#installing = null));
     return this.#installing;
   }
 
@@ -113,10 +115,12 @@ export class LlamaCppEngine {
     return null;
   }
 
-  async #install(isForced: boolean, onProgress: (progress: EngineSetupProgress) => void): Promise<LlamaCppInstallResult> {
+  async #install(
+    isForced: boolean, onProgress: (progress: EngineSetupProgress) => void, release: () => Promise<void>,
+  ): Promise<LlamaCppInstallResult> {
     try {
       const program = (isForced ? null : await this.#findProgram()) ?? await downloadEngine({
-        releases: this.#options.releases, target: this.#programFolder, signal: this.#closing.signal, onProgress, release: () => this.stop(),
+        releases: this.#options.releases, target: this.#programFolder, signal: this.#closing.signal, onProgress, release,
       });
       this.#program = program;
       this.#unusable.clear();
@@ -129,15 +133,16 @@ export class LlamaCppEngine {
   async #serve({ modelId, contextTokens }: ServeModelRequest): Promise<Outcome<EngineAddress>> {
     const stops = this.#stops;
     if (this.#unusable.has(modelId)) return { ok: false, error: `The engine could not run ${modelId}.` };
-    if (this.#server?.modelId === modelId) {
+    const files = await findOllamaFiles(modelId, this.#options.modelFolders);
+    if (!files) return { ok: false, error: `Ollama keeps no file of ${modelId} that the engine can use.` };
+    // Ollama may have a newer file by the same name.
+    if (this.#server?.modelId === modelId && this.#server.weights === files.weights) {
       const { run } = this.#server;
       if (await run.isReadyWithin(longestSilenceMs)) return addressOf(run);
       return this.#giveUp(modelId, run);
     }
     const program = await this.#findProgram();
     if (!program) return { ok: false, error: "The engine isn't installed." };
-    const files = await findOllamaFiles(modelId, this.#options.modelFolders);
-    if (!files) return { ok: false, error: `Ollama keeps no file of ${modelId} that the engine can use.` };
 
     await this.#server?.run.stop();
     for (let attempt = 1; ; attempt += 1) {
@@ -145,7 +150,7 @@ export class LlamaCppEngine {
       if (!port) return { ok: false, error: "No port is free." };
       if (stops !== this.#stops) return stopped;
       const run = new EngineServer({ program: program.path, files, port, contextTokens, programs: this.#options.programs });
-      this.#server = { modelId, run };
+      this.#server = { modelId, weights: files.weights, run };
       if (await run.isReadyWithin(this.#options.longestLoadMs)) return addressOf(run);
       // Another program may have been quicker to take the port.
       const isTaken = run.hasEnded && (await freePort(port)) === null;

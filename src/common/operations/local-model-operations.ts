@@ -110,6 +110,8 @@ export interface LocalModelOperations {
   gpuCancelWaiter(request: z.infer<typeof cancelSchema>): Promise<void>;
   /** Refuses every waiting request, with this reason. */
   evictAllGpuWaiters(reason: string): Promise<void>;
+  /** For how long no window has used the slot. */
+  gpuGetIdleMs(): Promise<number>;
 
   /** Where it can't be done, as without Ollama on this machine, the error tells the owner what to do. */
   ollamaSetDaemonMode(mode: OllamaDaemonMode): Promise<Outcome>;
@@ -140,6 +142,7 @@ export const localModelArguments: ArgumentSchemas<LocalModelOperations> = {
   gpuReleaseSlot: z.tuple([releaseSchema]),
   gpuCancelWaiter: z.tuple([cancelSchema]),
   evictAllGpuWaiters: z.tuple([z.string()]),
+  gpuGetIdleMs: z.tuple([]),
   ollamaSetDaemonMode: z.tuple([daemonModeSchema]),
   ollamaAutoSetup: z.tuple([z.object({ modelId: z.string().min(1) })]),
   ollamaCancelSetup: z.tuple([]),

@@ -5,7 +5,7 @@ import { localModelHost } from "../local/local-model-host.ts";
 import { listOllamaModels, ollamaAddressOf } from "../local/ollama-server.ts";
 import { systemTextOf, type ModelCall } from "./model-call.ts";
 import { sendPatiently } from "./patient-request.ts";
-import { discard, lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
+import { isSizeRefusal, lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
 import type { RequestMessage } from "./request-messages.ts";
 import { withTimeLimit } from "./time-limit.ts";
 
@@ -40,12 +40,13 @@ export function takesPictures(provider: string, model: string): boolean {
 /** For all services that speak OpenAI's protocol, and for the owner's local model server. */
 export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
   const response = await firstAnswer(call);
-  if (hasImages(call) && (response.status === 400 || response.status === 422)) {
-    discard(response);
+  if (!response.ok) {
+    const refusal = await refusalOf(call, response);
+    const isAboutImages = hasImages(call) && (response.status === 400 || response.status === 422) && !isSizeRefusal(refusal.message);
+    if (!isAboutImages) throw refusal;
     blindModels.add(`${call.provider.id} ${call.model}`);
     return streamOpenAiCompatible({ ...call, messages: call.messages.map(withoutImages) });
   }
-  if (!response.ok) throw await refusalOf(call, response);
   for await (const event of readReplyEvents(call, response, eventSchema)) {
     call.reply.count({
       exactInputTokens: event.prompt_eval_count ?? event.usage?.prompt_tokens,
@@ -79,13 +80,17 @@ async function engineOf({ baseUrl, model, signal, onSlowLoad }: ModelCall): Prom
   return loadIntoEngine({ model, ollamaAddress, contextTokens, signal }).finally(() => clearTimeout(patience));
 }
 
-/** Null where it refuses, as it does pictures of some models, or is gone. Ollama can still answer. */
+/**
+ * Null where it refuses, as it does pictures of some models, or is gone: Ollama can still answer. What is too long
+ * for the engine isn't for Ollama, which would leave out the beginning without a word.
+ */
 async function askEngine(call: ModelCall, { address, apiKey }: EngineAddress): Promise<Response | null> {
   const request = chatCompletionRequest({ ...call, baseUrl: `${address}/v1`, apiKey });
   const body = { ...request.body, chat_template_kwargs: { enable_thinking: false } };
   const response = await sendToProvider(call, { ...request, body }).catch(() => null);
   if (!response || response.ok) return response;
-  discard(response);
+  const refusal = await refusalOf(call, response);
+  if (isSizeRefusal(refusal.message)) throw refusal;
   return null;
 }
 

@@ -33,6 +33,7 @@ const pictureText = 'Hello\n\n[ATTACHED IMAGE: "cat.png"]';
 
 interface Question {
   provider: ProviderId;
+  model?: string;
   messages?: ChatMessage[];
   changes?: Partial<AppSettings>;
   baseUrl?: string;
@@ -40,7 +41,7 @@ interface Question {
   onChunk?: () => void;
 }
 
-async function ask({ provider, messages = [prompt], changes, baseUrl, signal, onChunk }: Question) {
+async function ask({ provider, model = "", messages = [prompt], changes, baseUrl, signal, onChunk }: Question) {
   const { openai, ollama, claude, gemini, gateway } = world.addresses;
   const addresses: Record<ProviderId, string> = {
     openai, openrouter: openai, groq: openai, deepseek: openai,
@@ -50,7 +51,7 @@ async function ask({ provider, messages = [prompt], changes, baseUrl, signal, on
     providerIds.map((id) => [id, { apiKey: "key", baseUrl: baseUrl ?? addresses[id], defaultModel: "" }]),
   ) as AppSettings["providers"];
   const told = { chunks: [] as string[], errors: [] as string[], finished: [] as string[] };
-  const completion = await streamChatCompletion(messages, { ...defaultSettings, providers, ...changes }, provider, "", {
+  const completion = await streamChatCompletion(messages, { ...defaultSettings, providers, ...changes }, provider, model, {
     onChunk: (delta) => {
       told.chunks.push(delta);
       onChunk?.();
@@ -122,6 +123,7 @@ describe("what fails is told once, and what came before it is kept:", () => {
   it.each<[string, ProviderId, (script: ModelServers["script"]) => void, object]>([
     ["a refused key", "openai", (script) => script.fail(401, "Wrong key"), { error: "OpenAI: Wrong key", status: 401 }],
     ["a refused key", "claude", (script) => script.fail(401, "Wrong key"), { error: "Claude: Wrong key", status: 401 }],
+    ["too long a chat", "groq", (script) => script.fail(400, "Maximum context length exceeded").say("Without pictures"), { error: "Groq: Maximum context length exceeded" }],
     ["a busy service", "gemini", (script) => script.fail(429, "Too many"), { error: "Managed Gemini: Too many", status: 429 }],
     ["a missing model", "local", (script) => script.fail(404, "model not found"), { error: "Local model: model not found" }],
     ...(["openai", "claude", "gemini_byok", "gemini", "local"] as const).map(
@@ -132,7 +134,7 @@ describe("what fails is told once, and what came before it is kept:", () => {
     ),
   ])("%s of %s", async (_case, provider, prepare, expected) => {
     prepare(world.script);
-    const answer = await ask({ provider });
+    const answer = await ask({ provider, messages: [promptWithPicture] });
     expect(answer).toMatchObject({ ok: false, isAborted: false, finished: [], ...expected });
     expect(answer.errors).toEqual([answer.error]);
     expect(tokenUsageMeter.getState().liveStream.active).toBe(false);
@@ -241,6 +243,17 @@ it.each(["ollama", "openai"] as const)("a local server that hasn't been looked a
   world.script.say("Here");
   expect(await ask({ provider: "local", baseUrl: world.addresses[kind] })).toMatchObject({ ok: true, text: "Here" });
   expect(world.script.requests).toMatchObject([{ path: kind === "ollama" ? "/api/chat" : "/v1/chat/completions" }]);
+});
+
+it("Ollama gets what the engine for sparse models can't read, but nothing that it would have to shorten", async () => {
+  const llamaCppServeModel = async () => ({ ok: true as const, address: world.addresses.openai, apiKey: "engine" });
+  setShellBridge({ llamaCppServeModel } as Partial<ShellBridge> as ShellBridge);
+  const question = { provider: "local", model: "mixtral:8x7b" } as const;
+  world.script.fail(500, "image input is not supported").say("A cat");
+  expect(await ask(question)).toMatchObject({ ok: true, text: "A cat" });
+  world.script.fail(400, "the request exceeds the available context size").say("Where do I begin?");
+  expect(await ask(question)).toMatchObject({ error: "Local model: the request exceeds the available context size" });
+  expect(world.script.requests.map(({ provider }) => provider)).toEqual(["openai", "ollama", "openai"]);
 });
 
 describe("a local server that never answers", () => {

@@ -2,6 +2,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { requestContext } from "#platform/ports.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog, type ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
 import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
 import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
 import { streamClaudeMessages } from "./claude.ts";
@@ -45,7 +46,9 @@ export async function streamChatCompletion(
   const provider = ProviderCatalog[providerId];
   try {
     const call = await prepareCall(messages, settings, provider, model);
-    const usage = await streamMetered({ ...call, reply, signal, onSlowLoad: callbacks.onSlowLoad });
+    const stream = () => streamMetered({ ...call, reply, signal, onSlowLoad: callbacks.onSlowLoad });
+    const slot = { callerLabel: "model_reply", signal, leaseMaxHoldMs: longestGpuWorkMs };
+    const usage = await (providerId === "local" ? withGpuSlot(slot, stream) : stream());
     callbacks.onFinish?.(reply.text, usage);
     return { ok: true, text: reply.text, usage, isCutShort: isCutShort(reply), isAborted: false };
   } catch (failure) {

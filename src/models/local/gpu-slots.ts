@@ -28,13 +28,16 @@ export interface GpuSlotLease {
   cudaVisibleDevices: string;
 }
 
+/** For work whose end can't be foreseen: a large model is loaded first, and may write for long. */
+export const longestGpuWorkMs = 30 * 60_000;
+
 /** The work never ran. */
 export class GpuSlotError extends Error {
   readonly reason: string;
   readonly queueWaitMs: number;
 
   constructor(reason: string, queueWaitMs: number) {
-    super(`No GPU slot: ${reason}.`);
+    super("The graphics processor is busy with other work. Try again in a moment.");
     this.reason = reason;
     this.queueWaitMs = queueWaitMs;
   }
@@ -60,6 +63,11 @@ export async function withGpuSlot<Result>(
   };
   const shell = getShellBridge();
   return canAcquire(shell) ? withShellSlot(shell, demand, signal, work) : withPageSlot(demand, signal, work);
+}
+
+/** For how long nobody has worked on the graphics processor, as far as this page can tell. */
+export async function gpuIdleMs(): Promise<number> {
+  return (await getShellBridge()?.gpuGetIdleMs?.().catch(() => null)) ?? pageQueue.idleMs;
 }
 
 function canAcquire(shell: ShellBridge | null): shell is AcquiringShell {
@@ -135,6 +143,11 @@ interface Waiter {
 class PageGpuQueue {
   readonly #waiters = new Set<Waiter>();
   #isHeld = false;
+  #freeSince = 0;
+
+  get idleMs(): number {
+    return this.#isHeld ? 0 : Date.now() - this.#freeSince;
+  }
 
   /** Not granted when the signal ended the wait. */
   take(priority: GpuPriority, signal: AbortSignal | undefined): Promise<{ isGranted: boolean; queueWaitMs: number }> {
@@ -155,6 +168,7 @@ class PageGpuQueue {
 
   giveBack(): void {
     this.#isHeld = false;
+    this.#freeSince = Date.now();
     this.#grantNext();
   }
 

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { startModelServers, type ModelServers } from "../../../tests/world/models/model-servers.ts";
+import { withGpuSlot } from "./gpu-slots.ts";
 import { makeLocalModelHost, type LocalModelHost } from "./local-model-host.ts";
 
 let world: ModelServers;
@@ -75,9 +76,15 @@ it("asks for the GPU's figures through the shell, and not again where there is n
   expect(coderRunScript).toHaveBeenCalledTimes(2);
 });
 
-it("tests a model live, and uses only one that answers", async () => {
+it("tests a model live once no other is at work, and uses only one that answers", async () => {
   world.script.fail(404, "model 'qwen3.5:4b' not found").say("Online.");
-  expect(await host.testActiveLocalModel("qwen3.5:4b")).toMatchObject({
+  const test = withGpuSlot({}, async () => {
+    const waiting = host.testActiveLocalModel("qwen3.5:4b");
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(world.script.requests).toEqual([]);
+    return { waiting };
+  });
+  expect(await (await test).waiting).toMatchObject({
     ok: false, replyText: 'HTTP 404 — Model "qwen3.5:4b" is not downloaded yet. Click Install / Pull first.',
   });
   expect(host.getProfile().activeOllamaModel).toBe("qwen2.5-coder:7b");
@@ -184,10 +191,15 @@ it("frees the memory of idle models, on this machine only", async () => {
 
   vi.useFakeTimers();
   const unload = vi.spyOn(globalThis, "fetch");
+  let finish = () => {};
+  const reply = withGpuSlot({}, () => new Promise<void>((resolve) => (finish = resolve)));
   host.scheduleIdleOllamaVramUnload(200);
-  vi.advanceTimersByTime(999);
+  await vi.advanceTimersByTimeAsync(5000);
+  finish();
+  await reply;
+  await vi.advanceTimersByTimeAsync(999);
   expect(unload).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(1);
+  await vi.advanceTimersByTimeAsync(1);
   expect(unload).toHaveBeenCalled();
 });
 
@@ -213,6 +225,9 @@ describe("a local step", () => {
     expect(await host.runLocalOllamaStep({ ...prompt, signal: AbortSignal.abort() })).toMatchObject({
       ok: false, reason: "signal_already_aborted",
     });
+    useShell({ llamaCppServeModel: async () => ({ ok: true, address: world.addresses.openai, apiKey: "engine" }) });
+    world.script.fail(400, "the request exceeds the available context size").say("Where does it begin?");
+    expect(await host.runLocalOllamaStep({ ...prompt, modelOverride: "mixtral:8x7b" })).toMatchObject({ reason: "http_400" });
     host.updateConfig({ ollamaEndpoint: unreachable });
     expect(await host.runLocalOllamaStep(prompt)).toMatchObject({ ok: false, reason: "network" });
   });

@@ -1,5 +1,7 @@
 import { z } from "zod";
 import { request, type RequestResult } from "#platform/http/request.ts";
+import { isSizeRefusal } from "../clients/provider-request.ts";
+import { withGpuSlot, type GpuSlotRequest } from "./gpu-slots.ts";
 import { loadIntoEngine } from "./llama-cpp-engine.ts";
 import { callOllama, jsonOf } from "./ollama-server.ts";
 
@@ -19,8 +21,15 @@ const answerSchema = z.object({
   usage: z.object({ prompt_tokens: z.number(), completion_tokens: z.number() }).partial().optional(),
 });
 
-/** Asks the model where it runs: in the engine for sparse models, else in Ollama. The answer is in Ollama's form. */
-export async function askLocalModel(address: string, question: LocalQuestion, signal?: AbortSignal): Promise<RequestResult> {
+/**
+ * Asks the model where it runs: in the engine for sparse models, else in Ollama. The answer is in Ollama's form.
+ * Rejects with a `GpuSlotError` when its turn never came.
+ */
+export function askLocalModel(address: string, question: LocalQuestion, slot: GpuSlotRequest): Promise<RequestResult> {
+  return withGpuSlot(slot, () => ask(address, question, slot.signal));
+}
+
+async function ask(address: string, question: LocalQuestion, signal: AbortSignal | undefined): Promise<RequestResult> {
   const { model, options } = question;
   const engine = await loadIntoEngine({ model, ollamaAddress: address, contextTokens: options.num_ctx, signal });
   const answer = engine && (await request(`${engine.address}/v1/chat/completions`, {
@@ -31,6 +40,8 @@ export async function askLocalModel(address: string, question: LocalQuestion, si
     via: "host",
     isOwnersAddress: true,
   }));
+  // Ollama would leave out the beginning without a word.
+  if (answer && !answer.ok && answer.reason === "status" && isSizeRefusal(await answer.response.clone().text())) return answer;
   const read = answer?.ok ? answerSchema.safeParse(await jsonOf(answer.response)).data : undefined;
   if (!read) return callOllama(address, "/api/chat", { body: { ...question, stream: false }, signal });
   const message = { content: read.choices[0]?.message.content ?? "" };

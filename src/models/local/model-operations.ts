@@ -2,6 +2,7 @@ import type { OllamaDaemonMode } from "#common/operations/local-model-operations
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { gpuIdleMs, longestGpuWorkMs, withGpuSlot } from "./gpu-slots.ts";
 import type { LocalHostProfile, LocalModelVerification } from "./host-profile.ts";
 import { unloadEngine } from "./llama-cpp-engine.ts";
 import type { LocalHost } from "./local-model-host.ts";
@@ -27,7 +28,9 @@ export function makeModelOperations(host: LocalHost) {
     const model = (modelId || activeOllamaModel || recommendedOllamaModel || "qwen2.5-coder:1.5b").trim();
     const startedAt = Date.now();
     const options = { num_ctx: host.resolveOptimalLocalNumCtx(model), num_predict: 32, temperature: 0.1 };
-    const result = await askLocalModel(ollamaEndpoint, { model, options, messages: testMessages });
+    const slot = { callerLabel: "live_check", leaseMaxHoldMs: longestGpuWorkMs };
+    const result = await askLocalModel(ollamaEndpoint, { model, options, messages: testMessages }, slot)
+      .catch((busy: unknown) => ({ ok: false, reason: "aborted", error: reasonOf(busy) }) as const);
     const tested = { model, durationMs: Date.now() - startedAt, testedAt: Date.now() };
     if (!result.ok) {
       const replyText = result.reason === "status"
@@ -80,7 +83,16 @@ export function makeModelOperations(host: LocalHost) {
   function scheduleIdleOllamaVramUnload(delayMs = defaultIdleMs): void {
     cancelIdleOllamaVramUnload();
     const delay = Number.isFinite(delayMs) ? Math.max(shortestIdleMs, delayMs) : defaultIdleMs;
-    idleTimer = setTimeout(() => void unloadIdleOllamaModelsNow(), delay);
+    idleTimer = setTimeout(() => void unloadWhenIdleFor(delay), delay);
+  }
+
+  /** Whoever set the timer, others may have worked since, or still do. */
+  async function unloadWhenIdleFor(delayMs: number): Promise<void> {
+    const timer = idleTimer;
+    const restMs = delayMs - (await gpuIdleMs());
+    if (timer !== idleTimer) return;
+    if (restMs > 0) return scheduleIdleOllamaVramUnload(restMs);
+    await withGpuSlot({ priority: "P2", callerLabel: "idle_unload" }, () => unloadIdleOllamaModelsNow()).catch(() => {});
   }
 
   function cancelIdleOllamaVramUnload(): void {

@@ -5,7 +5,8 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { LocalHostProfile } from "./host-profile.ts";
-import { unloadEngine } from "./llama-cpp-engine.ts";
+import { longestGpuWorkMs, withGpuSlot } from "./gpu-slots.ts";
+import { modelInEngine, unloadEngine } from "./llama-cpp-engine.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import { shellOutcome } from "./model-operations.ts";
 import { findExactly, findInstalled } from "./model-selection.ts";
@@ -52,11 +53,10 @@ export function makeModelSetup(host: LocalHost) {
     if (previous && previous.toLowerCase() !== target.toLowerCase()) {
       const { ollamaEndpoint } = host.getProfile();
       report("unloading_previous", 10, `Unloading ${previous} from GPU VRAM / RAM...`);
-      await unloadEngine();
       await callOllama(ollamaEndpoint, "/api/generate", { body: { model: previous, keep_alive: 0 } });
       if (previousAction === "delete_from_disk") {
         report("deleting_previous", 20, `Removing ${previous} weights from SSD to free disk space...`);
-        isDeleted = (await callOllama(ollamaEndpoint, "/api/delete", { method: "DELETE", body: { name: previous } })).ok;
+        isDeleted = await deleteModel(previous);
       }
     }
 
@@ -75,6 +75,16 @@ export function makeModelSetup(host: LocalHost) {
       ? `Freed disk space from ${previous}`
       : `Kept ${previous || "larger models"} saved on SSD for 1-click swapping; 0 MB RAM used while inactive`;
     return result(true, target, `✅ Switched active Local Brain to ${target}! (${note})`);
+  }
+
+  /** The engine keeps the file of its model open, and may be writing a reply with it: that comes first. */
+  async function deleteModel(name: string): Promise<boolean> {
+    const remove = async () =>
+      (await callOllama(host.getProfile().ollamaEndpoint, "/api/delete", { method: "DELETE", body: { name } })).ok;
+    const inEngine = await modelInEngine();
+    if (!inEngine || !findExactly([inEngine], name)) return remove();
+    const slot = { callerLabel: "model_deletion", leaseMaxHoldMs: longestGpuWorkMs };
+    return withGpuSlot(slot, () => unloadEngine().then(remove)).catch(remove);
   }
 
   async function autoSetupAndPullModel(
@@ -157,7 +167,7 @@ export function makeModelSetup(host: LocalHost) {
     return { ok, modelId, message, profile: host.getProfile() };
   }
 
-  return { migrateToModel, autoSetupAndPullModel };
+  return { migrateToModel, deleteModel, autoSetupAndPullModel };
 }
 
 function reporter(modelId: string, onProgress: ProgressListener) {

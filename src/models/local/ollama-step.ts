@@ -1,4 +1,4 @@
-import { GpuSlotError, withGpuSlot, type GpuSlotRequest } from "./gpu-slots.ts";
+import { GpuSlotError, type GpuSlotRequest } from "./gpu-slots.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import { askLocalModel } from "./local-question.ts";
 import type { makeModelOperations } from "./model-operations.ts";
@@ -36,7 +36,7 @@ export function makeOllamaStep(
     const signal = AbortSignal.any([limit, ...(request.signal ? [request.signal] : [])]);
     const slot = { workflowRole, priority, callerLabel, botId, signal, leaseMaxHoldMs: timeoutMs };
     try {
-      const result = await withGpuSlot(slot, () => ask(model, request, signal));
+      const result = await ask(model, request, slot);
       // An answer that broke off looks empty.
       return !result.ok && limit.aborted ? { ...result, reason: "timeout" } : result;
     } catch (error) {
@@ -45,7 +45,7 @@ export function makeOllamaStep(
     }
   }
 
-  async function ask(model: string, request: LocalStepRequest, signal: AbortSignal): Promise<LocalStepResult> {
+  async function ask(model: string, request: LocalStepRequest, slot: GpuSlotRequest): Promise<LocalStepResult> {
     const { systemPrompt, userPrompt, images, preferNoThink } = request;
     memory.markLocalOllamaModelActive(model);
     const result = await askLocalModel(host.getProfile().ollamaEndpoint, {
@@ -56,9 +56,8 @@ export function makeOllamaStep(
         { role: "system", content: systemPrompt },
         { role: "user", content: userPrompt, images: images?.map(withoutDataPrefix) },
       ],
-    }, signal);
+    }, slot).finally(() => memory.scheduleIdleOllamaVramUnload());
     const text = result.ok ? await chatTextOf(result.response) : "";
-    memory.scheduleIdleOllamaVramUnload();
     if (text) return { ok: true, text, model };
     const reason = result.ok ? "empty_reply" : result.reason === "status" ? `http_${result.response.status}` : result.reason;
     return { ok: false, text: "", model, reason };

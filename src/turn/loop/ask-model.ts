@@ -2,10 +2,10 @@ import { compactWithLedger } from "#conversation/ledger/ledger-compaction.ts";
 import { withoutInventedResults } from "#conversation/protocol/read-reply.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { isSizeRefusal } from "#models/clients/provider-request.ts";
 import { decideRateLimitFallback } from "#models/clients/rate-limit-fallback.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
-import { GpuSlotError, withGpuSlot } from "#models/local/gpu-slots.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { isPageClosing } from "#platform/windows/page-closing.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -20,9 +20,6 @@ interface ModelRequest {
   chosen: ModelChoice;
 }
 
-/** Each provider says in its own words that a request doesn't fit its model. */
-const sizeRefusal = /context (?:length|window|size)|too (?:long|large|many tokens)|maximum number of tokens/i;
-
 /** One request to the model; its reply is written into the turn's message as it streams in. */
 export async function askModel(run: TurnRun, messages: readonly ChatMessage[], chosen: ModelChoice): Promise<ChatCompletion> {
   const request: ModelRequest = { settings: loadSettings(), messages, chosen };
@@ -32,14 +29,14 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   if (completion.ok || run.isStopped) return completion;
   if (completion.status === 429 && request.chosen.provider !== "local") return askElsewhere(run, request, completion);
   // A prompt that is too long by itself is the owner's to shorten.
-  if (run.stepMessages.length > 0 && sizeRefusal.test(completion.error ?? "")) return askInShort(run, request);
+  if (run.stepMessages.length > 0 && isSizeRefusal(completion.error ?? "")) return askInShort(run, request);
   return completion;
 }
 
 async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest): Promise<ChatCompletion> {
   const reply = new ReplyStream(run);
-  const ask = () =>
-    streamChatCompletion(
+  try {
+    const completion = await streamChatCompletion(
       messages,
       settings,
       chosen.provider,
@@ -47,12 +44,7 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
       { onChunk: reply.add, onSlowLoad: reply.tellOfLoading, onFinish: (_text, usage) => run.addUsage(usage) },
       run.signal,
     );
-  try {
-    const completion = await (chosen.provider === "local" ? withGpuSlot({ callerLabel: "chat_turn", signal: run.signal }, ask) : ask());
     return { ...completion, text: withoutInventedResults(completion.text) };
-  } catch (error) {
-    if (!(error instanceof GpuSlotError)) throw error;
-    return { ok: false, text: "", isAborted: run.isStopped, error: "The graphics processor is busy with other work. Try again in a moment." };
   } finally {
     reply.end();
   }

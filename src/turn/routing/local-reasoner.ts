@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { longestGpuWorkMs, withGpuSlot } from "#models/local/gpu-slots.ts";
 import type { LocalHostProfile } from "#models/local/host-profile.ts";
 import { loadIntoEngine, modelInEngine } from "#models/local/llama-cpp-engine.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -78,6 +79,7 @@ export async function askOllamaRouter(
   address: string, model: string, { systemPrompt, userPrompt, signal, longestAnswer = 96 }: RouterQuestion, limitMs: number,
 ): Promise<RouterReply | null> {
   const limit = AbortSignal.timeout(limitMs);
+  const slot = { callerLabel: "intent_router", signal: signal ? AbortSignal.any([limit, signal]) : limit, leaseMaxHoldMs: limitMs };
   const result = await askLocalModel(address, {
     model,
     format: "json",
@@ -86,17 +88,22 @@ export async function askOllamaRouter(
     // The same context size as for the chat: another one makes the server load the model anew.
     options: { num_predict: longestAnswer, num_ctx: localModelHost.resolveOptimalLocalNumCtx(model) },
     messages: [{ role: "system", content: systemPrompt }, { role: "user", content: userPrompt }],
-  }, signal ? AbortSignal.any([limit, signal]) : limit);
-  const answer = result.ok ? answerSchema.safeParse(await jsonOf(result.response)).data : undefined;
+  }, slot).catch(() => null);
+  const answer = result?.ok ? answerSchema.safeParse(await jsonOf(result.response)).data : undefined;
   const raw = (answer?.message?.content || answer?.response || "").trim();
   if (!raw) return null;
   meterAnswer("local", model, { systemPrompt, userPrompt, raw }, answer?.prompt_eval_count, answer?.eval_count);
   return { raw, modelLabel: `ollama:${model}` };
 }
 
-/** Loads the local model in the background, so that the next message need not go to the cloud. */
+/**
+ * Loads the local model in the background, so that the next message need not go to the cloud. Where a local model has
+ * the chat, that one is about to be loaded.
+ */
 export function warmRouterOllamaModel(settings: AppSettings): void {
-  if (canLoadModel(localModelHost.getProfile())) void loadLocalReasoner(settings);
+  if (settings.activeProvider === "local" || !canLoadModel(localModelHost.getProfile())) return;
+  const slot = { priority: "P2", callerLabel: "router_warm_up", leaseMaxHoldMs: longestGpuWorkMs } as const;
+  withGpuSlot(slot, () => loadLocalReasoner(settings)).catch(() => {});
 }
 
 async function loadLocalReasoner(settings: AppSettings): Promise<void> {

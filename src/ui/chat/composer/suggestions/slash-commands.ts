@@ -16,13 +16,13 @@ const captureWindowMs = 750;
 export const planNotice = "🧭 Switched to Plan (Read-Only) Mode — mutating tools and out-of-scope clicks are blocked.";
 
 export const slashSuggestions: readonly ComposerSuggestion[] = [
-  command("plan", "Only read and plan, change nothing", "MODE"),
-  command("act", "Work freely again", "MODE"),
-  command("compact", "Shorten what this chat remembers", "CHAT"),
-  command("checkpoint", "Save the project as it is now", "GIT"),
-  command("graph", "Read the project's files again", "FILES"),
-  command("inspect", "Take a web page or program apart", "X-RAY"),
-  command("mcp", "Tools for static analysis", "MCP"),
+  command("plan", "Only read and plan, change nothing", "🧭 MODE"),
+  command("act", "Work freely again", "⚡ MODE"),
+  command("compact", "Shorten what this chat remembers", "🧠 CHAT"),
+  command("checkpoint", "Save the project as it is now", "⏪ GIT"),
+  command("graph", "Read the project's files again", "🕸️ FILES"),
+  command("inspect", "Take a web page or program apart", "🔬 X-RAY"),
+  command("mcp", "Tools for static analysis", "🔌 MCP"),
 ];
 
 /** Each gives its notice. */

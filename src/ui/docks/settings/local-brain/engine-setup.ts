@@ -1,13 +1,13 @@
 import type { LlamaCppInstallResult } from "#common/operations/local-model-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { withGpuSlot } from "#models/local/gpu-slots.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { longestGpuWorkMs, withGpuSlot } from "#models/local/gpu-slots.ts";
 import { installLlamaCppEngine, isForEngine, loadIntoEngine, unloadEngine } from "#models/local/llama-cpp-engine.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { localBrain, patchLocalBrain } from "./local-brain-state.ts";
-
-const longestLoadMs = 180_000;
 
 /** Installs the engine for sparse models, and tells how it went. */
 export async function setUpLlamaCppEngine(forceGithubDownload = false): Promise<void> {
@@ -44,16 +44,31 @@ export async function bringEngineFor(model: string): Promise<void> {
 /** Loads the model that answers from now on, so that the first reply needn't wait for it. Any other leaves the engine. */
 export async function loadActiveModel(model: string): Promise<void> {
   const { ollamaEndpoint: ollamaAddress } = localModelHost.getProfile();
-  if (!isForEngine({ model, ollamaAddress })) return unloadEngine();
   await bringEngineFor(model);
+  await runningTurnEnds();
+  const { activeProvider, activeModel } = loadSettings();
+  if (activeProvider !== "local" || activeModel !== model) return;
+
+  const slot = { priority: "P2", callerLabel: "engine_start", leaseMaxHoldMs: longestGpuWorkMs } as const;
+  if (!isForEngine({ model, ollamaAddress })) return withGpuSlot(slot, unloadEngine).catch(() => {});
   const contextTokens = localModelHost.resolveOptimalLocalNumCtx(model);
-  const slot = { priority: "P2", callerLabel: "engine_start", leaseMaxHoldMs: longestLoadMs } as const;
-  // Another reply may still be on its way from the engine.
   const loaded = await withGpuSlot(slot, () => loadIntoEngine({ model, ollamaAddress, contextTokens })).catch(() => null);
   if (!loaded && localBrain.getState().engine?.installed) {
     patchLocalBrain({ status: `⚠️ Ollama runs ${model} for now: the engine did not load it.` });
   }
   localModelHost.scheduleIdleOllamaVramUnload();
+}
+
+/** It keeps the model that it began with. */
+function runningTurnEnds(): Promise<void> {
+  return new Promise((resolve) => {
+    if (!chatStore.getState().busySessionId) return resolve();
+    const end = chatStore.subscribe(({ busySessionId }) => {
+      if (busySessionId) return;
+      end();
+      resolve();
+    });
+  });
 }
 
 async function install(forceGithubDownload: boolean): Promise<LlamaCppInstallResult> {

@@ -12,7 +12,7 @@ interface Hardware {
   ramGb?: number;
   estimatedVramGb?: number;
   gpuName?: string;
-  /** In which models work quickly. Where it isn't known, they are taken to. */
+  /** In which models are known to work quickly. 0 where nobody could measure a graphics card: there may be one. */
   fastMemoryGb?: number;
 }
 
@@ -27,10 +27,10 @@ export function adviseLocalModelForHardware(hardware: Hardware): LocalModelAdvic
       canRunLocalLlm: true,
       recommendedMode: "local_ollama",
       recommendedLocalModel: "qwen2.5-coder:7b",
-      headline: `Local AI Possible (${ramGb}GB RAM, No Fast Graphics Card) — Slow, at $0`,
+      headline: `Local AI Ready (${ramGb}GB RAM) — $0 Everyday Co-Pilot`,
       plainEnglishSummary:
-        "Models fit into this PC's memory, but its processor takes its time: seconds for a short question, minutes for a long task.",
-      estimatedSpeedLabel: "3–10 tok/sec (Slow)",
+        "Models fit into this PC's memory. With a fast graphics card they answer at once; without one, a long task takes minutes.",
+      estimatedSpeedLabel: "3–55 tok/sec",
     };
   }
   if (vramGb >= 20 || ramGb >= 48) {

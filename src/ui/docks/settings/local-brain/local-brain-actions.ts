@@ -4,7 +4,6 @@ import type { RolePins } from "#models/local/host-profile.ts";
 import { localModelHost, setLlmMode } from "#models/local/local-model-host.ts";
 import { findInstalled } from "#models/local/model-selection.ts";
 import type { ModelSetupResult } from "#models/local/model-setup.ts";
-import { callOllama } from "#models/local/ollama-server.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { bringEngineFor, loadActiveModel } from "./engine-setup.ts";
@@ -121,7 +120,7 @@ export async function switchModelServer(isOn: boolean): Promise<void> {
 }
 
 export async function deleteLocalModel(model: string): Promise<void> {
-  await callOllama(localModelHost.getProfile().ollamaEndpoint, "/api/delete", { method: "DELETE", body: { name: model } });
+  await localModelHost.deleteModel(model);
   const { ollamaOnline, installedOllamaModels } = await localModelHost.probeOllamaAndHardware();
   if (ollamaOnline && !installedOllamaModels.includes(model)) showToast(`🗑️ Removed "${model}" from SSD.`);
   else showToast(`⚠️ Could not remove "${model}". Ensure Ollama is running.`, { tone: "failed" });

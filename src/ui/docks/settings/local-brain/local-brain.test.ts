@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { LlamaCppInstallResult } from "#common/operations/local-model-operations.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
@@ -136,8 +137,24 @@ describe("the engine for sparse models", () => {
     patchLocalBrain({ engine: null });
     await answerWith("local", "mixtral:8x7b");
     await expect.poll(() => calls).toEqual(["install", "load"]);
+    chatStore.setBusy("chat");
     await answerWith("local", installed);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(calls).toEqual(["install", "load"]);
+    chatStore.setBusy(null);
     await expect.poll(() => calls).toEqual(["install", "load", "unload"]);
+  });
+
+  it("lets go of a model that is deleted", async () => {
+    world.ollama.installed.add("mixtral:8x7b");
+    const llamaCppUnloadModel = vi.fn(async () => expect([...world.ollama.installed]).toContain("mixtral:8x7b"));
+    const shell: Partial<ShellBridge> = { llamaCppGetModelInMemory: async () => "mixtral:8x7b", llamaCppUnloadModel };
+    setShellBridge(shell as ShellBridge);
+    await deleteLocalModel(installed);
+    expect(llamaCppUnloadModel).not.toHaveBeenCalled();
+    await deleteLocalModel("mixtral:8x7b");
+    expect(llamaCppUnloadModel).toHaveResolved();
+    expect([...world.ollama.installed]).toEqual([]);
   });
 });
 

@@ -37,13 +37,14 @@ export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
 }
 
 /** The model for this provider; where the provider answers the chats, theirs as well. */
-export function chooseModel(id: ProviderId, typed: string): Promise<Outcome> {
+export async function chooseModel(id: ProviderId, typed: string): Promise<Outcome> {
   const defaultModel = typed.trim() || ProviderCatalog[id].defaultModel;
-  if (id === "local" && loadSettings().activeProvider === id) void loadActiveModel(defaultModel);
-  return updateSettings((settings) => {
+  const saved = await updateSettings((settings) => {
     const isActive = settings.activeProvider === id;
     return { ...withProvider(settings, id, { defaultModel }), ...(isActive && { activeModel: defaultModel }) };
   });
+  if (id === "local" && loadSettings().activeProvider === id) void loadActiveModel(defaultModel);
+  return saved;
 }
 
 /** The provider of the key answers from now on. A text that is no known key changes nothing. */
