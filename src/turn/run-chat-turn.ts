@@ -2,6 +2,7 @@ import { isStopCommand } from "#common/guards/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere } from "#conversation/session/chat-store.ts";
+import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { answerApproval } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
@@ -30,6 +31,7 @@ export async function runChatTurn(
 
   const mayBeSpoken = speechTest(options);
   const message = { text, attachments, session, options };
+  const leaveChat = holdChat(session.id);
   try {
     const unified = await runUnifiedChatStep(message);
     if (unified.isDone) return unified.reply;
@@ -42,6 +44,8 @@ export async function runChatTurn(
     return await runTurn(new TurnRun({ ...kept, prompt, maySpeak: () => mayBeSpoken(unified.isKeptHere) }));
   } catch (error) {
     return writeFailure(message, reasonOf(error));
+  } finally {
+    leaveChat();
   }
 }
 

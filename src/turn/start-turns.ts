@@ -1,10 +1,15 @@
+import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
+
+/** A window that closes lets go of its chat within this time. What is at work for longer goes on in another one. */
+const closingMs = 1_000;
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
@@ -17,5 +22,7 @@ function offerCrashedTask(): () => void {
   if (getRunningTurn()) return () => {};
   // The first prompt of this window leaves its own trace there, and may come with the chats.
   const crashRecovery = inflightTask.getState();
-  return whenChatsAreThere(() => turnState.patch({ crashRecovery }));
+  if (!crashRecovery) return () => {};
+  const isLeft = runStepWithTimeout(() => whenChatIsFree(crashRecovery.sessionId), { timeoutMs: closingMs });
+  return whenChatsAreThere(() => void isLeft.then(({ ok }) => ok && turnState.patch({ crashRecovery })));
 }

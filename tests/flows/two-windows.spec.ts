@@ -19,3 +19,34 @@ test("a wish in one window allows nothing in another", async ({ page, context, s
   await expect(approvalCard(page)).toContainText("Delete client");
   await approvalCard(page).getByRole("button", { name: "Deny" }).click();
 });
+
+test("what one window works on is at work in other windows and browsers too, until it is done or cut off", async ({ browser, page, context, studio, model }) => {
+  let think = () => {};
+  const thinksUntil = new Promise<void>((resolve) => (think = resolve));
+  model
+    .say(replyWith({ tool: "navigate", url: "http://clients.test/" }))
+    .say("There are three clients.", { thinksUntil })
+    .say("Three again.", { thinksUntil: new Promise(() => {}) });
+  await studio.open(page);
+  // Each start lets one more browser in.
+  await studio.restart();
+  await send(page, "Count the clients");
+  await expect.poll(() => model.requests.length).toBe(2);
+
+  const otherWindow = await context.newPage();
+  await otherWindow.goto(page.url());
+  const otherBrowser = await (await browser.newContext()).newPage();
+  await studio.open(otherBrowser);
+  for (const other of [otherWindow, otherBrowser]) await expect(messages(other).locator("[aria-busy=true]")).toBeVisible();
+  think();
+  for (const other of [otherWindow, otherBrowser]) {
+    await expect(messages(other).getByText("There are three clients.")).toBeVisible();
+    await expect(other.getByRole("button", { name: "Go on" })).toBeHidden();
+  }
+
+  await send(page, "Count them again");
+  await expect(messages(otherWindow).locator("[aria-busy=true]")).toBeVisible();
+  await page.close();
+  await expect(otherWindow.getByRole("button", { name: "Go on" })).toBeVisible();
+  await expect(messages(otherWindow).getByText("Stopped")).toBeVisible();
+});

@@ -15,7 +15,9 @@ import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 export function TaskNotices() {
   const task = useServiceState(botManager, ({ activeTaskArtifact }) => activeTaskArtifact);
   const crashRecovery = useServiceState(turnState, (state) => state.crashRecovery);
-  const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  // Another window may be at it.
+  const isBusy = useServiceState(chatStore, ({ busySessionId }) =>
+    busySessionId !== null || findSession(task?.sessionId ?? "")?.messages.at(-1)?.isStreaming === true);
   // Another company's task is none of this chat's business.
   const isElsewhere = useServiceState(chatStore, ({ activeSessionId, isLoading }) =>
     task?.sessionId !== activeSessionId && (isLoading || findSession(task?.sessionId ?? "") !== undefined));

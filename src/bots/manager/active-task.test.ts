@@ -42,7 +42,6 @@ it("keeps the owner's later wishes and answers with the task, until he asks for 
   await manager.startOrRefineActiveTask("Get the Stripe invoices", { title: "Invoices", checklist: [{ step: "Sign in" }] });
   await manager.startOrRefineActiveTask("also grab March");
   await manager.pauseActiveTaskForUser("Which code did Stripe send?");
-  expect(manager.hasIncompleteActiveTask()).toBe(true);
   chatStore.setActiveSession("another chat");
   expect(manager.concernsActiveTask("482913")).toBe(false);
   chatStore.setActiveSession("");

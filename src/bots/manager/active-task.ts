@@ -66,10 +66,6 @@ export function isOpen(task: ActiveTaskArtifact | null): task is ActiveTaskArtif
   return task !== null && task.status !== "completed";
 }
 
-export function hasStepsLeft(checklist: readonly ChecklistStep[] = []): boolean {
-  return currentStep(checklist) !== undefined;
-}
-
 const opensPlace = new Set(["navigate", "open_headed_browser", "switch_tab", "create_coding_project"]);
 const storesResult = new Set(["save_memory", "run_vyra_coder_milestone"]);
 
@@ -79,7 +75,7 @@ export function withToolStep(task: ActiveTaskArtifact, tool: string, result: str
   const logged = withLogLine(task, tool, text);
   const next = { ...logged, executionLog: logged.executionLog.slice(-20) };
   if (tool === "finish_task") return allDone(next);
-  const settled = settledStep(task, tool, text);
+  const settled = hasPlan(task) ? undefined : settledStep(task, tool, text);
   return settled ? { ...next, checklist: withStepDone(task.checklist, settled) } : next;
 }
 
@@ -108,7 +104,7 @@ function allDone(task: ActiveTaskArtifact): ActiveTaskArtifact {
   return {
     ...task,
     status: "completed",
-    checklist: task.checklist.map((step) => ({ ...step, status: "done" })),
+    checklist: task.checklist.map((step) => (step.status === "failed" ? step : { ...step, status: "done" })),
     updatedAt: Date.now(),
   };
 }

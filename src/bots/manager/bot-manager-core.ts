@@ -1,3 +1,4 @@
+import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -15,7 +16,7 @@ type Change = (state: BotManagerState) => Partial<BotManagerState>;
 export class BotManagerCore implements Observable<BotManagerState> {
   readonly #stored = newStoredBots();
   readonly #storedTask = storedRecord<ActiveTaskArtifact | null>({
-    key: "daravor_active_task_v1",
+    key: taskInHandKeys.plan,
     schema: activeTaskSchema.nullable(),
     initial: null,
   });
@@ -56,12 +57,16 @@ export class BotManagerCore implements Observable<BotManagerState> {
     else this.change(() => ({ activeTaskArtifact: this.#storedTask.getState() }));
     this.emit();
     void this.#takeShellsCopy();
-    return this.#stored.subscribe((store) => {
-      if (!store) return;
-      this.#takeOver(store);
-      // The other window may not have heard of this one's newest bots when it wrote.
-      if (mergeBots(store.bots, this.#state.bots) !== store.bots) void this.persist();
-    });
+    const ends = [
+      this.#stored.subscribe((store) => {
+        if (!store) return;
+        this.#takeOver(store);
+        // The other window may not have heard of this one's newest bots when it wrote.
+        if (mergeBots(store.bots, this.#state.bots) !== store.bots) void this.persist();
+      }),
+      this.#storedTask.subscribe((task) => this.#followTask(task)),
+    ];
+    return () => ends.forEach((end) => end());
   }
 
   find(botId: string | null): BotRecord | undefined {
@@ -120,6 +125,15 @@ export class BotManagerCore implements Observable<BotManagerState> {
     if (!current) return store;
     const activeBotId = this.#isPopout ? current.activeBotId : store.activeBotId;
     return { ...store, activeBotId, bots: mergeBots(store.bots, current.bots) };
+  }
+
+  /** Another window may go on with the task that this one shows, but each has a task of its own. */
+  #followTask(task: ActiveTaskArtifact | null): void {
+    const { activeTaskArtifact: shown } = this.#state;
+    const isSame = task && (!shown || shown.sessionId === task.sessionId);
+    if (this.isBotWindow || !isSame || task === shown) return;
+    this.change(() => ({ activeTaskArtifact: task }));
+    this.emit();
   }
 
   #takeOver(store: PersistedBotStore): void {

@@ -136,13 +136,12 @@ export interface ActiveTaskOperations {
   concernsActiveTask(prompt: string): boolean;
   /** A prompt that concerns the open task becomes one of its refinements; any other pins a new task. */
   startOrRefineActiveTask(prompt: string, plan?: TaskPlan): Promise<ActiveTaskArtifact>;
-  /** `updateBotChecklist` for the pinned task and the active bot together. */
+  /** `updateBotChecklist` for the pinned task and the active bot together. Steps for a prompt that has no task yet pin one. */
   updateActiveTaskChecklist(
     steps?: readonly Partial<ChecklistStep>[],
     stepKey?: string,
     status?: ChecklistStep["status"],
   ): Promise<ChecklistUpdate>;
-  hasIncompleteActiveTask(): boolean;
   isFollowUpOrMidTaskMessage(message: string): boolean;
   recordActiveTaskToolStep(tool: string, result?: string): Promise<void>;
   completeActiveTask(summary?: string): Promise<string>;

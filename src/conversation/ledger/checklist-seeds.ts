@@ -49,16 +49,14 @@ function yearDateWindow(text: string): { start?: string; end?: string } {
   return {};
 }
 
-const harvest = phrasePattern(
-  "download", "export", "backup", "back up", "harvest", "scrape", "pull", "extract", "collect", "gather", "grab",
-  "get (?:all )?my",
-);
-/** One figure, file or address is there at a glance. */
+const harvest = phrasePattern("export", "backup", "back up", "harvest", "scrape", "collect", "gather", "get all my");
+/** These bring a single figure, file or address as well, which is there at a glance. */
+const fetching = phrasePattern("download", "pull", "extract", "grab", "get my");
 const many = phrasePattern(
-  "all", "every", "each", "entire", "whole", "full", "complete", "everything", "data", "records", "clients", "customers", "quotes", "jobs",
-  "visits", "assess?ments", "invoices", "payments", "transactions", "messages", "sms", "leads", "contacts", "orders", "members", "products",
-  "rows", "tables?", "lists?", "pages", "backup", "back up", "history", "accounting", "202\\d",
+  "all", "every", "each", "entire", "whole", "everything", "data", "sms", "table", "list", "history", "accounting", "202\\d",
 );
+const plural = /(?:[^sui\W]|ie)s$/i;
+const endOfObject = /[^\p{L}\p{N}\s'’-]|\b(?:from|on|in|at|to|into|and|or|for|as|with|that|which|who|by|if|so|i|we|you|there)\b/iu;
 const inspection = phrasePattern(
   "inspect", "compare", "audit", "review", "check", "build", "implement", "accounting", "features?",
 );
@@ -76,8 +74,15 @@ export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionCh
 }
 
 function workSteps(text: string, currentUrl: string): SeedStep[] {
-  if (harvest.test(text) && many.test(text)) return isAboutJobber(text, currentUrl) ? jobberBackup(text, currentUrl) : [siteHarvest(text, currentUrl)];
+  if (harvest.test(text) || fetchesMany(text)) return isAboutJobber(text, currentUrl) ? jobberBackup(text, currentUrl) : [siteHarvest(text, currentUrl)];
   return inspection.test(text) ? siteInspection(text, currentUrl) : [];
+}
+
+function fetchesMany(text: string): boolean {
+  return text.split(fetching).slice(1).some((rest) => {
+    const [wanted = ""] = rest.split(endOfObject);
+    return many.test(wanted) || plural.test(wanted.trim());
+  });
 }
 
 function isAboutJobber(text: string, currentUrl: string): boolean {

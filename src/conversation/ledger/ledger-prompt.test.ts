@@ -57,6 +57,8 @@ it.each([
   ["get my clients from there", "https://secure.getjobber.com/login", ["chk_jobber_auth:pending", "chk_jobber_harvest"]],
   ["get my clients from there", "https://secure.getjobber.com/clients", ["chk_jobber_auth:verified", "chk_jobber_harvest"]],
   ["download the invoices, not from Jobber. Which are open?", "", ["chk_universal_harvest", "chk_answer_question"]],
+  ["download my bank statements", "https://bank.test/", ["chk_universal_harvest"]],
+  ["download the invoice and grab its total", "", []],
   ["compare the dashboard with Stripe", "", ["step_1:in_progress", "step_2"]],
   ["sign in to the portal", "", []],
 ])("seeds %j on %j with %j", (prompt, url, steps) => {

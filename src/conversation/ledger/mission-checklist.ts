@@ -37,7 +37,7 @@ export function setMissionChecklist(sessionId: string | undefined, items: readon
 /** While data is still to be harvested, only the other steps are done; `force` completes the mission all the same. */
 export function completeMission(sessionId: string | undefined, summary = "", force = false): void {
   const ledger = changeMissionLedger(sessionId, (current) => {
-    const mustGoOn = !force && pendingHarvestOf(current).length > 0;
+    const mustGoOn = !force && openHarvest(current).length > 0;
     const missionChecklist = current.missionChecklist?.map((item) =>
       mustGoOn && item.category === "data_harvest"
         ? item

@@ -7,7 +7,7 @@ import {
   completeMission, markHarvestVerified, pendingHarvestSteps, setMissionChecklist, syncMissionChecklist,
 } from "./mission-checklist.ts";
 import { addSessionConstraint, changeMissionLedger, getMissionLedger, onMissionLedgerChange } from "./mission-ledger.ts";
-import { recordUserStop, updateMissionLedgerForPrompt, type PromptForLedger } from "./mission-lifecycle.ts";
+import { layMissionAside, recordUserStop, updateMissionLedgerForPrompt, type PromptForLedger } from "./mission-lifecycle.ts";
 
 const step = (id: string, more: Partial<MissionChecklistItem> = {}): MissionChecklistItem => ({
   id, label: id, category: "general", completenessRule: "done", status: "pending", updatedAt: 1, ...more,
@@ -106,7 +106,9 @@ describe("a checklist", () => {
     end();
 
     syncMissionChecklist(sessionId, [], "harvest", "done");
-    completeMission(sessionId, "All done");
+    layMissionAside(sessionId);
+    completeMission(sessionId, "The site was down");
+    prompt("continue");
     expect(pendingHarvestSteps(sessionId)).toMatchObject([{ id: "harvest" }]);
     expect(pendingHarvestSteps(sessionId, "msn_other")).toEqual([]);
     expect(getMissionLedger(sessionId)).toMatchObject({ missionStatus: "active", completedMilestones: [] });

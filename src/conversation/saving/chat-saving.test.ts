@@ -32,13 +32,24 @@ function hostBridge(): ShellBridge {
 /** The open windows that ask to be the main one: the first of them is. */
 let mainWindowQueue: (() => void)[];
 
+/** The chats in which windows are at work, each until its promise settles. */
+const chatLocks = new Map<string, Promise<unknown>>();
+async function lockChat(name: string, work: () => unknown): Promise<void> {
+  const turn = Promise.resolve(chatLocks.get(name)).then(work);
+  chatLocks.set(name, turn);
+  await turn;
+  if (chatLocks.get(name) === turn) chatLocks.delete(name);
+}
+
 /** Every window has modules of its own. */
 async function openWindow() {
   vi.resetModules();
   let becomeMain = () => {};
   vi.stubGlobal("navigator", {
     locks: {
-      request: async (_name: string, start: () => void) => {
+      query: async () => ({ held: [...chatLocks.keys()].map((name) => ({ name })) }),
+      request: async (name: string, start: () => void) => {
+        if (name !== "daravor_main_window") return lockChat(name, start);
         becomeMain = start;
         if (mainWindowQueue.push(start) === 1) start();
       },
@@ -122,6 +133,18 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
     }
     expect(texts(await openWindow())).toEqual([["Renamed", "from one", "from other", "m1"]]);
   });
+});
+
+it("shows a reply as being written for as long as another window is at it", async () => {
+  bridge = hostBridge();
+  const one = await openWindow();
+  const leaveChat = (await import("../session/chats-at-work.ts")).holdChat("a");
+  const replies = (window: typeof one) => window.getState().sessions.flatMap(({ messages }) => messages);
+  one.updateSessions(() => [chat("a", message("crashed before", { isStreaming: true }), message("reply", { isStreaming: true }))]);
+  await eventually(async () => expect(replies(await openWindow())).toMatchObject([{ isStopped: true }, { isStreaming: true }]));
+  const other = await openWindow();
+  leaveChat();
+  await eventually(() => expect(replies(other)).toMatchObject([{ isStopped: true }, { isStopped: true }]));
 });
 
 it("gives back a chat that was off the list with what another window wrote into it meanwhile", async () => {

@@ -3,6 +3,7 @@ import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatChange } from "./chat-changes.ts";
+import { followReplies } from "./replies-elsewhere.ts";
 import {
   chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, isOnlyStreaming, settleUnknown, takeOverSaved, takeOverUnsaved,
 } from "./saved-chats.ts";
@@ -42,7 +43,8 @@ export function startChatSaving(): () => void {
     chatsToForget.subscribe(planSave),
     onBroadcast("daravor_chats", ({ from, changes }) => {
       if (from === windowId) return;
-      void chatsLoaded.then(() => takeOverSaved(changes as unknown as ChatChange[]));
+      const saved = changes as unknown as ChatChange[];
+      void chatsLoaded.then(() => takeOverSaved(saved)).then(() => followReplies(saved));
       setTimeout(() => storeAgain(changes.map(({ id }) => id)), passedOnMs);
     }),
     runInMainWindow(() => {

@@ -1,6 +1,8 @@
 import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ChatSession } from "../session/chat-types.ts";
+import { findChatsAtWork } from "../session/chats-at-work.ts";
 import { applyChatChanges, withoutStreaming } from "./chat-changes.ts";
+import { followReplies } from "./replies-elsewhere.ts";
 import { setLoadedChats } from "./saved-chats.ts";
 import { loadArchivedChats } from "./session-storage.ts";
 
@@ -12,12 +14,21 @@ const retryMs = 3_000;
  */
 export async function loadChats(): Promise<void> {
   try {
-    showChats((await loadArchivedChats()).map((chat) => ({ ...chat, messages: chat.messages.map(withoutStreaming) })));
+    const [archived, atWork] = await Promise.all([loadArchivedChats(), findChatsAtWork()]);
+    const chats = archived.map((chat) => withEndedReplies(chat, atWork.has(chat.id)));
+    showChats(chats);
+    followReplies(chats);
   } catch (error) {
     console.error("[DaraVor Chat] the chats could not be loaded; the studio tries again", error);
     setTimeout(() => void loadChats(), retryMs);
   }
   chatStore.endLoading();
+}
+
+/** In a chat in which another window is at work, the last reply is still being written. */
+function withEndedReplies(chat: ChatSession, isAtWork: boolean): ChatSession {
+  const last = isAtWork && chat.messages.at(-1);
+  return { ...chat, messages: chat.messages.map((message) => (message === last ? message : withoutStreaming(message))) };
 }
 
 function showChats(loaded: readonly ChatSession[]): void {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
 const inflightTaskSchema = z.object({
@@ -15,7 +16,7 @@ export type InflightTaskRecord = z.infer<typeof inflightTaskSchema>;
 
 /** Null while no task runs. */
 export const inflightTask = storedRecord<InflightTaskRecord | null>({
-  key: "daravor_inflight_task_v1",
+  key: taskInHandKeys.trace,
   schema: inflightTaskSchema.nullable(),
   initial: null,
 });

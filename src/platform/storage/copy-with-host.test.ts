@@ -5,10 +5,19 @@ import { pageStoreFamily } from "../../../host/data/page-store.ts";
 import type { ShellBridge } from "../shell/shell-bridge.ts";
 
 let host: Partial<ShellBridge>;
+let openHost: ReturnType<typeof pageStoreFamily>;
+let closeWindow: () => void;
+
+/** Every window of a browser has operations of its own. */
+function openWindow(): void {
+  const onClosed = (listener: () => void) => ((closeWindow = listener), () => {});
+  host = openHost({ id: "", sendEvent: () => {}, sendPicture: () => true, onClosed });
+}
 
 beforeEach(() => {
   localStorage.clear();
-  host = pageStoreFamily(openDatabase(":memory:").database)();
+  openHost = pageStoreFamily(openDatabase(":memory:").database);
+  openWindow();
   vi.spyOn(console, "error").mockImplementation(() => {});
 });
 
@@ -41,6 +50,24 @@ it("brings back what a crash has taken from the browser, and nothing that is old
   host = { ...host, pageStoreSave: undefined };
   localStorage["gear"] = "newer than the copy";
   expect((await loadPage()).store.read("gear")).toBe("newer than the copy");
+});
+
+it("gives a new browser the task of the last one, unless that is open and works on it", async () => {
+  const { store } = await loadPage();
+  store.write("gear", "free");
+  store.write("daravor_inflight_task_v1", "half done");
+  await passOn();
+  const closeFirst = closeWindow;
+  const inNewBrowser = async () => {
+    localStorage.clear();
+    openWindow();
+    const found = (await loadPage()).store;
+    return [found.read("gear"), found.read("daravor_inflight_task_v1")];
+  };
+  expect(await inNewBrowser()).toEqual(["free", null]);
+  closeFirst();
+  closeWindow();
+  expect(await inNewBrowser()).toEqual(["free", "half done"]);
 });
 
 it("says that the host can't keep a change, and copies it as soon as that works", async () => {

@@ -1,3 +1,4 @@
+import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
@@ -34,5 +35,12 @@ export async function endTask({ sessionId, prompt }: TurnRun, answer: string): P
   layMissionAside(sessionId);
   if (!botManager.concernsActiveTask(prompt)) return;
   const lastParagraph = answer.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
-  await (/[?？]\W*$/.test(lastParagraph) ? botManager.pauseActiveTaskForUser(lastParagraph) : botManager.completeActiveTask(answer));
+  if (/[?？]\W*$/.test(lastParagraph)) return void (await botManager.pauseActiveTaskForUser(lastParagraph));
+  const task = botManager.getActiveTaskArtifact();
+  const steps = task && hasPlan(task) ? task.checklist : [];
+  const left = steps.filter(({ status }) => status === "pending" || status === "in_progress").length;
+  // The answer itself is the last step of many a plan.
+  if (left <= 1) await botManager.completeActiveTask(answer);
+  // A plan of which nothing was ever ticked off doesn't tell how far the task is.
+  else if (left === steps.length) await botManager.clearActiveTask();
 }

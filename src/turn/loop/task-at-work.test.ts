@@ -90,6 +90,22 @@ it("ends with a plain answer, after one request", async () => {
   expect(botManager.getActiveTaskArtifact()?.status).toBe("completed");
 });
 
+it.each([
+  ["is over with the answer as its last step", ["sort", "name"], ["completed", "done failed done"]],
+  ["stays with the steps that are left", ["sort"], ["active", "done in_progress pending"]],
+  ["goes where the model never ticked a step off", [], [undefined, undefined]],
+])("has a plan of the model's own, which %s", async (_, ticked, expected) => {
+  modelSays(click, "I have sorted your notes.");
+  runStep.mockImplementation(async () => {
+    await botManager.updateActiveTaskChecklist([{ step: "sort" }, { step: "name" }, { step: "report" }]);
+    for (const step of ticked) await botManager.updateActiveTaskChecklist([], step, step === "name" ? "failed" : "done");
+    return resultOf("Done.");
+  });
+  await runChatTurn("Tidy my notes");
+  const task = botManager.getActiveTaskArtifact();
+  expect([task?.status, task?.checklist.map(({ status }) => status).join(" ")]).toEqual(expected);
+});
+
 it("goes on where the model only announces its next step", async () => {
   modelSays(click, "Now I'll run the script:", click, "It printed 4.");
   expect(await runChatTurn("Run it")).toBe("It printed 4.");

@@ -2,9 +2,9 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
-import { getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getPinnedGoal, getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import {
-  completedTask, formatActiveTask, hasStepsLeft, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep, type ActiveTaskArtifact,
+  completedTask, formatActiveTask, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep, type ActiveTaskArtifact,
 } from "../active-task.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { ActiveTaskOperations, BotManager } from "../bot-manager-types.ts";
@@ -53,14 +53,10 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
 
     async updateActiveTaskChecklist(steps, stepKey, status) {
       const answer = await manager.updateBotChecklist("active", steps, stepKey, status);
-      const task = getTurnsTask();
+      const known = getTurnsTask();
+      const task = steps?.length && !isOpen(known) ? newTaskOfTurn() : known;
       if (isOpen(task)) core.setActiveTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
       return answer;
-    },
-
-    hasIncompleteActiveTask() {
-      const task = getTask();
-      return hasStepsLeft(task?.status === "active" ? task.checklist : manager.getActiveBot()?.autonomousChecklist);
     },
 
     isFollowUpOrMidTaskMessage(message) {
@@ -109,6 +105,12 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       return isOpen(task) ? formatActiveTask(task) : "";
     },
   };
+}
+
+function newTaskOfTurn(): ActiveTaskArtifact | null {
+  const sessionId = getTurnSessionId();
+  const prompt = promptUserText(getPinnedPrompt(sessionId));
+  return prompt ? { ...refinedTask(newActiveTask(promptUserText(getPinnedGoal(sessionId)), {}), prompt), sessionId } : null;
 }
 
 function answersQuestion({ status, pausedQuestion = "" }: ActiveTaskArtifact, text: string): boolean {
