@@ -8,6 +8,9 @@ interface ReachRule {
    * named as well. Where nothing stands here, he is asked once anything was read from outside.
    */
   requests?: readonly RegExp[];
+  /** "Look up this error and fix it": where the owner speaks of such a thing, these ask for it too. */
+  isAbout?: RegExp;
+  requestsAboutIt?: readonly RegExp[];
 }
 
 /** "Write to Ana about the code" asks for no code. */
@@ -43,8 +46,11 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
     requests: [
       request(make, `${project}|${code}|repo|repository|app|program|tool|game|website`),
       request(change, `${project}|${code}|repo|repository|app`),
+      request(change, "error|exception|crash|failure|fehler|erreur|errore|erro|fout|błąd|ошибк[ауи]"),
       new RegExp(`(?<!\\p{L})(?:new|neue[mns]?|nuevo|nouveau|nuovo|novo|nieuw|nowy|новый) (?:[\\p{L}\\p{N}.-]+ ){0,2}(?:${project})(?!\\p{L})`, "u"),
     ],
+    isAbout: /(?<!\p{L})(?:errors?|exceptions?|bugs?|crash(?:es)?|tests?|scripts?|build|fehler\p{L}*|absturz|erreurs?|errore|erro|fout|błąd|ошибк\p{L}*)(?!\p{L})/iu,
+    requestsAboutIt: [new RegExp(`^(?:${change}) (?:it|this|that|them|es|das|ihn|sie|lo|la|le|ça|het|to|это|его)(?!\\p{L})`, "u")],
     isPrivileged: true,
   },
   vault: {

@@ -41,7 +41,8 @@ function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean 
 
 /** Whether an owner's words ask for such a thing at all. */
 export function isRequested(reach: Reach, ownersWords: string): boolean {
-  const matchedPhrase = findRequest(ownersWords, reachRules[reach].requests ?? []);
+  const { requests = [], isAbout, requestsAboutIt = [] } = reachRules[reach];
+  const matchedPhrase = findRequest(ownersWords, isAbout?.test(ownersWords) ? [...requests, ...requestsAboutIt] : requests);
   return hasExplicitUserIntent({ userPrompt: ownersWords, matchedPhrase, hasInjectionTaint: false });
 }
 
@@ -80,9 +81,13 @@ function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   const names = /^(?:readme|changelog|license)\.\w+$/.test(name) ? [name.replace(/\.\w+$/, "")] : [name];
   if (name && names.some((some) => ownersChat.toLowerCase().includes(some))) return true;
   const wishes = wishesOf(facts);
+  const isChange = facts.errand === "change";
+  // "Note it in the project's notes" means notes.md, and "the checkout is broken" src/checkout.js.
+  const isMeant = wordsIn(name.replace(/\..*$/, "")).some((word) => word.length > 3 && isWished(word, wishes)) && !facts.hasSuspectInput;
+  if (isMeant && /\.(?:md|txt|csv)$/.test(name) && (isChange || isRequested("notes", ownersChat))) return true;
   const isPackageWanted = (packageName: string) => wordsIn(packageName).every((word) => isWished(word, wishes));
   if (facts.hasReadSinceAsked && actsByItself(path, actionText(action, "content", "text", "replaceBlock"), isPackageWanted)) return false;
-  return facts.errand === "change" && isCodeWork(facts);
+  return isChange && (isMeant || isCodeWork(facts));
 }
 
 /** Sources and the project's own checks reach no further than the project, which the owner wants changed. */

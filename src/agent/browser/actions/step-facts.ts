@@ -1,6 +1,7 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import { errandOf } from "#common/guards/errand.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { getOwnFiles } from "#conversation/limits/own-files.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
@@ -41,6 +42,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     hasSuspectInput: suspectedPromptInjection,
     ownersChat: `${getOwnersChat(sessionId)}\n${agreedQuestion}`,
     agreedQuestion,
+    ownFiles: getOwnFiles(sessionId),
     settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),
     knownAddresses: agent.discoveredPageHrefs,

@@ -1,7 +1,14 @@
+import { decisivePatterns, removalRequest } from "#common/guards/approvals/decisive-words.ts";
+import { ordersIn } from "#common/guards/approvals/mutation-approval.ts";
+import { isWished } from "#common/guards/owners-wishes.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
+import { findRemovals } from "#common/guards/removals.ts";
 import type { PreToolUseDecision } from "#common/guards/scope/clean-room-guards.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { checkCardScopeFileAccess } from "#conversation/limits/card-scope-lock.ts";
+import { isOwnFile } from "#conversation/limits/own-files.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { checkCleanRoomPathWall, checkMcpToolPreUse } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
@@ -23,6 +30,16 @@ export function checkFiles(action: AgentAction, { cardLocks }: StepFacts): Objec
   ]);
   const denied = decisions.find(({ decision }) => decision === "deny");
   return verdictOf(denied ?? decisions.find(({ decision }) => decision === "ask"));
+}
+
+/** What a program deletes for good must be what the owner wants gone, or the agent's own. */
+export function checkRemovals(action: AgentAction, { ownersTask, ownFiles }: StepFacts): Objection | null {
+  if (factsOfTool(action.tool)?.reach !== "computer") return null;
+  const asked = ordersIn(ownersTask).join("\n").toLowerCase();
+  const wishes = new Set(decisivePatterns.remove.test(asked) || removalRequest.test(asked) ? wordsIn(asked) : []);
+  const isWanted = (name: string) => wordsIn(name.split(/[\\/]/).findLast(Boolean) ?? "").some((word) => isWished(word, wishes));
+  const removed = findRemovals(actionText(action, "command")).filter((name) => !isOwnFile(ownFiles, name) && !isWanted(name));
+  return removed.length > 0 ? { kind: "ask", reason: `This deletes something for good: ${escapeOutsideText(removed.join(", "))}` } : null;
 }
 
 export function checkMcpTool(action: AgentAction): Objection | null {
