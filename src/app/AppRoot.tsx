@@ -1,4 +1,4 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
@@ -11,13 +11,14 @@ import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
 import { SavingBanner } from "#ui/frame/SavingBanner.tsx";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
+import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
 import { HostLostBanner } from "./screens/HostLostBanner.tsx";
 import { KeyboardShortcuts } from "./screens/KeyboardShortcuts.tsx";
 import { OfflineResilienceBanner } from "./screens/OfflineResilienceBanner.tsx";
 import { openNewChat } from "./open-new-chat.ts";
 
-const FirstStart = lazy(() => import("./screens/FirstStart.tsx").then((module) => ({ default: module.FirstStart })));
+const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
 
 export function AppRoot() {
   const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding);

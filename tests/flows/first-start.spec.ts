@@ -39,7 +39,7 @@ test("the first questions lead by keyboard to the first answer", async ({ page, 
 });
 
 test("a prompt without a key leads to one, and the settings keep what is changed", async ({ page, studio, models }) => {
-  models.script.say("READY").say("Here I am.").say("READY");
+  models.script.fail(401, "Incorrect API key provided").say("READY").say("Here I am.").say("READY");
   await studio.open(page, { isFirstStart: true });
   await page.getByRole("button", { name: "Continue" }).click();
   // Nobody's key is lost without a word.
@@ -50,6 +50,9 @@ test("a prompt without a key leads to one, and the settings keep what is changed
   await page.keyboard.press("Enter");
   await send(page, "Are you there?");
   await page.keyboard.insertText(openAiKey);
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("The provider doesn't accept the key.")).toBeVisible();
+  await expect(page.getByRole("list", { name: "Models that are ready" })).toBeHidden();
   await page.keyboard.press("Enter");
   await expect(page.getByRole("dialog")).toBeHidden();
   await page.keyboard.press("Enter");
@@ -66,6 +69,6 @@ test("a prompt without a key leads to one, and the settings keep what is changed
   await page.getByRole("button", { name: "Open the dock" }).click();
   await page.getByRole("tab", { name: "Settings" }).click();
   await expect(page.getByLabel("Model", { exact: true })).toHaveValue("gpt-5.4-mini");
-  await expect(page.getByText("OpenAI answers your chats.")).toBeVisible();
+  await expect(page.getByText("OpenAI is chosen for your chats.")).toBeVisible();
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(openAiKey);
 });

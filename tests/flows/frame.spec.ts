@@ -92,3 +92,20 @@ async function drag(page: Page, name: string, distance: number): Promise<void> {
   await page.mouse.move(box.x + distance, y, { steps: 8 });
   await page.mouse.up();
 }
+
+test("what is first opened while the host is gone says so, and fills when it is back", async ({ page, studio }) => {
+  await studio.open(page);
+  const dock = page.getByRole("complementary", { name: "Dock" });
+  const stopped = dock.getByText("The studio has stopped on this computer.");
+  const opener = page.getByRole("button", { name: "Open the dock" });
+  await expect(opener).toBeVisible();
+  await studio.restart("SIGKILL", async () => {
+    await opener.click();
+    await expect(stopped).toBeVisible();
+    await dock.getByRole("tab", { name: "Vault" }).click();
+    await expect(stopped).toHaveCount(2);
+  });
+  await expect(dock.getByRole("button", { name: "Add a login or key" })).toBeVisible();
+  await dock.getByRole("tab", { name: "Browser" }).click();
+  await expect(dock.getByLabel("Address or search")).toBeVisible();
+});

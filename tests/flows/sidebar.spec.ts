@@ -30,6 +30,12 @@ test("by keyboard alone a conversation is found, renamed, deleted and brought ba
   await page.keyboard.type("Tea shop");
   await page.keyboard.press("Enter");
   await expect(entry(page, "Tea shop")).toBeFocused();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Tab");
+  await expect(page.getByRole("button", { name: "Delete" })).toBeFocused();
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Shift+Tab");
+  await expect(entry(page, "Tea shop")).toBeFocused();
 
   await page.keyboard.press("Delete");
   await expect(entry(page, "Tea shop")).toBeHidden();

@@ -10,7 +10,7 @@ export interface Studio {
   /** Opens the studio as its owner would, by the printed address: at the chat, or where somebody new begins. */
   open(page: Page, options?: { isFirstStart?: boolean }): Promise<void>;
   /** Ends the host (as the owner does, or as a crash) and starts it again with the same data. */
-  restart(signal?: "SIGTERM" | "SIGKILL"): Promise<void>;
+  restart(signal?: "SIGTERM" | "SIGKILL", whileGone?: () => Promise<void>): Promise<void>;
 }
 
 /** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
@@ -26,8 +26,9 @@ export const test = base.extend<{ studio: Studio; models: ModelServers }, { prog
         if (!isFirstStart) await page.addInitScript(skipOnboarding);
         await page.goto(host.openingAddress);
       },
-      restart: async (signal = "SIGTERM") => {
+      restart: async (signal = "SIGTERM", whileGone) => {
         await host.end(signal);
+        await whileGone?.();
         host = await start(host.port);
       },
     });

@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { plainLine } from "#common/text/plain-line.ts";
 import { completeMission } from "#conversation/ledger/mission-checklist.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { auditCodeChanges } from "./code-audit.ts";
@@ -19,6 +20,6 @@ export const finishTask: ExtendedTool = async (action, context) => {
   signal.throwIfAborted();
   completeMission(task.sessionId, summary);
   await botManager.completeActiveTask(summary);
-  logActivity(action.tool, `Completed ACTIVE_TASK.md: ${summary.slice(0, 160)}`);
+  logActivity(action.tool, `Completed ACTIVE_TASK.md: ${plainLine(summary).slice(0, 160)}`);
   return { outcome: "done", text: `[✅ ACTIVE_TASK.md COMPLETED]: ${summary}` };
 };

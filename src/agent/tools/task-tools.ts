@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { checklistStepSchema } from "#bots/manager/checklist.ts";
+import { plainLine } from "#common/text/plain-line.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -15,7 +16,7 @@ import { finishTask } from "./finish-task.ts";
 const askUser: ExtendedTool = async (action, { logActivity }) => {
   const question = actionText(action, "question", "text", "content", "query").trim();
   if (!question) return '⚠️ ask_user needs a "question".';
-  logActivity(action.tool, `Asked: ${question.slice(0, 160)}`);
+  logActivity(action.tool, `Asked: ${plainLine(question).slice(0, 160)}`);
   return botManager.pauseActiveTaskForUser(question);
 };
 

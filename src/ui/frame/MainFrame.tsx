@@ -1,8 +1,10 @@
-import { lazy, Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
+import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
 import { MobileBottomNav } from "../chat/mobile/MobileBottomNav.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
+import { HostLostNote } from "../kit/layout/HostLostNote.tsx";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
+import { lazyPart } from "../kit/lazy-part.ts";
 import { Sheet } from "../kit/overlays/Sheet.tsx";
 import type { PaneArrangement } from "./arrange-panes.ts";
 import { DockPane } from "./DockPane.tsx";
@@ -11,7 +13,7 @@ import { frameLayout } from "./frame-layout.ts";
 import { useKeyboardOnScreen } from "./use-keyboard-on-screen.ts";
 import { usePanes } from "./use-panes.ts";
 
-const PhoneView = lazy(() => import("../chat/mobile/PhoneView.tsx").then((module) => ({ default: module.PhoneView })));
+const PhoneView = lazyPart(() => import("../chat/mobile/PhoneView.tsx").then((module) => module.PhoneView));
 
 interface MainFrameProps {
   sidebar: ReactNode;
@@ -74,7 +76,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
         </div>
         {hasPhoneView && (
           <div className="absolute inset-0 z-1 flex flex-col bg-pane">
-            <Suspense>
+            <Suspense fallback={<HostLostNote />}>
               <PhoneView />
             </Suspense>
           </div>

@@ -1,7 +1,10 @@
+import { parseAddress } from "#common/net/address.ts";
 import { visibleText } from "#common/text/visible-text.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent, PendingApproval } from "../core/contract.ts";
 import { withoutTypedText } from "./describe-step.ts";
+import { actsOnPage } from "./element-guards.ts";
+import { wantedAddress } from "./wanted-address.ts";
 
 /** Shows the owner one request after the other. A request whose step has ended is denied and goes. */
 export function makeApprovals(agent: DockedBrowserAgent) {
@@ -34,10 +37,18 @@ export function makeApprovals(agent: DockedBrowserAgent) {
         });
         close(isApproved);
       };
-      const request: PendingApproval = { id: `apr_${Date.now()}`, action, description: visibleText(description), resolve: answer };
+      const request: PendingApproval = {
+        id: `apr_${Date.now()}`, action, description: visibleText(description), site: siteOf(action, agent.currentUrl), resolve: answer,
+      };
       signal.addEventListener("abort", drop);
       waiting.push(request);
       showNext();
     });
   };
+}
+
+function siteOf(action: AgentAction, currentUrl: string): string {
+  // A sign-in may name another page than the one in front.
+  const address = actsOnPage(action) && parseAddress(wantedAddress(action) || currentUrl);
+  return address ? address.host : "";
 }

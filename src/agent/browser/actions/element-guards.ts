@@ -66,7 +66,7 @@ export function checkTypedText(action: AgentAction, { currentUrl, element, owner
 const actingTools = new Set(["click", "type", "select", "login", "vault_auto_login"]);
 
 /** Most keys only move about. */
-function actsOnPage(action: AgentAction): boolean {
+export function actsOnPage(action: AgentAction): boolean {
   return actingTools.has(action.tool) || pressesButton(action);
 }
 

@@ -85,6 +85,8 @@ export interface PendingApproval {
   id: string;
   action: AgentAction;
   description: string;
+  /** Whose page the step acts in, "" for none: the page's title and buttons may name anybody. */
+  site: string;
   /** True approves. */
   resolve: (isApproved: boolean) => void;
 }

@@ -1,8 +1,9 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { Skeleton } from "../../kit/signs/Skeleton.tsx";
 
-const SentAttachment = lazy(() => import("./SentAttachment.tsx").then((module) => ({ default: module.SentAttachment })));
+const SentAttachment = lazyPart(() => import("./SentAttachment.tsx").then((module) => module.SentAttachment));
 
 /** The files that were sent with a message. */
 export function AttachmentsView({ attachments }: { attachments: readonly ChatAttachment[] }) {

@@ -1,9 +1,11 @@
+import { script } from "./inline-formulas.ts";
 import type { FoundToken } from "./inline-tokens.ts";
 
 /** Others lead nowhere from a chat, or to a script. */
 const linkTarget = /^(?:https?:\/\/|file:\/\/\/|[a-z]:[\\/]|\/api\/bridge\/)/i;
 /** `<address>`, `address "Title"` or both. */
 const titledTarget = /^<?([^\s<>]+)>?(?:\s+(?:"[^"]*"|'[^']*'))?$/;
+const footnote = /(?<=[^\s[\\])\[\^(\d{1,2})\](?![\w(*+?{:])|(?<=^|\n)\[\^(\d{1,2})\]:\s/y;
 /** Brackets in brackets in brackets are no link any more, but perhaps a log of ten thousand lines. */
 const mostOpen = 3;
 
@@ -26,6 +28,14 @@ export function readLink(text: string, at: number): FoundToken | null {
     return { token: { kind: isImage ? "image" : "link", text: label, target: target ?? written }, end: end + 1 };
   }
   return null;
+}
+
+/** The number of a footnote, in the text or where the note itself begins. */
+export function readFootnote(text: string, at: number): FoundToken | null {
+  footnote.lastIndex = at;
+  const [whole, inText, atStart] = footnote.exec(text) ?? [];
+  if (!whole) return null;
+  return { token: { kind: "text", text: inText ? script("^", inText) : `${script("^", atStart ?? "")} ` }, end: at + whole.length };
 }
 
 /** The bracket that closes the one before `start`, and the first that closes any. */

@@ -86,8 +86,20 @@ it.each<[string, unknown[]]>([
   expect(told).toEqual(tokens);
 });
 
+it.each([
+  ["$$\n\\text{NPV} = \\sum_{t=1}^{n} \\frac{C_t}{(1+i)^t} - C_0\n$$", "NPV = ∑ₜ₌₁ⁿ Cₜ/(1+i)ᵗ - C₀"],
+  ["So \\(x \\le 4\\) and \\[ \\frac{-b \\pm \\sqrt{b^2 - 4ac}}{2a} \\], where $h$ is", "So x ≤ 4 and (-b ± √(b² - 4ac))/(2a), where h is"],
+  ["A note[^1].\n[^1]: Here.", "A note¹.\n¹ Here."],
+  ...[
+    "It costs $185 to $210, US$5 or 5$/10$ ($20, was $30)", "$HOME:$PATH, f\\(x\\), \\[x\\], \\[a=b\\] and [^1]*",
+    "$\\begin{matrix} a \\\\ b \\end{matrix}$", "`$x^2$`",
+  ].map((text) => [text, text]),
+])("shows %j as %j", (text, shown) => {
+  expect(readInlineTokens(text).map((token) => (token.kind === "code" ? `\`${token.text}\`` : token.text)).join("")).toBe(shown);
+});
+
 it("reads a long log as quickly as other texts", () => {
-  const marks = ["[", "[1/2] a [b\n", "[a](https://b ", "![a](", "](", "*a ", "**a*b ", "_a ", "__a", "~~a ", "` `` ", "https://a("];
+  const marks = ["[", "[1/2] a [b\n", "[a](https://b ", "![a](", "](", "*a ", "**a*b ", "_a ", "__a", "~~a ", "` `` ", "https://a(", "$a ", "$$a", "\\(a ", "\\[ a ", "a[^1"];
   for (const mark of marks) expect(isQuick(() => readInlineTokens(mark.repeat(200_000 / mark.length))), mark).toBe(true);
 });
 

@@ -1,4 +1,5 @@
-import { lazy, memo, Suspense, useContext, useEffect, useRef, useState } from "react";
+import { memo, Suspense, useContext, useEffect, useRef, useState } from "react";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { Skeleton } from "../../kit/signs/Skeleton.tsx";
 import { InTextContext } from "./MediaCard.tsx";
 import type { MediaType } from "./media-type.ts";
@@ -12,7 +13,7 @@ export interface MediaPlayerProps {
   isLinked?: boolean;
 }
 
-const Player = lazy(() => import("./players/Player.tsx").then((module) => ({ default: module.Player })));
+const Player = lazyPart(() => import("./players/Player.tsx").then((module) => module.Player));
 
 /** Plays or shows one piece of media in a reply. Its place is kept from the first moment, so that the chat stands still. */
 export const MediaPlayer = memo(function MediaPlayer(props: MediaPlayerProps) {

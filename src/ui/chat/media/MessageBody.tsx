@@ -1,6 +1,7 @@
-import { lazy, memo, Suspense, useMemo, useState } from "react";
+import { memo, Suspense, useMemo, useState } from "react";
 import { readBridgeAddress } from "#platform/bridge-address.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { Skeleton } from "../../kit/signs/Skeleton.tsx";
 import { MarkdownView } from "../markdown/MarkdownView.tsx";
 import { detectMediaType } from "./media-type.ts";
@@ -9,9 +10,7 @@ import { MediaPlayer } from "./MediaPlayer.tsx";
 import { GrowingMessage } from "./message-segments.ts";
 import { openWebLink } from "./web-link-opener.ts";
 
-const MarkdownDocCard = lazy(() =>
-  import("./documents/MarkdownDocCard.tsx").then((module) => ({ default: module.MarkdownDocCard })),
-);
+const MarkdownDocCard = lazyPart(() => import("./documents/MarkdownDocCard.tsx").then((module) => module.MarkdownDocCard));
 
 interface MessageBodyProps {
   content: string;

@@ -1,7 +1,8 @@
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import type { Tone } from "../../kit/tone.ts";
 
-export function describeHost(hasHeartbeat: boolean, isOnline: boolean): { label: string; tone: Tone } {
+export function describeHost({ isLost, hasHeartbeat, isOnline }: Record<"isLost" | "hasHeartbeat" | "isOnline", boolean>): { label: string; tone: Tone } {
+  if (isLost) return { label: "Studio Stopped", tone: "failed" };
   if (hasHeartbeat) return { label: "Home GPU Online", tone: "done" };
   if (isOnline) return { label: "Cloud / Tunnel Ready", tone: "running" };
   return { label: "Offline Local Mode", tone: "waiting" };

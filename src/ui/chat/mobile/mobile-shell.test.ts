@@ -4,11 +4,12 @@ import { ringOf } from "./ring-geometry.ts";
 import { rosterEntryOf } from "./roster-progress.ts";
 
 it.each([
-  [true, false, "Home GPU Online"],
-  [false, true, "Cloud / Tunnel Ready"],
-  [false, false, "Offline Local Mode"],
-])("heartbeat %s, network %s: %s", (hasHeartbeat, isOnline, label) => {
-  expect(describeHost(hasHeartbeat, isOnline).label).toBe(label);
+  [{ isLost: false, hasHeartbeat: true, isOnline: false }, "Home GPU Online"],
+  [{ isLost: false, hasHeartbeat: false, isOnline: true }, "Cloud / Tunnel Ready"],
+  [{ isLost: false, hasHeartbeat: false, isOnline: false }, "Offline Local Mode"],
+  [{ isLost: true, hasHeartbeat: true, isOnline: true }, "Studio Stopped"],
+])("%j: %s", (facts, label) => {
+  expect(describeHost(facts).label).toBe(label);
 });
 
 it.each([

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from "react";
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import { lastHeartbeat } from "#platform/heartbeat.ts";
 import { windowChanges } from "../../frame/window-changes.ts";
+import { useHostLost } from "../../kit/hooks/use-host-lost.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import type { Tone } from "../../kit/tone.ts";
 import { describeHost } from "./host-status.ts";
@@ -9,7 +10,9 @@ import { describeHost } from "./host-status.ts";
 const onConnectionChange = windowChanges("online", "offline");
 
 export function useHostStatus(): { label: string; tone: Tone; sample: HeartbeatSample | null } {
-  const sample = useServiceState(lastHeartbeat);
+  const isLost = useHostLost();
+  const lastSample = useServiceState(lastHeartbeat);
+  const sample = isLost ? null : lastSample;
   const isOnline = useSyncExternalStore(onConnectionChange, () => navigator.onLine);
-  return { ...describeHost(sample !== null, isOnline), sample };
+  return { ...describeHost({ isLost, hasHeartbeat: sample !== null, isOnline }), sample };
 }

@@ -1,11 +1,12 @@
-import { lazy, Suspense, useEffect, useMemo } from "react";
+import { Suspense, useEffect, useMemo } from "react";
 import { composerDraft } from "#conversation/session/composer-draft.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { forgetAnswer, openSecureBlock, secureBlock } from "./secure-block.ts";
 import { detectTypedSecret } from "./typed-secret.ts";
 
-const SecureBlockCard = lazy(async () => ({ default: (await import("./SecureBlockCard.tsx")).SecureBlockCard }));
+const SecureBlockCard = lazyPart(() => import("./SecureBlockCard.tsx").then((module) => module.SecureBlockCard));
 
 interface SecureBlockProps {
   /** Sends what stands in the composer, with a note for the model. */

@@ -65,9 +65,12 @@ export const ConversationEntry = memo(function ConversationEntry({
       </button>
       <span
         className={classes(
-          "hidden group-hover/entry:flex group-has-focus-visible/entry:flex",
+          // Tab reaches nothing that shows only while the entry still has the focus.
+          isTabStop
+            ? "sr-only flex group-hover/entry:not-sr-only group-has-focus-visible/entry:not-sr-only"
+            : "hidden group-hover/entry:flex",
           // A finger points at nothing before it presses.
-          isActive && "pointer-coarse:flex",
+          isActive && (isTabStop ? "pointer-coarse:not-sr-only" : "pointer-coarse:flex"),
         )}
       >
         <EntryButton icon={Pencil} label="Rename" onClick={() => onRename(id)} />

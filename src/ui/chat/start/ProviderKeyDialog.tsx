@@ -1,4 +1,6 @@
+import { useState } from "react";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import type { ProviderId } from "#settings/app-settings.ts";
 import { PasteKeyForm } from "../../docks/settings/providers/PasteKeyForm.tsx";
 import { openSettingsTab } from "../../docks/settings/settings-view.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -40,10 +42,17 @@ export function ProviderKeyDialog({ isOpen, onClose }: ProviderKeyDialogProps) {
         </>
       }
     >
-      <div className="flex flex-col gap-4">
-        <ReadyModels onChosen={onClose} />
-        <PasteKeyForm onConnected={onClose} />
-      </div>
+      <ModelWays onReady={onClose} />
     </Dialog>
+  );
+}
+
+function ModelWays({ onReady }: { onReady: () => void }) {
+  const [onTrial, setOnTrial] = useState<ProviderId | null>(null);
+  return (
+    <div className="flex flex-col gap-4">
+      <ReadyModels except={onTrial} onChosen={onReady} />
+      <PasteKeyForm onTry={setOnTrial} onConnected={onReady} />
+    </div>
   );
 }

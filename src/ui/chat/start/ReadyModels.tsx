@@ -1,11 +1,18 @@
 import { Check } from "lucide-react";
+import type { ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { takeModel, useModelChoices } from "../composer/menus/model-choices.ts";
 
+interface ReadyModelsProps {
+  /** The provider whose key is on trial. */
+  except: ProviderId | null;
+  onChosen: () => void;
+}
+
 /** Every model that could answer at this moment; one click takes it. */
-export function ReadyModels({ onChosen }: { onChosen: () => void }) {
+export function ReadyModels({ except, onChosen }: ReadyModelsProps) {
   const { cloud, local } = useModelChoices();
-  const choices = [...cloud, ...local];
+  const choices = [...cloud, ...local].filter(({ provider }) => provider !== except);
   if (choices.length === 0) return null;
   return (
     <ul aria-label="Models that are ready" className="-mx-2 flex max-h-64 flex-col overflow-y-auto">

@@ -17,7 +17,7 @@ export function ApprovalCard() {
 }
 
 function ApprovalRequest({ request }: { request: PendingApproval }) {
-  const { description, resolve } = request;
+  const { description, site, resolve } = request;
   const otherChat = useBusyElsewhere();
   const card = useRef<HTMLDivElement>(null);
   const [seen, setSeen] = useState<PendingApproval>();
@@ -67,6 +67,8 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
         }
       >
         {otherChat && <p className="truncate">{`For “${otherChat}”`}</p>}
+        {/* Above what the page can make as long as it likes. */}
+        {site && <p className="font-medium wrap-anywhere text-strong">{`On ${site}`}</p>}
         <p className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{description}</p>
       </Card>
     </div>

@@ -1,5 +1,5 @@
 import { Globe } from "lucide-react";
-import { lazy, Suspense, useRef, useState } from "react";
+import { Suspense, useRef, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
@@ -7,6 +7,7 @@ import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { AccountMenu } from "./account/AccountMenu.tsx";
 import { MismatchCard } from "./account/MismatchCard.tsx";
@@ -21,7 +22,7 @@ import { describeMismatch } from "./tabs/tab-texts.ts";
 import { TabRow } from "./tabs/TabRow.tsx";
 import { readTypedAddress } from "./typed-address.ts";
 
-const StepReview = lazy(() => import("./steps/StepReview.tsx").then((module) => ({ default: module.StepReview })));
+const StepReview = lazyPart(() => import("./steps/StepReview.tsx").then((module) => module.StepReview));
 const agent = dockedBrowserAgent;
 const emptyPage: DockedViewState = { url: "", title: "", isLoading: false, canGoBack: false, canGoForward: false };
 const byOwner = { userInitiated: true };

@@ -2,23 +2,27 @@ import { Globe } from "lucide-react";
 import { useEffect, useState } from "react";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { useHostLost } from "../../kit/hooks/use-host-lost.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { HostLostNote } from "../../kit/layout/HostLostNote.tsx";
 import { Browser } from "./Browser.tsx";
 
 const noHost = "Web pages open only where the studio runs with its host, and this installation has none.";
-const silentHost = "The studio's host does not answer. Reload this page to try again.";
 
 /** A browser for the dock: its pages live in the host, or in the phone app. */
 export function BrowserPanel({ isShown }: { isShown: boolean }) {
   const [status, setStatus] = useState<{ available: boolean; hint: string } | null>(null);
+  const isHostLost = useHostLost();
   useEffect(() => {
+    if (status || isHostLost) return;
     // The phone app has a browser of its own.
     const isPhoneApp = getPhoneBridge()?.syncDockedBrowser !== undefined;
     const asked = isPhoneApp ? undefined : getShellBridge()?.dockedViewStatus?.();
     const answered = asked ?? Promise.resolve({ available: isPhoneApp, hint: noHost });
-    answered.then(setStatus, () => setStatus({ available: false, hint: silentHost }));
-  }, []);
+    // A host that is lost before it answers is asked again when it is back.
+    answered.then(setStatus, () => {});
+  }, [status, isHostLost]);
 
-  if (!status) return null;
+  if (!status) return <HostLostNote />;
   return status.available ? <Browser isShown={isShown} /> : <EmptyState icon={Globe}>{status.hint}</EmptyState>;
 }

@@ -6,6 +6,7 @@ import { usePanes } from "../../frame/use-panes.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { HostLostNote } from "../../kit/layout/HostLostNote.tsx";
 import { PaneErrorBoundary } from "../../kit/layout/PaneErrorBoundary.tsx";
 import { ApprovalCard } from "../browser/ApprovalCard.tsx";
 import { BrowserPanel } from "../browser/BrowserPanel.tsx";
@@ -66,7 +67,7 @@ export function RightDock() {
             Panel && openedTabs.has(id) && (
               <div key={id} hidden={id !== tab} className="absolute inset-0 z-1 flex flex-col bg-pane">
                 <PaneErrorBoundary>
-                  <Suspense>
+                  <Suspense fallback={<HostLostNote />}>
                     <Panel />
                   </Suspense>
                 </PaneErrorBoundary>

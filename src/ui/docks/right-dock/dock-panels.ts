@@ -1,5 +1,6 @@
 import { Brain, Globe, KeyRound, ScrollText, Settings, type LucideIcon } from "lucide-react";
-import { lazy, type ComponentType } from "react";
+import type { ComponentType } from "react";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
 
 interface DockPanel {
@@ -17,10 +18,10 @@ interface DockPanel {
  */
 const rows: Record<DockTab, DockPanel | null> = {
   screen: { label: "Browser", icon: Globe, opensAs: "compact" },
-  vault: { label: "Vault", icon: KeyRound, opensAs: "compact", Panel: lazy(() => import("../vault/VaultPanel.tsx").then(as("VaultPanel"))) },
-  memory: { label: "Memory", icon: Brain, opensAs: "compact", Panel: lazy(() => import("../records/MemoryPanel.tsx").then(as("MemoryPanel"))) },
-  log: { label: "Activity", icon: ScrollText, opensAs: "compact", Panel: lazy(() => import("../records/ActivityPanel.tsx").then(as("ActivityPanel"))) },
-  settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazy(() => import("../settings/SettingsPanel.tsx").then(as("SettingsPanel"))) },
+  vault: { label: "Vault", icon: KeyRound, opensAs: "compact", Panel: lazyPart(() => import("../vault/VaultPanel.tsx").then((module) => module.VaultPanel)) },
+  memory: { label: "Memory", icon: Brain, opensAs: "compact", Panel: lazyPart(() => import("../records/MemoryPanel.tsx").then((module) => module.MemoryPanel)) },
+  log: { label: "Activity", icon: ScrollText, opensAs: "compact", Panel: lazyPart(() => import("../records/ActivityPanel.tsx").then((module) => module.ActivityPanel)) },
+  settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
   // Not built yet. A request for one of these is left alone.
   vyra_ide: null,
   mission: null,
@@ -41,9 +42,4 @@ export const dockPanels: ReadonlyMap<DockTab, DockPanel> = new Map(
 
 export function isDockTab(name: unknown): name is DockTab {
   return typeof name === "string" && Object.hasOwn(rows, name);
-}
-
-/** The form in which `lazy` wants a component. */
-function as<Name extends string>(name: Name) {
-  return (module: Record<Name, ComponentType>) => ({ default: module[name] });
 }

@@ -9,21 +9,30 @@ import { KeyProviderChoice } from "./KeyProviderChoice.tsx";
 import { saveDetectedProviderKey } from "./provider-changes.ts";
 import { useConnectionTest } from "./use-connection-test.ts";
 
+interface PasteKeyFormProps {
+  /** A key is about to be saved and tested. */
+  onTry?: (provider: ProviderId) => void;
+  onConnected?: () => void;
+}
+
 /** A pasted key tells by itself whose it is: one click saves and tests it, and its provider answers. */
-export function PasteKeyForm({ onConnected }: { onConnected?: () => void }) {
+export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
   const [key, setKey] = useState("");
   const [chosen, setChosen] = useState<ProviderId | null>(null);
   const { state, test, reset } = useConnectionTest();
   const { providerId, providerLabel, validFormat, hint } = detectProviderFromApiKey(key, chosen);
 
   async function connect() {
+    if (!providerId) return;
+    onTry?.(providerId);
     const done = await saveDetectedProviderKey(key, chosen);
-    if (!done || !providerId) return;
+    if (!done) return;
     const { detection, saved } = done;
-    setKey("");
     if (!saved.ok) showToast(saved.error, { tone: "failed" });
     const result = await test(providerId);
+    // It stays for a correction, or another try.
     if (!result?.success) return;
+    setKey("");
     if (saved.ok) showToast(`✅ Detected & saved ${detection.providerLabel} key (${detection.defaultModel}).`, { tone: "done" });
     onConnected?.();
   }

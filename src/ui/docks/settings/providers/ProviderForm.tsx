@@ -49,7 +49,7 @@ export function ProviderForm({ provider }: { provider: ProviderCatalogEntry }) {
       {hasKey && typedKey === null ? (
         <div className="flex items-center gap-2">
           <div className="min-w-0 flex-1">
-            <StatusLine tone={state.success === false ? "waiting" : "done"}>{isActive ? `${name} answers your chats.` : "The key is stored."}</StatusLine>
+            <StatusLine tone={state.success === false ? "waiting" : "done"}>{isActive ? `${name} is chosen for your chats.` : "The key is stored."}</StatusLine>
           </div>
           <Button isBusy={state.loading} onClick={() => void test(id)}>
             Test

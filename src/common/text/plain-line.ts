@@ -1,0 +1,15 @@
+/** The words of a Markdown text in one line, for places that draw no Markdown. */
+export function plainLine(markdown: string): string {
+  return markdown
+    .split("\n")
+    .map((line) => line.trim())
+    // Rules, and the line under the headers of a table.
+    .filter((line) => !/^[\s|:-]*$/.test(line))
+    .map((line) => (line.startsWith("|") ? cellsOf(line).join(" · ") : line.replace(/^(?:#{1,6}|>|[-*•])\s+/, "")))
+    .join(" ")
+    .replace(/\*\*|~~|`+/g, "");
+}
+
+function cellsOf(row: string): string[] {
+  return row.split(/(?<!\\)\|/).map((cell) => cell.trim()).filter(Boolean);
+}
