@@ -29,7 +29,8 @@ function publish(): void {
 }
 
 function describeWindow(): RemoteClientContext {
-  const { projects, activeProjectId } = projectHub.getState();
+  const { projects } = projectHub.getState();
+  const activeProjectId = projectHub.getActiveProject()?.id;
   return {
     availableProjects: projects.slice(0, mostEntries).map(({ id, name, companyName }) => ({
       id,

@@ -1,8 +1,9 @@
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
+import { moveChatToProject } from "./sessions/follow-chat-project.ts";
 
 /** The owner chose what is built of an inspected app, and where: the model gets to work on it. */
 export async function approveXRayScope(approval: XRayScopeApproval): Promise<void> {
@@ -10,7 +11,8 @@ export async function approveXRayScope(approval: XRayScopeApproval): Promise<voi
   markAsApproved(approval);
   const { destinationMode, projectId } = approval;
   if (destinationMode === "explain_only") return;
-  if (destinationMode === "merge_active_project" && projectId) await projectHub.selectProject(projectId);
+  const project = destinationMode === "merge_active_project" && projectId ? await projectHub.selectProject(projectId) : null;
+  if (project) moveChatToProject(getCurrentChatSessionId(), project);
   setExecutionMode("act");
   await sendChatMessage(buildPrompt(approval));
 }

@@ -13,9 +13,9 @@ export function makeCheckpointMethods(store: ProjectStore) {
   return {
     async recordTaskStepCheckpoint({ step, prompt, currentUrl, sessionId, ...given }: TaskCheckpoint): Promise<void> {
       await store.initialize();
-      const { activeProjectId } = store.getState();
-      if (!activeProjectId) return;
-      store.update(activeProjectId, (project) => ({
+      const projectId = store.activeProject()?.id;
+      if (!projectId) return;
+      store.update(projectId, (project) => ({
         lastCheckpointStep: step,
         lastTaskPrompt: prompt || project.lastTaskPrompt,
         lastUrl: currentUrl || project.lastUrl,
@@ -25,7 +25,7 @@ export function makeCheckpointMethods(store: ProjectStore) {
         queuedTasks: given.queuedTasks ?? project.queuedTasks,
         sessionIds: sessionId ? [...new Set([sessionId, ...project.sessionIds])] : project.sessionIds,
       }));
-      await store.persist(activeProjectId);
+      await store.persist(projectId);
     },
 
     /** Turns to one of a project's threads, named by its id or category. A key that names none opens a new one. */

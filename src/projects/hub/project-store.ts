@@ -9,7 +9,10 @@ import { normalizeProjectRecord, storedProjectOf, type ProjectRecord } from "./p
 export interface ProjectHubState {
   /** Newest project first. */
   projects: readonly ProjectRecord[];
+  /** The one that was selected last. */
   activeProjectId: string | null;
+  /** The chat at work belongs to no project: the selected one waits for a chat of its own. */
+  isSetAside: boolean;
 }
 
 const storedProjectSchema: z.ZodType<StoredProject> = z.looseObject({
@@ -31,6 +34,7 @@ export class ProjectStore implements Observable<ProjectHubState> {
   });
   /** Every window works for a project of its own. The next one begins with the last that was chosen. */
   readonly #activeId = observable<string | null>(null);
+  readonly #isSetAside = observable<boolean>(false);
   readonly #lastChosenId = storedRecord({ key: "daravor_active_project_v1", schema: z.string().nullable(), initial: null });
   readonly #read = new WeakMap<StoredProject, ProjectRecord>();
   #initialized: Promise<void> | undefined;
@@ -41,15 +45,19 @@ export class ProjectStore implements Observable<ProjectHubState> {
   getState = (): ProjectHubState => {
     const records = this.#records.getState();
     const activeProjectId = this.#ownActiveId();
-    if (this.#shown?.records !== records || this.#shown.state.activeProjectId !== activeProjectId) {
-      this.#shown = { records, state: { projects: records.map((stored) => this.#recordOf(stored)), activeProjectId } };
+    const isSetAside = this.#isSetAside.getState();
+    const shown = this.#shown;
+    if (shown?.records === records && shown.state.activeProjectId === activeProjectId && shown.state.isSetAside === isSetAside) {
+      return shown.state;
     }
-    return this.#shown.state;
+    const state = { projects: records.map((stored) => this.#recordOf(stored)), activeProjectId, isSetAside };
+    this.#shown = { records, state };
+    return state;
   };
 
   subscribe = (listener: Listener<ProjectHubState>): (() => void) => {
     const tell = () => listener(this.getState());
-    const ends = [this.#records.subscribe(tell), this.#activeId.subscribe(tell)];
+    const ends = [this.#records.subscribe(tell), this.#activeId.subscribe(tell), this.#isSetAside.subscribe(tell)];
     return () => ends.forEach((end) => end());
   };
 
@@ -57,11 +65,22 @@ export class ProjectStore implements Observable<ProjectHubState> {
     return this.getState().projects.find(({ id }) => id === projectId) ?? null;
   }
 
+  /** The one that the studio works for. */
   activeProject(): ProjectRecord | null {
-    return this.find(this.getState().activeProjectId);
+    const { activeProjectId, isSetAside } = this.getState();
+    return isSetAside ? null : this.find(activeProjectId);
   }
 
   activate(projectId: string): void {
+    this.#select(projectId);
+    this.#isSetAside.update(false);
+  }
+
+  setAside(): void {
+    this.#isSetAside.update(true);
+  }
+
+  #select(projectId: string): void {
     this.#activeId.update(projectId);
     this.#lastChosenId.update(() => projectId);
   }
@@ -112,7 +131,7 @@ export class ProjectStore implements Observable<ProjectHubState> {
     const shellsChoice = !this.#hasMetShell && activeProjectId === activeBefore ? hub.activeProjectId : null;
     const chosen = shellsChoice ?? activeProjectId ?? hub.activeProjectId ?? hub.projects[0]?.id;
     this.#hasMetShell = true;
-    if (chosen && chosen !== activeProjectId) this.activate(chosen);
+    if (chosen && chosen !== activeProjectId) this.#select(chosen);
     const inShell = new Map(hub.projects.map((project) => [project.id, project]));
     const unsaved = this.#records.getState().filter((project) => isNewer(project, inShell.get(project.id)));
     if (unsaved.length > 0) await this.#save(unsaved);

@@ -25,6 +25,9 @@ export function makeStateMethods(store: ProjectStore) {
       return store.find(projectId);
     },
 
+    /** The selected project stays selected, but nothing is done for it until one is selected again. */
+    setProjectAside: (): void => store.setAside(),
+
     async setProjectStatus(projectId: string, status: ProjectStatus): Promise<void> {
       store.update(projectId, () => ({ status }));
       await store.persist(projectId);

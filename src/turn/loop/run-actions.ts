@@ -69,6 +69,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   if (result.turnsTo) {
     run.task.project = result.turnsTo;
     moveChatToProject(run.sessionId, result.turnsTo);
+    if (action.tool === "create_coding_project") goOnInCompany();
   }
   if (run.isStopped) return step;
 
@@ -84,6 +85,11 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
     step: label, prompt: hideSpokenSecrets(run.goal), currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
   return step;
+}
+
+/** A step is held back when the studio has turned to another company. What the task has made itself is meant. */
+function goOnInCompany(): void {
+  dockedBrowserAgent.taskTabs.companyId = dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
 }
 
 function withFault(label: string, outcome: StepOutcome): string {

@@ -3,6 +3,8 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { resultOf } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { showVisibleText } from "#agent/browser/snapshot/visible-text.ts";
+import { runInOwnTab } from "#agent/browser/tabs/run-in-own-tab.ts";
+import { currentTask } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -10,6 +12,7 @@ import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { buildRequestContext } from "../context/request-context.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
@@ -66,6 +69,19 @@ it("reads after a filled-in form only the newest numbers, and the text once", as
   modelSays(act({ tool: "type", target: "#1", text: "a" }).repeat(6), "Filled in.");
   await runChatTurn("Fill in the form");
   expect(["✅ Typed.", 'button "Buy"', "Green tea: $4"].map((part) => (requests[1]?.split(part).length ?? 0) - 1)).toEqual([6, 1, 1]);
+});
+
+it("goes on in the project that it has made", async () => {
+  const signal = new AbortController().signal;
+  runStep.mockImplementation(async (action) => {
+    if (action.tool !== "create_coding_project") return runInOwnTab({ agent, action, signal, task: currentTask() }, async () => "Opened.");
+    const created = await projectHub.createNewProject({ name: "Tea Shop" });
+    return { ...resultOf("Created."), ...(created.ok && { turnsTo: created.project }) };
+  });
+  const open = { tool: "navigate", url };
+  modelSays([open, { tool: "create_coding_project", name: "Tea Shop" }, open].map(act).join(""), "It is there.");
+  await runChatTurn("Make a tea shop like this one");
+  expect(requests[1]?.split("Opened.")).toHaveLength(3);
 });
 
 it("names steps by the words of their elements", async () => {

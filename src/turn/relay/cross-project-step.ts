@@ -8,7 +8,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
-import { ensureProjectChatSession } from "../sessions/ensure-project-chat-session.ts";
+import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
 import { answerNote } from "./answer-note.ts";
 import { ownersMessage } from "../owners-message.ts";
@@ -48,7 +48,7 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
     project,
     company: companyNameOf(project),
     currentCompany: dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName,
-    target: openProjectChat(project),
+    target: findProjectChat(project),
     prompt: isFollowUp ? `[Follow-up to previous note "${previousPrompt}"]: ${cleanPrompt}` : cleanPrompt,
     isFollowUp,
   };
@@ -57,13 +57,6 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   writeRoute(route, texts, message);
   confirmAloud(texts.spoken, message);
   return texts.receipt;
-}
-
-/** In the list at once, so that two prompts for a company that has no chat yet don't make two. */
-function openProjectChat(project: ProjectRecord): ChatSession {
-  const { session, updatedSessions } = ensureProjectChatSession(project, chatStore.getState().sessions);
-  chatStore.updateSessions(() => updatedSessions);
-  return session;
 }
 
 async function queueTask({ project, company, currentCompany, target, prompt }: CrossProjectRoute): Promise<RouteTexts> {

@@ -1,15 +1,37 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { botOnScreen } from "./bot-on-screen.ts";
 import { defaultBotId, newSession } from "./new-session.ts";
 
-/** A project's own chat, made where there is none yet, and the list that it stands in. */
+/**
+ * A project's own chat, made where there is none yet, and the list that it stands in. The owner keeps his bot, unless
+ * another one has talked with him about the project and this one hasn't.
+ */
 export function ensureProjectChatSession(
   project: ProjectRecord,
   sessions: readonly ChatSession[],
 ): { session: ChatSession; updatedSessions: readonly ChatSession[] } {
-  const existing = sessions.find(({ projectId }) => projectId === project.id);
-  if (existing) return { session: existing, updatedSessions: sessions };
-  const title = `New Chat (${companyNameOf(project)})`;
-  const session = newSession({ title, isUntitled: true, botId: defaultBotId }, project);
-  return { session, updatedSessions: [session, ...sessions] };
+  const botId = botOnScreen()?.id ?? defaultBotId;
+  const chats = sessions.filter(({ projectId }) => projectId === project.id);
+  const existing = chats.find((chat) => chat.botId === botId) ?? chats.find((chat) => !isUnused(chat)) ?? chats[0];
+  if (!existing) {
+    const title = `New Chat (${companyNameOf(project)})`;
+    const session = newSession({ title, isUntitled: true, botId }, project);
+    return { session, updatedSessions: [session, ...sessions] };
+  }
+  if (existing.botId === botId || !isUnused(existing)) return { session: existing, updatedSessions: sessions };
+  const session = { ...existing, botId };
+  return { session, updatedSessions: sessions.with(sessions.indexOf(existing), session) };
+}
+
+/** In the list at once, so that two prompts for a company that has no chat yet don't make two. */
+export function findProjectChat(project: ProjectRecord): ChatSession {
+  const { session, updatedSessions } = ensureProjectChatSession(project, chatStore.getState().sessions);
+  chatStore.updateSessions(() => updatedSessions);
+  return session;
+}
+
+function isUnused({ isUntitled, messages }: ChatSession): boolean {
+  return Boolean(isUntitled) && messages.length === 0;
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -35,6 +36,18 @@ it("works for the company of the chat on screen, but a task has its own to the e
   chatStore.setBusy("tea");
   expect(company()).toBe("Tea");
   chatStore.setBusy(null);
+
+  // An outside program's task may leave the studio with another project.
+  chatStore.setBusy("oak");
+  await projectHub.selectProject(tea.id);
+  chatStore.setBusy(null);
+  expect(company()).toBe("Oak");
+
+  chatStore.setActiveSession("none");
+  expect([company(), projectOnScreen()]).toEqual([undefined, null]);
+  expect(dockedBrowserAgent.getActiveProjectIdentityLock().companyName).toBe("Vyra Bot Studio");
+  chatStore.setActiveSession("oak");
+  expect(company()).toBe("Oak");
 
   moveChatToProject("none", tea);
   chatStore.setActiveSession("none");

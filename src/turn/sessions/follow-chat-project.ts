@@ -1,3 +1,4 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -6,23 +7,25 @@ import { projectOfChat } from "./project-of-chat.ts";
 import { turnToProject } from "./turn-to-project.ts";
 
 /**
- * The studio works for the project of the chat on screen, but a task keeps its own until it is done: in another chat the
- * owner only reads meanwhile. Gives back what ends that.
+ * The studio works for the project of the chat on screen, or for none where that has none. But a task keeps its own until
+ * it is done: in another chat the owner only reads meanwhile. Gives back what ends that.
  */
 export function followChatProject(): () => void {
-  let followedId = "";
+  let followed = "";
   const follow = () => {
-    const session = findSession(chatAtWork());
-    if (!session || session.id === followedId) return;
-    followedId = session.id;
-    const { projects, activeProjectId } = projectHub.getState();
-    const project = projectOfChat(session, projects);
-    if (!project || project.id === activeProjectId) return;
-    void projectHub.selectProject(project.id);
-    turnToProject(project);
+    const { busySessionId, activeSessionId } = chatStore.getState();
+    const session = findSession(busySessionId ?? activeSessionId);
+    const project = session && projectOfChat(session, projectHub.getState().projects);
+    // With the end of a task too: one of an outside program may have turned the studio to another project. And the
+    // projects may be there later than the chats.
+    const moment = [busySessionId, session?.id, project?.id].join();
+    if (moment === followed) return;
+    followed = moment;
+    if (session) workFor(project);
   };
   follow();
-  return chatStore.subscribe(follow);
+  const stops = [chatStore.subscribe(follow), projectHub.subscribe(follow)];
+  return () => stops.forEach((stop) => stop());
 }
 
 /** A chat in which the agent has turned to another project belongs there from then on. */
@@ -31,7 +34,13 @@ export function moveChatToProject(sessionId: string, project: ProjectRecord): vo
   void projectHub.linkSessionToProject(project.id, sessionId);
 }
 
-function chatAtWork(): string {
-  const { busySessionId, activeSessionId } = chatStore.getState();
-  return busySessionId ?? activeSessionId;
+function workFor(project: ProjectRecord | undefined): void {
+  if (project?.id === projectHub.getActiveProject()?.id) return;
+  if (project) {
+    void projectHub.selectProject(project.id);
+    turnToProject(project);
+  } else {
+    projectHub.setProjectAside();
+    dockedBrowserAgent.setProjectIdentityLock({});
+  }
 }

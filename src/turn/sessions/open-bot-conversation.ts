@@ -6,6 +6,7 @@ import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { newSession } from "./new-session.ts";
+import { projectOnScreen } from "./project-on-screen.ts";
 
 /** Opens a bot's own chat, made where there is none yet. */
 export function openBotConversation(bot: BotRecord): void {
@@ -30,7 +31,8 @@ export function activateBot(botId: string, applyPersonality?: (personalityId: st
 }
 
 function addBotSession(bot: BotRecord): ChatSession {
-  const session = newSession({ id: `session_bot_${bot.id}_${Date.now()}`, title: `${bot.icon} ${bot.name}`, botId: bot.id });
+  const details = { id: `session_bot_${bot.id}_${Date.now()}`, title: `${bot.icon} ${bot.name}`, botId: bot.id };
+  const session = newSession(details, projectOnScreen());
   chatStore.updateSessions((sessions) => [session, ...sessions]);
   return session;
 }

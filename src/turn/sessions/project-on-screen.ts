@@ -7,5 +7,5 @@ import { projectOfChat } from "./project-of-chat.ts";
 export function projectOnScreen(): ProjectRecord | null {
   const { busySessionId, activeSessionId } = chatStore.getState();
   const chat = busySessionId === null ? undefined : findSession(activeSessionId);
-  return (chat && projectOfChat(chat, projectHub.getState().projects)) ?? projectHub.getActiveProject();
+  return chat ? (projectOfChat(chat, projectHub.getState().projects) ?? null) : projectHub.getActiveProject();
 }

@@ -11,10 +11,9 @@ import { botOnScreen } from "./bot-on-screen.ts";
 import { projectOnScreen } from "./project-on-screen.ts";
 
 /** Puts a new chat first in the list, and opens it. */
-export function startNewChatSession(botId?: string): ChatSession {
+export function startNewChatSession(botId?: string, project = projectOnScreen()): ChatSession {
   const { activeProvider: provider, activeModel: model, hasCompletedOnboarding } = loadSettings();
   const speakerId = botId || botOnScreen()?.id || defaultBotId;
-  const project = projectOnScreen();
   const isFirstRun = chatStore.getState().sessions.length === 0 && !hasCompletedOnboarding;
   const session = newSession(
     {

@@ -4,7 +4,10 @@ import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
-import { ensureProjectChatSession } from "./ensure-project-chat-session.ts";
+import { botOnScreen } from "./bot-on-screen.ts";
+import { findProjectChat } from "./ensure-project-chat-session.ts";
+import { projectOfChat } from "./project-of-chat.ts";
+import { startNewChatSession } from "./start-new-chat-session.ts";
 import { turnToProject } from "./turn-to-project.ts";
 import type { WorkspaceSignal } from "./workspace-signal.ts";
 
@@ -40,8 +43,16 @@ async function findProject(signal: WorkspaceSignal): Promise<ProjectRecord | nul
 /** A project's chat alone: the studio follows when no task keeps it elsewhere. */
 export async function openProjectChat(project: ProjectRecord, sessionId = ""): Promise<void> {
   await chatsAreThere();
-  const session = findSession(sessionId) ?? ensureProjectChatSession(project, chatStore.getState().sessions).session;
+  const session = findSession(sessionId) ?? findProjectChat(project);
   await projectHub.linkSessionToProject(project.id, session.id);
-  if (!findSession(session.id)) chatStore.updateSessions((sessions) => [session, ...sessions]);
   chatStore.setActiveSession(session.id);
+}
+
+/** The chat of the bot on screen that was written in last and belongs to no project. */
+export function openChatWithoutProject(): void {
+  const { projects } = projectHub.getState();
+  const botId = botOnScreen()?.id;
+  const chat = chatStore.getState().sessions.find((session) => session.botId === botId && !projectOfChat(session, projects));
+  if (chat) chatStore.setActiveSession(chat.id);
+  else startNewChatSession(botId, null);
 }

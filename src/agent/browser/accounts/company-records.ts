@@ -43,6 +43,7 @@ export function findOtherCompanyNames(
   return [...new Set([...owners, ...others.map(({ companyName, name }) => companyName || name)])];
 }
 
-function ownerOf({ companyName, projectName }: VaultEntry): string {
+/** "" for what every company may use. */
+export function ownerOf({ companyName, projectName }: VaultEntry): string {
   return (companyName || projectName || "").trim();
 }

@@ -11,7 +11,8 @@ export function makeRoutingMethods(store: ProjectStore) {
   return {
     /** Whether a prompt belongs to another project than the active one. */
     classifyCrossCompanyIntent(prompt: string, lastRoute: PreviousRoute | null): CrossProjectRouteDecision {
-      const { projects, activeProjectId } = store.getState();
+      const { projects } = store.getState();
+      const activeProjectId = store.activeProject()?.id ?? null;
       return classifyCrossCompanyIntent({ prompt, projects, activeProjectId, lastRoute, now: Date.now() });
     },
 

@@ -5,7 +5,8 @@ import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-s
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
-import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
+import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
+import { chooseProject } from "../../frame/choose-project.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { composerHeight, emptyHeight, resetComposerHeight, setComposerHeight } from "../composer/composer-height.ts";
@@ -50,13 +51,13 @@ function switchBot(name: string): SwitchResult {
 }
 
 function switchProject(name: string): SwitchResult {
-  const { projects, activeProjectId } = projectHub.getState();
+  const { projects } = projectHub.getState();
   const project = findNamed(projects, name, (candidate) => [candidate.name, candidate.companyName ?? ""]);
   if (!project) return { switched: false };
-  const activate = (projectId: string) => void switchActiveWorkspace({ projectId, preserveActiveChatFocus: true });
-  activate(project.id);
-  const hasChanged = activeProjectId !== null && activeProjectId !== project.id;
-  return { switched: true, name: companyNameOf(project), undo: hasChanged ? () => activate(activeProjectId) : undefined };
+  const isThere = project.id === projectOnScreen()?.id;
+  const chatBefore = getCurrentChatSessionId();
+  if (!isThere) chooseProject(project);
+  return { switched: true, name: companyNameOf(project), undo: isThere ? undefined : () => chatStore.setActiveSession(chatBefore) };
 }
 
 /** By its id, or by whole words of a name: "talk to her" is not for the Researcher. */

@@ -56,8 +56,8 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
 }
 
 async function injectIntoProject(vaultQuery: string, envKey: string): Promise<Pick<SavedSecret, "injected" | "injectionError">> {
-  // The project that the key was saved for: the agent's own path may still be that of an earlier one.
-  const projectPath = projectOnScreen()?.path || dockedBrowserAgent.activeProjectPath;
+  // The agent's own path may still be that of an earlier project.
+  const projectPath = projectOnScreen()?.path;
   const inject = getShellBridge()?.vaultInjectSecretToEnv;
   if (!projectPath || !inject) return { injected: "" };
   const reply = await inject({ projectPath, vaultQuery, envKey }).catch(() => ({ ok: false, envFile: "", error: "" }));

@@ -1,5 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotCard } from "./BotCard.tsx";
@@ -13,10 +14,12 @@ interface PinnedBotsProps {
 
 export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
+  // A project's chat may be with another bot than the one that was chosen last.
+  const speakerId = useChatBot()?.id;
   return (
     <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-36 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
       {listPinnedBots({ bots, activeBotId }).map((bot) => {
-        const isActive = bot.id === activeBotId;
+        const isActive = bot.id === speakerId;
         return (
           <li key={bot.id} className="min-w-0">
             <BotCard bot={bot} side={isRail ? "right" : "bottom"}>

@@ -1,5 +1,6 @@
 import { Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useId, useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { vaultEntryTypeSchema, type VaultEntry } from "#common/operations/vault-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -10,7 +11,6 @@ import { Select } from "../../kit/fields/Select.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { DialogForm } from "../../kit/overlays/FormDialog.tsx";
-import { showToast } from "../../kit/overlays/show-toast.ts";
 import { entryKinds } from "./entry-kinds.ts";
 import { saveEntry, type VaultForm } from "./save-entry.ts";
 
@@ -35,6 +35,8 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     company: entry?.companyName ?? "",
     entryType: entry?.entryType ?? "login",
   }));
+  const companiesId = useId();
+  const [companies] = useState(() => [company, ...dockedBrowserAgent.getActiveProjectIdentityLock().otherCompanyNames]);
   const [isChecked, setIsChecked] = useState(false);
   const [isSaving, setIsSaving] = useState(false);
   const [problem, setProblem] = useState("");
@@ -49,9 +51,6 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     setProblem("");
     try {
       await saveEntry(form, entry?.id);
-      const owner = form.company.trim();
-      // The list shows only those of the company at work.
-      if (owner && owner.toLowerCase() !== company.toLowerCase()) showToast(`“${form.siteName.trim()}” is in the vault of ${owner}.`, { tone: "done" });
       onDone();
     } catch (error) {
       setProblem(`It is not saved: ${reasonOf(error)}`);
@@ -88,12 +87,21 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
       </Field>
       <div className="grid grid-cols-2 gap-3">
         <Field label="Company">
-          <TextInput value={form.company} onChange={(typed) => set({ company: typed })} placeholder={entry ? "Every company" : company} />
+          <TextInput
+            value={form.company}
+            onChange={(typed) => set({ company: typed })}
+            list={companiesId}
+            autoComplete="off"
+            placeholder={entry ? "Every company" : company}
+          />
         </Field>
         <Field label={`Notes for ${BrandConfig.assistantName}`}>
           <TextArea rows={1} value={form.notes} onChange={(notes) => set({ notes })} placeholder="No secrets here" />
         </Field>
       </div>
+      <datalist id={companiesId}>
+        {companies.map((name) => <option key={name}>{name}</option>)}
+      </datalist>
       {problem && <p role="alert" className="text-failed">{problem}</p>}
       {entry && (
         <Button kind="danger" size="small" icon={Trash2} onClick={onDelete} className="self-start">

@@ -8,17 +8,21 @@ import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
-import { findEntries } from "./find-entries.ts";
+import { findEntries, groupEntries } from "./find-entries.ts";
 import { VaultEntryDialog } from "./VaultEntryDialog.tsx";
 import { VaultEntryRow } from "./VaultEntryRow.tsx";
 
-/** The sign-ins and keys of the company at work. Their secrets are in the vault, and come out only where they are used. */
+/** The sign-ins and keys of all companies, first those of the one at work. Their secrets are in the vault, and come out only where they are used. */
 export function VaultPanel() {
-  const entries = useBrowserAgent((state) => state.vaultEntries);
+  const entries = useBrowserAgent(() => dockedBrowserAgent.vaultEntries);
+  const usable = useBrowserAgent((state) => state.vaultEntries);
   const company = useBrowserAgent(() => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName);
   const [search, setSearch] = useState("");
   const wanted = useDeferredValue(search);
-  const found = useMemo(() => findEntries(entries, wanted), [entries, wanted]);
+  const groups = useMemo(
+    () => groupEntries(findEntries(entries, wanted), { companyName: company, usable }),
+    [entries, wanted, company, usable],
+  );
   const [isOpen, setIsOpen] = useState(false);
   /** Null for a new one. It stays while the dialog closes. */
   const [entry, setEntry] = useState<VaultEntry | null>(null);
@@ -37,7 +41,7 @@ export function VaultPanel() {
           type="search"
           icon={Search}
           aria-label="Search the vault"
-          placeholder={`Search the vault of ${company}`}
+          placeholder="Search the vault"
           value={search}
           onChange={setSearch}
         />
@@ -48,12 +52,17 @@ export function VaultPanel() {
           The agent signs in with what you save here, and never sees it.
         </EmptyState>
       )}
-      {entries.length > 0 && found.length === 0 && <EmptyState icon={Search}>Nothing here has all of these words.</EmptyState>}
-      <ul className="-mx-2 flex flex-col">
-        {found.map((one) => (
-          <VaultEntryRow key={one.id} entry={one} onOpen={open} />
-        ))}
-      </ul>
+      {entries.length > 0 && groups.length === 0 && <EmptyState icon={Search}>Nothing here has all of these words.</EmptyState>}
+      {groups.map((group) => (
+        <section key={group.company} aria-label={group.company}>
+          {(groups.length > 1 || group.company !== company) && <h3 dir="auto" className="caps pt-1 pb-1">{group.company}</h3>}
+          <ul className="-mx-2 flex flex-col">
+            {group.entries.map((one) => (
+              <VaultEntryRow key={one.id} entry={one} onOpen={open} />
+            ))}
+          </ul>
+        </section>
+      ))}
       <VaultEntryDialog isOpen={isOpen} entry={entry} company={company} onClose={() => setIsOpen(false)} />
     </Panel>
   );

@@ -1,3 +1,4 @@
+import { ownerOf } from "#agent/browser/accounts/company-records.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { entryKinds } from "./entry-kinds.ts";
@@ -9,10 +10,23 @@ export function findEntries(entries: readonly VaultEntry[], search: string): Vau
   const words = search.toLowerCase().split(/\s+/).filter(Boolean);
   const found = entries.filter((entry) => {
     const { siteName, username, notes, entryType = "login" } = entry;
-    const text = [siteName, username, siteOf(entry), notes, entryKinds[entryType].label].join("\n").toLowerCase();
+    const text = [siteName, username, siteOf(entry), notes, ownerOf(entry), entryKinds[entryType].label].join("\n").toLowerCase();
     return words.every((word) => text.includes(word));
   });
   return found.toSorted((one, other) => compare(one.siteName, other.siteName) || compare(one.username, other.username));
+}
+
+/** By company: first what the one at work may use, then what only another one may. */
+export function groupEntries(
+  entries: readonly VaultEntry[],
+  { companyName, usable }: { companyName: string; usable: readonly VaultEntry[] },
+): { company: string; entries: VaultEntry[] }[] {
+  const groups = new Map<string, VaultEntry[]>([[companyName, []]]);
+  for (const entry of entries) {
+    const company = usable.includes(entry) ? companyName : ownerOf(entry);
+    groups.set(company, [...(groups.get(company) ?? []), entry]);
+  }
+  return [...groups].map(([company, own]) => ({ company, entries: own })).filter((group) => group.entries.length > 0);
 }
 
 /** The host, or what was saved in its place. */

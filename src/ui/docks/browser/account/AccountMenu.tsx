@@ -26,7 +26,8 @@ interface AccountMenuProps {
 
 /** As whom the page is open, and how to change that. */
 export function AccountMenu({ tab, onGo }: AccountMenuProps) {
-  const { projects, activeProjectId } = useServiceState(projectHub);
+  const { projects } = useServiceState(projectHub);
+  const activeProjectId = projectHub.getActiveProject()?.id;
   const isDesktop = useViewport() === "desktop";
   const badge = accountBadgeOf(tab);
   const url = tab.url === "about:blank" ? "" : tab.url;
