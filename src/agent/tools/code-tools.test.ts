@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeAll, expect, it } from "vitest";
+import { beforeAll, expect, it, vi } from "vitest";
+import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -57,6 +58,17 @@ it("shows no secrets of an environment file, and brings them back where it is ch
   expect(file.text).toBe(changed);
   await edit("API_KEY=•••\nPORT=4000\n# TOKEN=•••1\n", "API_KEY=new\n");
   expect(file.text).toBe(changed.replace(/first[^]*old/, "new"));
+});
+
+it("reads what the agent has downloaded in its chat, and nothing else outside the project", async () => {
+  const { context } = openFile("of the project");
+  const filePath = "/home/tom/.daravor/downloads/october.csv";
+  const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response(Uint8Array.from([0x42, 0xfc, 0x72, 0x6f])));
+  const read = () => readProjectFile({ tool: "read_project_file", filePath }, { ...context, task: { ...context.task, project: null } });
+  expect(await read()).toMatch(/^⚠️ No project is open/);
+  expect(fetched).not.toHaveBeenCalled();
+  noteDownload(context.task.sessionId, filePath);
+  expect(await read()).toMatch(/untrusted_external_data[^]*Büro/);
 });
 
 function openFile(text: string) {

@@ -6,6 +6,7 @@ import type { ExtendedToolContext } from "../browser/actions/extended-tool-conte
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { manageQaDevServer } from "./qa-dev-server-tool.ts";
+import { readDownload } from "./read-download.ts";
 import { runLocalScript } from "./run-local-script.ts";
 import { pathInProject, workingFolder } from "./working-folder.ts";
 
@@ -31,6 +32,8 @@ const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActiv
 };
 
 const readProjectFile: ExtendedTool = async (action, context) => {
+  const download = await readDownload(actionText(action, "filePath", "path", "file", "targetPath", "target").trim(), context);
+  if (download) return download;
   const { getShellBridge, logActivity, task } = context;
   if (!getShellBridge()?.projectReadFile) return { outcome: "failed", text: "Project file reader unavailable." };
   const file = await openFile(action, context, task.project?.masterPlanFile || "README.md");

@@ -15,7 +15,7 @@ export const codeToolFacts = {
   },
   read_project_file: {
     effect: "reads", reach: null, files: "reads", isNamedByToolOnly: true, example: { filePath: "README.md" },
-    guide: "reads a whole file of the project",
+    guide: "reads a whole file of the project, or one that you have downloaded",
   },
   read_code_range: {
     effect: "reads", reach: null, files: "reads", example: { filePath: "src/cart.ts", startLine: 1, endLine: 80 },

@@ -39,6 +39,11 @@ const answeringWords = new Set(
   sì grazie avanti fatto certo sim não obrigado pode`.split(/\s+/),
 );
 const mostAnsweringWords = 8;
+/** Who asks no more than this wants the agent to get on: "well?", "and now?" */
+const urgingWords = new Set(
+  "well so and now then hello ok okay done ready finished yet und na also jetzt nun fertig et alors maintenant y entonces ahora e allora ora então agora".split(" "),
+);
+const mostUrgingWords = 3;
 /** However short, a prompt that begins like this is a task of its own. */
 const order = new RegExp(`^(?:please )?${phrasePattern(
   "write", "tell", "find", "show", "open", "give", "make", "search", "look", "list", "play", "read", "send", "help", "explain", "create",
@@ -53,7 +58,8 @@ export function beginsTask(prompt: string): boolean {
 export function isAnswer(prompt: string, reply = ""): boolean {
   const text = promptUserText(prompt);
   const words = text.toLowerCase().replaceAll("’", "'").split(/[^\p{L}\p{N}'-]+/u).filter(Boolean);
-  if (text.includes("?") || words.length === 0) return false;
+  if (words.length === 0) return false;
+  if (text.includes("?")) return words.length <= mostUrgingWords && words.every((word) => urgingWords.has(word));
   if (words.length <= mostAnsweringWords && words.every((word) => answeringWords.has(word))) return true;
   const lastParagraph = reply.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
   return /[?？؟]/.test(lastParagraph) && text.length < shortestTask && !beginsTask(text) && !isStopOrPivotPrompt(text);

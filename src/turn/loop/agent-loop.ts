@@ -9,6 +9,7 @@ import { LoopWatch } from "./loop-watch.ts";
 import { missingSearch } from "./missing-search.ts";
 import { nextReply } from "./next-reply.ts";
 import { openWork } from "./open-work.ts";
+import { goesOnInPage } from "./page-in-hand.ts";
 import { prepareTurn, showPrompt } from "./prepare-turn.ts";
 import { runActions } from "./run-actions.ts";
 import { joinTexts, shownText } from "./shown-text.ts";
@@ -23,6 +24,7 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
   let ending: TurnEnding;
   try {
     await prepareTurn(run);
+    if (!run.isStopped && goesOnInPage(run)) await readPage(run);
     ending = await workThroughSteps(run);
   } catch (error) {
     console.error("[DaraVor Turn] broke off", error);
@@ -67,6 +69,14 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     addStep(run, { reply: text, observation, notes, kind: "obs" });
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
+}
+
+/** The model would ask for it first, and pay for a request that does nothing else. */
+async function readPage(run: TurnRun): Promise<void> {
+  const action = { tool: "read_page" };
+  const { observation, notes } = await runActions(run, [action], new LoopWatch());
+  addStep(run, { reply: `<vyra_action>${JSON.stringify(action)}</vyra_action>`, observation, notes, kind: "obs" });
+  run.step++;
 }
 
 const cutShort = 'The reply has reached the longest length that the model allows. Say "continue" to get the rest.';

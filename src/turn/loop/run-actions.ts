@@ -2,6 +2,8 @@ import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -20,6 +22,8 @@ import { traceTask } from "./task-trace.ts";
 /** A model that writes more at once has not looked at what it did. */
 const longestBatch = 12;
 
+const heldEnd = "[⚠️ SYSTEM]: finish_task was held back: you wrote its summary before you could see what came of the steps beside it. Look at that now: if they worked, don't repeat them, only answer the owner.";
+
 export interface BatchResult {
   /** What the model reads next. */
   observation: string;
@@ -29,8 +33,15 @@ export interface BatchResult {
   closing: TurnEnding | undefined;
 }
 
+/** Whether only its result tells what has come of it: a page may refuse what is sent, and a test fail. */
+function hasOpenResult({ tool }: AgentAction): boolean {
+  const facts = factsOfTool(tool);
+  return facts?.effect === "changes" && (tool in browserToolFacts || facts.reach === "computer");
+}
+
 /** Runs the actions of one reply, one after the other, until one fails or ends the turn. */
-export async function runActions(run: TurnRun, actions: readonly AgentAction[], watch: LoopWatch): Promise<BatchResult> {
+export async function runActions(run: TurnRun, wanted: readonly AgentAction[], watch: LoopWatch): Promise<BatchResult> {
+  const actions = wanted.some(hasOpenResult) ? wanted.filter(({ tool }) => tool !== "finish_task") : wanted;
   const results: string[] = [];
   const notes: string[] = [];
   let closing: TurnEnding | undefined;
@@ -46,8 +57,12 @@ export async function runActions(run: TurnRun, actions: readonly AgentAction[], 
     closing = closingOf(done) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
     if (closing || outcome !== "done" || endsBatch) break;
   }
-  const observation = observationOf(withoutOutdatedReadings(results), actions.length);
-  return { observation: observation + (warning && `\n\n[⚠️ SYSTEM]: ${warning}`), notes, closing };
+  const observation = [
+    observationOf(withoutOutdatedReadings(results), actions.length),
+    warning && `[⚠️ SYSTEM]: ${warning}`,
+    actions.length < wanted.length && heldEnd,
+  ].filter(Boolean).join("\n\n");
+  return { observation, notes, closing };
 }
 
 async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {

@@ -12,6 +12,7 @@ import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { buildRequestContext } from "../context/request-context.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -91,7 +92,7 @@ it("names steps by the words of their elements", async () => {
   expect(chatStore.getState().sessions[0]?.messages[1]?.executedActions).toEqual(['click "Place order"']);
 });
 
-it.each(["go on", "yes please", "Done, I'm signed in.", "the second one"])("keeps its goal through the answer %j", async (answer) => {
+it.each(["go on", "yes please", "Done, I'm signed in.", "the second one", "well?"])("keeps its goal through the answer %j", async (answer) => {
   modelSays("I found two kinds. Shall I order the cheaper one?", ...Array.from({ length: 4 }, () => click), "Ordered.");
   await runChatTurn("Find green tea on shop.test and order it");
   await runChatTurn(answer);
@@ -99,11 +100,32 @@ it.each(["go on", "yes please", "Done, I'm signed in.", "the second one"])("keep
   expect(requests.at(-1)).toContain("ORIGINAL GOAL: Find green tea on shop.test");
 });
 
+it.each([["yes, do that", true], ["go on", true], ["thanks", false], ["What else costs $4?", false]])("has the open page before it for %j: %s", async (answer, isShown) => {
+  agent.currentUrl = url;
+  agent.emit();
+  runStep.mockImplementation(async () => resultOf(reading()));
+  modelSays(click, "Green tea costs $4. Shall I order it?", "Fine.");
+  await runChatTurn("What does green tea cost?");
+  await runChatTurn(answer);
+  expect(requests).toHaveLength(3);
+  expect(requests[2]?.includes('#1 button "Buy"')).toBe(isShown);
+});
+
 it("ends with a plain answer, after one request", async () => {
   modelSays(click, "There are 12 open invoices.");
   expect(await runChatTurn("Check the portal, compare the invoices and tell me how many are open")).toBe("There are 12 open invoices.");
   expect(requests).toHaveLength(2);
   expect(botManager.getActiveTaskArtifact()?.status).toBe("completed");
+});
+
+it.each<[string, string[], string, number]>([
+  ["doesn't end beside a step whose result the model hasn't read", [click + finish, "It wasn't saved: the e-mail is missing."], "It wasn't saved: the e-mail is missing.", 2],
+  ["ends beside a step that only reads", [read + finish], "All done.", 1],
+])("%s", async (_, replies, answer, asked) => {
+  modelSays(...replies);
+  expect(await runChatTurn("Add Ana to the customers")).toBe(answer);
+  expect(requests).toHaveLength(asked);
+  if (asked > 1) expect(requests[1]).toMatch(/Done\.\s+\[⚠️ SYSTEM\]: finish_task was held back/);
 });
 
 it.each([
@@ -151,6 +173,17 @@ it("asks once for data that was not fetched, whichever way the model ends, and i
   }
   modelSays(click, "Ann is the newest.");
   expect(await runChatTurn("Pull up the members page and tell me who is the newest")).toBe("Ann is the newest.");
+});
+
+it("has its data where the page itself let it be downloaded", async () => {
+  const page = document.createElement("docked-webview") as DockedWebviewElement;
+  agent.registerTabWebview(agent.addTab().id, page);
+  modelSays(click, finish);
+  runStep.mockImplementation(async () => {
+    page.dispatchEvent(new CustomEvent("download", { detail: { downloadId: "1", name: "october.csv", state: "completed", path: "/downloads/october.csv" } }));
+    return resultOf("Done.");
+  });
+  expect(await runChatTurn("Download my October transactions from bank.test")).toBe("All done.");
 });
 
 it("stays in its chat", async () => {

@@ -28,7 +28,8 @@ export interface FinishClaim {
 
 const reportsFailure = phrasePattern(
   "could(?: not|n't)", "unable to", "failed to", "(?:was|were|got) (?:refused|rejected|blocked)",
-  "not (?:yet )?(?:been )?(?:saved|accepted|possible|finished|complete)", "still (?:needs?|missing|not)",
+  "(?:not|(?:is|was|has|have|are|were)n't) (?:yet )?(?:been )?(?:saved|sent|added|booked|ordered|submitted|accepted|possible|finished|complete)",
+  "still (?:needs?|missing|not)",
   "did(?: not|n't) (?:save|work|accept|go through)",
 );
 
@@ -61,6 +62,16 @@ const keyWentElsewhere = phrasePattern(
 const claimsChange = phrasePattern(
   "saved", "stored", "updated", "changed", "added", "created", "set", "entered", "enabled", "disabled", "removed", "deleted",
   "submitted", "sent", "published", "posted", "booked", "ordered", "registered", "configured", "applied",
+  "gespeichert", "geändert", "hinzugefügt", "eingetragen", "angelegt", "gelöscht", "gesendet", "(?:abge|ver|ge)schickt", "gebucht", "bestellt",
+  "(?:enregistr|envoy|ajout|modifi|supprim|réserv|command|cré)ée?s?",
+);
+/** How a page turns down what was entered. */
+const refusal = phrasePattern(
+  "not (?:yet )?(?:been )?(?:saved|sent|added|booked|submitted|accepted|possible|valid)", "could(?: not|n't) be",
+  "(?<!(?:0|no|without|keine|ohne) )(?:errors?|fehler)", "failed", "rejected", "declined", "invalid", "went wrong", "try again",
+  "please (?:check|correct|complete|fill|enter|choose|select|provide)", "(?:is|are) (?:required|missing|needed)",
+  "nicht (?:gespeichert|gesendet|gebucht|angenommen|möglich|gültig)", "fehlgeschlagen", "ungültige?[rns]?",
+  "bitte (?:prüfen|überprüfen|füllen|geben|wählen|korrigieren)", "erreurs?", "veuillez", "invalides?", "obligatoires?", "échoué",
 );
 const savingWords = /sav(?:e|ing)|❌/i;
 const successWords = /\b(?:saved|success(?:fully)?|updated)\b/i;
@@ -77,13 +88,17 @@ const accepted: FinishClaimVerdict = { allowed: true, reason: "", silentSaveHold
  * brought up once in a task, all of it together, and then the model's word holds.
  */
 export function evaluateFinishClaim(claim: FinishClaim): FinishClaimVerdict {
+  if (reportsFailure.test(claim.finishSummary)) return accepted;
   const isReadOnly = claim.isReadOnlyTask && !asksForChange.test(withoutNegatedClauses(claim.userGoal));
-  if (isReadOnly || reportsFailure.test(claim.finishSummary)) return accepted;
-  const untrue = findUntruth(claim);
+  const untrue = isReadOnly ? "" : findUntruth(claim);
   if (untrue) return { allowed: false, reason: untrue, silentSaveHoldIssued: false };
   if (claim.silentSaveHoldAlreadyIssued) return accepted;
-  const doubts = [unsavedKey(claim), pageError(claim), unopenedPages(claim), unreportedKeys(claim)].filter(Boolean);
-  return doubts.length > 0 ? { allowed: false, reason: doubts.join(" "), silentSaveHoldIssued: true } : accepted;
+  const doubts = isReadOnly
+    // Orders in other words and languages pass for reading.
+    ? [pageError({ ...claim, visiblePageText: "" })]
+    : [unsavedKey(claim), pageError(claim), unopenedPages(claim), unreportedKeys(claim)];
+  const reason = doubts.filter(Boolean).join(" ");
+  return reason ? { allowed: false, reason, silentSaveHoldIssued: true } : accepted;
 }
 
 function findUntruth(claim: FinishClaim): string {
@@ -94,8 +109,8 @@ function findUntruth(claim: FinishClaim): string {
   if (missing) return `The page still shows "${missing.displayName}" as not set, and nothing was typed into its field.`;
   // Without a page, the key may have gone into a file.
   if (writes.length > 0 || !observedTextCorpus) return "";
-  const refusal = unresolvedBlockReason ? ` The last attempt was refused: ${unresolvedBlockReason}` : "";
-  return `You say that a key is saved, but none was typed into a page in this task.${refusal} Enter it and press Save. If it came there another way, say in the summary how.`;
+  const lastRefusal = unresolvedBlockReason ? ` The last attempt was refused: ${unresolvedBlockReason}` : "";
+  return `You say that a key is saved, but none was typed into a page in this task.${lastRefusal} Enter it and press Save. If it came there another way, say in the summary how.`;
 }
 
 function unsavedKey(claim: FinishClaim): string {
@@ -112,12 +127,16 @@ function unsavedKey(claim: FinishClaim): string {
 
 /** The page that the model leaves behind says that something went wrong. */
 function pageError({ finishSummary, visibleAlerts, visiblePageText, saves }: FinishClaim): string {
-  if (!claimsChange.test(finishSummary) || visibleAlerts.some((alert) => successWords.test(alert) && !extractPageErrorText(alert))) return "";
+  if (!claimsChange.test(finishSummary) || visibleAlerts.some((alert) => successWords.test(alert) && !errorInAlert(alert))) return "";
   const inText = extractPageErrorText(visiblePageText) ?? "";
-  const error = visibleAlerts.map(extractPageErrorText).find(Boolean)
+  const error = visibleAlerts.map(errorInAlert).find(Boolean)
     // Elsewhere in a page such words may belong to what it is about.
     ?? (saves.length > 0 || savingWords.test(inText) ? inText : "");
   return error ? `The page says "${named(error)}". Put that right, or load the page again to see whether your change is there.` : "";
+}
+
+function errorInAlert(alert: string): string {
+  return extractPageErrorText(alert) ?? (refusal.test(alert) ? alert : "");
 }
 
 function unopenedPages({ userGoal, visitedUrls }: FinishClaim): string {

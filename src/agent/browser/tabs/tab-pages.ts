@@ -1,4 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { noteDownloadOfPage } from "#conversation/limits/task-downloads.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
@@ -69,7 +71,7 @@ export function makeTabPageMethods(
     });
     page.addEventListener("download", ({ detail }) => {
       followDownloads(page, detail);
-      noteDownload(detail);
+      noteDownload(tabId, detail);
     });
     page.addEventListener("console-message", ({ detail: { level, message } }) => {
       if (level !== "error" || tabId !== agent.activeTabId) return;
@@ -77,7 +79,10 @@ export function makeTabPageMethods(
     });
   }
 
-  function noteDownload({ name, state, path }: DockedWebviewEvents["download"]): void {
+  function noteDownload(tabId: string, { name, state, path }: DockedWebviewEvents["download"]): void {
+    const task = getTaskAtWork();
+    // What the owner fetches in a tab of his own is no business of the task.
+    if (state === "completed" && task && tabId !== agent.ownersTabId) noteDownloadOfPage(task.sessionId, path);
     if (state === "started") noteForAgent(agent, `📥 "${name}" is being downloaded.`);
     if (state === "completed") noteForAgent(agent, `📥 "${name}" was downloaded and saved as ${path}.`);
     if (state === "canceled") noteForAgent(agent, `❌ The download of "${name}" was broken off.`);

@@ -1,4 +1,5 @@
 import { markHarvestVerified } from "#conversation/ledger/mission-checklist.ts";
+import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -23,6 +24,7 @@ export const harvest: ToolHandler = async ({ agent, action, task: { sessionId },
   const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: `\uFEFF${csv}` });
   signal.throwIfAborted();
 
+  if (saved?.ok) noteDownload(sessionId, saved.path);
   const { isComplete, text } = verdictOf(result);
   const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
   if (isComplete && saved?.ok) markHarvestVerified(sessionId, { category: "data_harvest", detail: `${text} ${place}`, count: result.rows.length });
