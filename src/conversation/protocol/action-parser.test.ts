@@ -53,6 +53,10 @@ describe("actions of a reply", () => {
     ["a list of calls in a fence", inFence('[{"name":"click","arguments":{"target":"#1"}},{"function":"wait","args":{}}]'), ["click", "wait"]],
     ["the description of a function", inFence('{"name":"search","parameters":{"type":"object","properties":{"query":{}}}}'), []],
     ["an action that holds tags and code", inTag('{"tool":"write_code_file","content":"<think>`a\\n```"}'), ["write_code_file"]],
+    ["a tag in a fence", `I'll run the tests.\n\n${inFence(inTag('{"tool":"run_local_script"}'))}`, ["run_local_script"]],
+    ["a fence of two tags, never closed", `\`\`\`xml\n${inTag('{"tool":"click"}')}\n${inTag("{'tool': 'wait'}")}`, ["click", "wait"]],
+    ["a fence with more than an action", inFence(`<p>${inTag('{"tool":"click"}')}</p>`), []],
+    ["single quotes without a tag", "{'tool': 'click', 'target': '#1'}", ["click"]],
     ["an action whose end the model forgot", `<vyra_action>{"tool":"click"} \`${inTag('{"tool":"wait"}')}\``, ["click"]],
   ])("%s", (_, reply, expected) => {
     expect(tools(reply)).toEqual(expected);
@@ -101,6 +105,9 @@ describe("actions of a reply", () => {
     expect(extractAgentActions(inTag(faulty) + inTag('{"tool":"wait"}'))).toEqual([
       { tool: "run_local_script", cwd: "C:\\Users\\Jo", content: "a,\n]\tb" },
       { tool: "wait" },
+    ]);
+    expect(extractAgentActions(inTag(`{'tool': 'type', 'text': 'Jo\\'s "tea", it's \\n4', 'submit': True}`))).toEqual([
+      { tool: "type", text: 'Jo\'s "tea", it\'s \n4', submit: true },
     ]);
   });
 

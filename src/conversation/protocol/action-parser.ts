@@ -1,11 +1,11 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { normalizeAgentAction, type AgentAction } from "./agent-action.ts";
 import { uncover } from "./covered-text.ts";
-import { findFencedActions, isQuoted, type IsFromOutside } from "./fenced-actions.ts";
+import { findFencedActions, hasUnclearAction, isQuoted, type IsFromOutside } from "./fenced-actions.ts";
 import { isDefinition } from "./function-call.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
 import { readReply } from "./read-reply.ts";
-import { repairJson } from "./repair-json.ts";
+import { repairJson, withDoubleQuotes } from "./repair-json.ts";
 
 type ReadAction = (value: unknown) => AgentAction | null;
 
@@ -20,7 +20,7 @@ const missingEndings = ["}", '"}', "true}", "false}"];
  */
 export function extractAgentActions(reply: string, isBareJson = false, isFromOutside: IsFromOutside = () => false): AgentAction[] {
   const { text, actions: blocks, openAction } = readReply(reply);
-  if (blocks.some((block) => parseActionJson(block).length > 0)) return blocks.flatMap(parseFaultyJson);
+  if (blocks.some((block) => parseActionJson(block).length > 0)) return readUpToFault(blocks);
 
   const cutOff = openAction === null ? [] : parseActionJson(openAction);
   if (cutOff.length > 0) return cutOff;
@@ -29,7 +29,7 @@ export function extractAgentActions(reply: string, isBareJson = false, isFromOut
   if (fenced.length > 0) return fenced;
 
   const bare = parseBareReply(uncover(text), isBareJson, isFromOutside);
-  return bare.length > 0 ? bare : blocks.flatMap(parseFaultyJson);
+  return bare.length > 0 ? bare : readUpToFault(blocks);
 }
 
 /**
@@ -44,6 +44,25 @@ export function isActionCutOff(reply: string): boolean {
   // Behind a tag that the model only speaks of come words.
   const isActionBegun = openAction === null ? /<vyra_a\w*$/i.test(text) : /^\s*(?:[{[]|$)/.test(openAction);
   return isActionBegun || parseActionJson(lastBlock).length > 0;
+}
+
+/** Whether one of the reply's actions can't be read. `extractAgentActions` gives only those before it. */
+export function isActionUnreadable(reply: string): boolean {
+  return readReply(reply).actions.some(isUnreadable);
+}
+
+function isUnreadable(block: string): boolean {
+  return /\w\W+\w/.test(block) && parseFaultyJson(block).length === 0;
+}
+
+function readUpToFault(blocks: readonly string[]): AgentAction[] {
+  const fault = blocks.findIndex(isUnreadable);
+  return blocks.slice(0, fault === -1 ? undefined : fault).flatMap(parseFaultyJson);
+}
+
+/** Whether a reply that acts nowhere shows an action which the model may have meant to take. */
+export function showsOwnAction(reply: string, isFromOutside: IsFromOutside): boolean {
+  return hasUnclearAction(readReply(reply).text, isFromOutside);
 }
 
 /** The actions of one block: an object, a list, or an object with the list `actions`. */
@@ -112,7 +131,7 @@ function parseFaultyJson(block: string): AgentAction[] {
 
 function parseBareReply(answer: string, isMeantAsActions: boolean, isFromOutside: IsFromOutside): AgentAction[] {
   if (isMeantAsActions) return parseActionJson(answer);
-  const text = answer.trim();
+  const text = withDoubleQuotes(answer.trim());
   const isActionLike = /^[{[]/.test(text) && /"(?:tool|tool_name|action|name|function)"\s*:/.test(text);
   const isMeant = isActionLike && !isQuoted(text.slice(0, endOfValues(text) ?? undefined), isFromOutside);
   return isMeant ? parseBlock(text, readGuessedAction) : [];

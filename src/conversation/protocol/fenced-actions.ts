@@ -1,9 +1,15 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { announcesStep } from "./announced-step.ts";
 import { uncover } from "./covered-text.ts";
+import { endOfValues, wholeObjects } from "./json-spans.ts";
+import { withDoubleQuotes } from "./repair-json.ts";
 import { findFrom } from "./tagged-blocks.ts";
 
-const fenceOpening = /```(?:json)?\s*(?=[{[])/gi;
-const fenceClosing = /[}\]]\s*```/g;
+// In code, the "<" of a tag is covered.
+const fenceOpening = /```(?:(?:json)?\s*(?=[{[])|\w*\s*(?=\u{FDD0}vyra_action\b))/giu;
+const fenceClosing = /[}\]]\s*```|\u{FDD0}\/vyra_action>\s*(?:```|$)/giu;
+/** Around the actions and between two of them; in their texts they stay. */
+const tags = /^<vyra_action\b[^<>]*>|<\/vyra_action>(?:$|\s*<vyra_action\b[^<>]*>)/gi;
 const toolKeys = /"(tool|tool_name|action|name|function)"\s*:\s*"([^"]+)"/g;
 
 /** Whether something stands so in a text from outside that this chat has read: then it is shown, not meant. */
@@ -18,23 +24,43 @@ export interface FencedAction {
 
 /** The code blocks of a reply's text that hold an action rather than code to read. */
 export function findFencedActions(text: string, isFromOutside: IsFromOutside): FencedAction[] {
-  const found: FencedAction[] = [];
+  const found = findCandidates(text, isFromOutside);
+  return found.some(({ isTagged }) => isTagged) && !isOwnStep(text, found) ? found.filter(({ isTagged }) => !isTagged) : found;
+}
+
+/** Whether one of those blocks may as well be a quotation, and counts as one. */
+export function hasUnclearAction(text: string, isFromOutside: IsFromOutside): boolean {
+  return findCandidates(text, isFromOutside).length > findFencedActions(text, isFromOutside).length;
+}
+
+function findCandidates(text: string, isFromOutside: IsFromOutside): (FencedAction & { isTagged: boolean })[] {
+  const found: (FencedAction & { isTagged: boolean })[] = [];
   let at = 0;
   for (;;) {
     const opening = findFrom(fenceOpening, text, at);
     const closing = opening && findFrom(fenceClosing, text, opening.end);
     if (!closing) return found;
-    const json = uncover(text.slice(opening.end, closing.start + 1));
-    if (namesTool(json) && !isQuoted(json, isFromOutside)) found.push({ start: opening.start, end: closing.end, json });
+    const code = uncover(text.slice(opening.end, closing.end)).replace(/```$/, "").trim();
+    const isTagged = code.startsWith("<");
+    const json = withDoubleQuotes(isTagged ? code.replace(tags, " ").trim() : code);
+    const isAction = namesTool(json) && (!isTagged || endOfValues(json) === json.length);
+    if (isAction && !isQuoted(json, isFromOutside)) found.push({ start: opening.start, end: closing.end, json, isTagged });
     at = closing.end;
   }
+}
+
+/** Who quotes an action introduces it with other words than who takes a step. */
+function isOwnStep(text: string, blocks: readonly FencedAction[]): boolean {
+  const words = blocks.reduceRight((rest, { start, end }) => rest.slice(0, start) + rest.slice(end), text);
+  return !words.trim() || announcesStep(words, false);
 }
 
 export function isQuoted(json: string, isFromOutside: IsFromOutside): boolean {
   try {
     return isFromOutside(JSON.parse(json));
   } catch {
-    return isFromOutside(json);
+    const objects = wholeObjects(json);
+    return objects.length > 1 ? objects.some((object) => isQuoted(object, isFromOutside)) : isFromOutside(json);
   }
 }
 

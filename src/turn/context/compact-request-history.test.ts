@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { compactRequestHistory } from "./compact-request-history.ts";
+import { compactRequestHistory as compact } from "./compact-request-history.ts";
 
+const compactRequestHistory = (messages: ChatMessage[]) => compact(messages, 1000);
 let count = 0;
 const message = (role: ChatMessage["role"], content: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
   id: `msg_${count++}_x`, role, content, timestamp: 0, ...more,
@@ -73,4 +74,15 @@ it("keeps the page at work in view, and lists no failed step as done", () => {
   expect(sent).toHaveLength(6);
   expect(sent[2]).toContain("the page");
   expect(sent.at(-1)).toContain('COMPLETED EARLIER ACTIONS (1 steps): click 0\nTRIED IN VAIN, NOT DONE (1 steps): click "Pay" (failed)\n');
+});
+
+it("keeps the last output and each file at work as it stands, as far as there is room", () => {
+  const results = [
+    "=== FILE: server.js (/shop) ===\nold", "=== FILE: big.js (/shop) ===\n" + "x".repeat(1000), "=== FILE: menu.js (/shop) ===\nmenu",
+    "=== FILE: server.js (/shop) ===\nnew", "✅ Edited server.js, from line 2 on.", "=== AUTONOMOUS SCRIPT EXECUTION RESULT (Exit Code: 1) ===", "Listed.", "=== FILE: menu.js (/shop) ===\nnewer",
+  ];
+  const steps = results.flatMap((result, index) => [step(index * 2), { ...step(index * 2 + 1), content: result }]);
+  const sent = compactRequestHistory([message("user", "Add a page"), ...steps]).map(({ content }) => content);
+  expect(sent.filter((_, index) => index % 2 === 0)).toEqual(["Add a page", results[3], results[4], results[5], results[6], expect.stringContaining(results[7] ?? "")]);
+  expect(sent.at(-1)).toContain("(3 steps): click 0 -> click 2 -> click 4\n");
 });

@@ -7,26 +7,28 @@ import { filterInContextMessages } from "#conversation/memory/context-filter.ts"
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isRefusal } from "./refusal-phrases.ts";
+import { findStepsAtWork } from "./steps-at-work.ts";
 
 const mostEarlierMessages = 6;
 const stepsPerGroup = 6;
-/** Where the page begins in a step's result. */
-export const readingStart = /^\[🛡️ ACTIVE (?:PROJECT|WORKSPACE)/mu;
 const emptyReply = "[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]";
 
-/** What goes to the model of a conversation: little of what was, all of what matters for the next step. */
-export function compactRequestHistory(messages: readonly ChatMessage[]): ChatMessage[] {
+/**
+ * What goes to the model of a conversation: little of what was, all of what matters for the next step. `room`: for how
+ * many characters of earlier steps there is any.
+ */
+export function compactRequestHistory(messages: readonly ChatMessage[], room: number): ChatMessage[] {
   const firstStep = messages.findIndex(isStepMessage);
   const conversation = messages.slice(0, firstStep === -1 ? undefined : firstStep);
   const steps = messages.slice(conversation.length).flatMap(sendable);
   const promptIndex = conversation.findLastIndex((message) => sendable(message).length > 0);
   const [prompt] = conversation.slice(Math.max(0, promptIndex)).flatMap(sendable);
-  if (!prompt) return newestSteps(steps, "");
+  if (!prompt) return stepsOfTask(steps, "", room);
   const goal = getPinnedGoal(getTurnSessionId()) || prompt.content;
   return [
     ...earlierMessages(conversation.slice(0, promptIndex), prompt),
     steps.length > 0 ? withoutAttachments(prompt) : prompt,
-    ...newestSteps(steps, goal),
+    ...stepsOfTask(steps, goal, room),
   ];
 }
 
@@ -80,16 +82,15 @@ function withoutAttachments({ attachments: _attachments, ...message }: ChatMessa
   return message;
 }
 
-/** The newest one to six messages of the running task, and the page that they work on; the last of them tells what the others did. */
-function newestSteps(steps: readonly ChatMessage[], goal: string): ChatMessage[] {
+/** The newest one to six messages of the running task, and what they work with; the last of them tells what the others did. */
+function stepsOfTask(steps: readonly ChatMessage[], goal: string, room: number): ChatMessage[] {
   const ofOldGroups = Math.floor((steps.length - 1) / stepsPerGroup) * stepsPerGroup;
-  const newestReading = steps.findLastIndex(({ content }) => readingStart.test(content));
-  const isPageNeeded = newestReading < ofOldGroups && newestReading >= ofOldGroups - stepsPerGroup;
-  const foldedCount = isPageNeeded ? Math.max(0, newestReading - 1) : ofOldGroups;
-  const kept = steps.slice(foldedCount);
-  const summary = summaryOf(steps.slice(0, foldedCount), goal);
-  return kept.map((step, index) =>
-    summary && index === kept.length - 1 ? { ...step, content: `${summary}\n\n${step.content}` } : { ...step },
+  const earlier = steps.slice(0, ofOldGroups);
+  const newest = steps.slice(ofOldGroups);
+  const atWork = findStepsAtWork(earlier, newest, room);
+  const summary = summaryOf(earlier.filter((step) => !atWork.includes(step)), goal);
+  return [...atWork, ...newest].map((step, index, { length }) =>
+    summary && index === length - 1 ? { ...step, content: `${summary}\n\n${step.content}` } : { ...step },
   );
 }
 

@@ -48,7 +48,7 @@ Several actions in one reply run one after the other until one fails. Write seve
 const working = `# Working
 - Take small steps and check each one in its observation. A step has worked when the page shows it, not when you sent it.
 - When something fails, read the message and try another way: another element, scrolling, other words, the site's own search. Never send the same failing action a third time. If no way is left, say what stops you.
-- Only your newest steps stay in view, sometimes just the last one; the others shrink to a list of actions. What you will still need from a page, write down at once in a line "Found so far: …", and carry that line on from reply to reply. Pictures and files of the owner you see only until your first action: note what you need of them beside it.
+- Only your newest steps stay in view, sometimes just the last one, with the page in front, the files that you work on and the last command's output; the others shrink to a list of actions. Read a file again when you need it and no longer see it. What you will still need from another page or output, write down at once in a line "Found so far: …", and carry that line on from reply to reply. Pictures and files of the owner you see only until your first action: note what you need of them beside it.
 - Close a cookie notice or pop-up that is in the way and go on. For a human check, a sign-in or a code that only the owner has, use ask_user and say exactly what to do in the browser.
 - Ask only when the answer changes what you do and you can't find it out yourself.
 - A reply without an action ends your turn. So work until the whole request is done, and never end by announcing a next step.`;

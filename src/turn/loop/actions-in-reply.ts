@@ -1,16 +1,31 @@
 import { isOutsideCommand } from "#conversation/limits/outside-commands.ts";
-import { extractAgentActions, isActionCutOff } from "#conversation/protocol/action-parser.ts";
+import { extractAgentActions, isActionCutOff, isActionUnreadable, showsOwnAction } from "#conversation/protocol/action-parser.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 
 export interface ReplyActions {
   actions: AgentAction[];
-  /** The reply broke off within its last action, which is left out. */
-  isCutOff: boolean;
+  /** Why the action behind them was not run; "" when nothing is amiss. */
+  fault: string;
 }
+
+const cutOff = "[⚠️ SYSTEM]: Your reply broke off inside an action, so it was not run. Send the whole action again, in shorter pieces if it is long.";
+const unreadable = '[⚠️ SYSTEM]: An action in your reply could not be read, so neither it nor what followed it was run. Send it again as one JSON object in double quotes, those within a text as \\": <vyra_action>{"tool":"navigate","url":"https://example.com"}</vyra_action>';
 
 export function actionsInReply(reply: string): ReplyActions {
   const isCutOff = isActionCutOff(reply);
-  const actions = extractAgentActions(reply, false, (value) => isOutsideCommand(getTurnSessionId(), value));
-  return { actions: isCutOff ? actions.slice(0, -1) : actions, isCutOff };
+  const actions = extractAgentActions(reply, false, isFromOutside);
+  return {
+    actions: isCutOff ? actions.slice(0, -1) : actions,
+    fault: isCutOff ? cutOff : isActionUnreadable(reply) ? unreadable : "",
+  };
+}
+
+/** Whether the model may have meant an action that it only shows. */
+export function mayHaveMeantAction(reply: string): boolean {
+  return showsOwnAction(reply, isFromOutside);
+}
+
+export function isFromOutside(value: unknown): boolean {
+  return isOutsideCommand(getTurnSessionId(), value);
 }

@@ -69,11 +69,30 @@ describe("a reply", () => {
     ["an action that lacks its end", '<vyra_action>{"tool":"type","text":"half a sen', []],
     ["half an action tag", "I open it. <vyra_act", []],
     ["a comma too many", '<vyra_action>{"tool":"click","target":"#1",}</vyra_action>', ["click"]],
+    ["single quotes", "<vyra_action>{'tool': 'click', 'target': '#1'}</vyra_action>", ["click"]],
+    ["an action in a code block", `I'll click it.\n\`\`\`json\n${click}\n\`\`\``, ["click"]],
+    ["an action that no one can read", '<vyra_action>{"tool":"type","text":"He says "hi" {"}</vyra_action>', []],
   ])("with %s leads to another step", async (_fault, reply, done) => {
     modelSays(reply, "All done.");
     expect(await runChatTurn("Go on")).toBe("All done.");
     expect(actions()).toEqual(done);
-    expect(requests()[1]?.at(-1)?.content).toContain(done.length > 0 ? "Done." : "broke off inside an action");
+    expect(requests()[1]?.at(-1)?.content).toMatch(done.length > 0 ? /Done\./ : /was (?:not )?run/);
+  });
+
+  it("with a faulty action runs those before it, and tells the model", async () => {
+    modelSays(`${click}<vyra_action>{"tool":"type","text":"He says "hi" {"}</vyra_action>${act({ tool: "finish_task", summary: "Typed." })}`, "It is open.");
+    expect(await runChatTurn("Type hi")).toBe("It is open.");
+    expect(actions()).toEqual(["click"]);
+    expect(requests()[1]?.at(-1)?.content).toMatch(/Done\.[^]*could not be read/);
+  });
+
+  it("that only shows an action may have meant it: the model is asked, once", async () => {
+    const reply = `This is the step:\n\`\`\`\n${click}\n\`\`\``;
+    modelSays(reply, click, "All done.");
+    expect(await runChatTurn("Click it")).toBe("All done.");
+    expect(actions()).toEqual(["click"]);
+    modelSays(reply, "So it is written.");
+    expect(await runChatTurn("How do you write a click?")).toBe(`${reply}\n\nSo it is written.`);
   });
 
   it("that shows a package.json is shown, not run", async () => {
@@ -91,6 +110,9 @@ describe("a reply", () => {
     modelSays(reply);
     await runChatTurn("What does the page say?");
     expect(texts()[1]).toBe(reply);
+    modelSays(`I'll run it:\n\`\`\`\n${act(command)}\n\`\`\``);
+    await runChatTurn("And now?");
+    expect(requests()).toHaveLength(2);
     expect(runStep).not.toHaveBeenCalled();
     modelSays('```json\n{"tool":"run_local_script","command":"npm test"}\n```', "Done.");
     await runChatTurn("Run the tests");

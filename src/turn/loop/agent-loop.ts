@@ -16,7 +16,7 @@ import { joinTexts, shownText } from "./shown-text.ts";
 import { StepModels } from "./step-model.ts";
 
 const mostSteps = 120;
-const mostCutOffs = 3;
+const mostFaults = 3;
 
 /** The model speaks and acts, sees what came of it, and goes on, until it has nothing more to do. Gives the reply's text. */
 export async function runAgentLoop(run: TurnRun): Promise<string> {
@@ -36,7 +36,7 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   const watch = new LoopWatch();
   const models = new StepModels(run.task.model);
-  let cutOffs = 0;
+  let faults = 0;
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
     const { ok, text, error, isCutShort } = await nextReply(run, models, watch.stallsInARow);
@@ -45,10 +45,10 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const hasOnlyToTidyUp = run.stepMessages.at(-1)?.id.endsWith("_gate_obs");
     if (!ok) return { text: said, ...(!hasOnlyToTidyUp && { error: error ?? "The model did not answer." }) };
 
-    const { actions, isCutOff } = actionsInReply(text);
-    if (isCutOff && actions.length === 0) {
-      if (++cutOffs === mostCutOffs) return { text: said, error: "The model's replies broke off in the middle of an action, three times." };
-      addStep(run, { reply: text, observation: cutOffNotice, kind: "retry_obs" });
+    const { actions, fault } = actionsInReply(text);
+    if (fault && actions.length === 0) {
+      if (++faults === mostFaults) return { text: said, error: "Three times, the model sent an action that broke off or could not be read." };
+      addStep(run, { reply: text, observation: fault, kind: "retry_obs" });
       continue;
     }
     if (actions.length === 0) actions.push(...missingSearch(run, said));
@@ -66,7 +66,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     if (isReminded) run.answer = "";
     const { observation, notes, closing } = await runActions(run, actions, watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done." };
-    addStep(run, { reply: text, observation, notes, kind: "obs" });
+    addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
 }
@@ -80,7 +80,6 @@ async function readPage(run: TurnRun): Promise<void> {
 }
 
 const cutShort = 'The reply has reached the longest length that the model allows. Say "continue" to get the rest.';
-const cutOffNotice = "[⚠️ SYSTEM]: Your reply broke off inside an action, so it was not run. Send the whole action again, in shorter pieces if it is long.";
 
 interface StepRecord {
   reply: string;

@@ -3,7 +3,7 @@ import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "#common/guards/run/loop-detection.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { readingStart } from "../context/compact-request-history.ts";
+import { readingStart } from "../context/steps-at-work.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 

@@ -16,7 +16,7 @@ export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: 
   const { chosen, isTeacher, halted } = models.next(settings, hasKnownWorkflow, stallsInARow);
   if (halted) return { ok: false, text: "", isAborted: false, error: halted };
   if (isTeacher) chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${chosen.model} helps the local model out` });
-  const history = requestHistory(run);
+  const history = requestHistory(run, chosen);
   dockedBrowserAgent.forgetVisibleText(history.map(({ content }) => content));
   const messages = await withPicture(history, settings, { chosen, isTeacher, hasKnownWorkflow, stallsInARow });
   return askModel(run, messages, chosen);

@@ -3,9 +3,11 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { announcesStep } from "./announced-step.ts";
+import { mayHaveMeantAction } from "./actions-in-reply.ts";
+import { announcesStep } from "#conversation/protocol/announced-step.ts";
 
 const missingAction = "[⚠️ SYSTEM]: Your reply held no action, so nothing was done. Write the action that you announced. If nothing is left to do, add only what the owner still has to know.";
+const actionInCode = "[⚠️ SYSTEM]: The action in your code block was not run: there it may be a quotation. Write it without the code block if you want it run. If you only meant to show it, add only what the owner still has to know.";
 
 interface Reminder {
   observation: string;
@@ -17,6 +19,7 @@ interface Reminder {
 export function openWork(run: TurnRun, said: string): Reminder | null {
   const hasActed = run.stepLog.length > 0;
   const wasJustAsked = /_(?:retry|gate)_obs$/.test(run.stepMessages.at(-1)?.id ?? "");
+  if (!wasJustAsked && mayHaveMeantAction(said)) return { observation: actionInCode, kind: "retry_obs" };
   if (!wasJustAsked && announcesStep(said, hasActed)) return { observation: missingAction, kind: "retry_obs" };
   const observation = hasActed ? missingHarvest(run) : "";
   return observation ? { observation, kind: "gate_obs" } : null;

@@ -56,12 +56,14 @@ beforeEach(async () => {
 });
 const openOther = () => chatStore.setActiveSession(chatStore.getState().sessions.find(({ id }) => id.startsWith("other"))?.id ?? "");
 
-it("has the page's text before it with every step, once, also when the first reading went astray", async () => {
+it("has the page before it with every step, once, also when the first reading went astray", async () => {
   reading();
   runStep.mockImplementation(async () => resultOf(reading()));
   modelSays(...Array.from({ length: 9 }, () => read), "It costs $4.");
   await runChatTurn("What does green tea cost?");
-  expect(requests.slice(1).map((request) => request.split("Green tea: $4").length - 1)).toEqual(Array.from({ length: 9 }, () => 1));
+  for (const part of ["Green tea: $4", 'button "Buy"']) {
+    expect(requests.slice(1).map((request) => request.split(part).length - 1)).toEqual(Array.from({ length: 9 }, () => 1));
+  }
 });
 
 it("reads after a filled-in form only the newest numbers, and the text once", async () => {

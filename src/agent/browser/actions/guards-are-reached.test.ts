@@ -166,7 +166,9 @@ it.each(inOrder)("$guard", async ({ action, element, given, refused, asked = "",
       if (site) expect(agent.pendingApproval?.site).toBe(site);
       agent.pendingApproval?.resolve(false);
     }
-    expect(await result).toContain(refused ?? "User denied permission");
+    const answer = await result;
+    expect(answer).toContain(refused ?? "User denied permission");
+    expect(answer).not.toContain("You have not asked for this step");
     expect(acted).not.toHaveBeenCalled();
     expect(agent.activityLog[0]?.status).toBe(refused ? "blocked" : "denied");
   }

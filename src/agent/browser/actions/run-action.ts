@@ -16,7 +16,7 @@ import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { aimStep } from "./aim-step.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
-import { withoutTypedText } from "./describe-step.ts";
+import { describeStep, withoutTypedText } from "./describe-step.ts";
 import { pressOf } from "./element-guards.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
@@ -119,7 +119,7 @@ async function runPermitted(
     if (verdict.spoken) sayAloud(verdict.spoken);
     const isApproved = await agent.requestMandatoryApproval(action, verdict.text, signal);
     signal.throwIfAborted();
-    if (!isApproved) return { ...noteDenial({ ...step, action }, verdict.text, facts.safeMode), target };
+    if (!isApproved) return { ...noteDenial({ ...step, action }, describeStep(action, facts), facts.safeMode), target };
     approved = seen;
     settleQuestions(task.sessionId, verdict.settles);
   }
@@ -164,6 +164,7 @@ function refuse({ agent, action }: ToolStep, { text, summary = text }: Extract<S
   return { outcome: "refused", text };
 }
 
+/** Why the owner was asked is written for him, so the model isn't told. */
 function noteDenial({ agent, action }: ToolStep, description: string, isSafeMode: boolean): StepResult {
   agent.logActivity(action.tool, `User denied action: ${withoutTypedText(action, description)}`, { status: "denied" });
   const where = isSafeMode ? " in Safe Mode" : "";
