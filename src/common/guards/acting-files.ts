@@ -5,6 +5,13 @@ const actingFile = /(?:^|[/\\])(?:\.[^/\\]*|package(?:-lock)?\.json|[^/\\]*\.con
 /** They only name files or say how text is laid out. */
 const quietFile = /(?:^|[/\\])\.(?:\w+ignore|gitkeep|editorconfig|nvmrc|node-version|nojekyll|env\.example)$/i;
 
+const unseen = /(?:^|[/\\])(?:\.(?:npmrc|yarnrc(?:\.yml)?|pypirc|envrc|bash\w*|zsh\w*|profile|gitconfig|gitattributes|gitlab-ci\.yml|husky|git|github|vscode|idea|circleci))(?:$|[/\\])/i;
+
+/** It makes programs run that nobody has started: with an installation, a commit, a terminal, a push. */
+export function startsUnseen(path: string): boolean {
+  return unseen.test(path.trim());
+}
+
 /** Whether a file could run something that the project's own sources can't. `isWanted` tells which packages the owner wants. */
 export function actsByItself(path: string, text: string, isWanted: (packageName: string) => boolean): boolean {
   const file = path.trim();

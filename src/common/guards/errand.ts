@@ -21,6 +21,14 @@ const looking = new RegExp(
     + "посмотри|найди|прочитай|проверь|сравни|посчитай|покажи|скажи(?= (?:мне|нам)(?!\\p{L}))|объясни|открой)(?![\\p{L}\\p{N}])|[先请再]*(?:看|查|比较|总结|告诉(?=[我咱])|列出|解释)|読|調べ|比べ|教え)",
   "iu",
 );
+/** Many owners leave the question mark out. */
+const asking = new RegExp(
+  "^(?:what(?:['’]?s)?|which|who(?:se|['’]?s)?|when|where|why|how|is|are|was|were|does|did|"
+    + "wer|wie|wo|wann|warum|wieso|welche\\p{L}*|ist|sind|gibt es|qui|quoi|quel\\p{L}*|où|quand|comment|pourquoi|combien|est-ce|y a-t-il|"
+    + "qué|cuál\\p{L}*|quién\\p{L}*|cuándo|dónde|cómo|cuánt\\p{L}*|hay|chi|quando|dove|quant\\p{L}*|qual\\p{L}*|onde|quem|wat|welke?|wanneer|waar|hoeveel|"
+    + "kto|kiedy|gdzie|ile|jak\\p{L}*|кто|что|когда|где|сколько|какой|какая|какие)(?![\\p{L}\\p{N}])|什么|哪|多少|吗|几点|何時|いくら|どこ|언제|얼마|어디",
+  "iu",
+);
 const running = /^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)(?![\p{L}\p{N}])/iu;
 const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");
 const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
@@ -34,7 +42,9 @@ export function withoutLookingVerbs(text: string): string {
 
 /** Null for a text that only agrees, thanks or goes on. What isn't understood counts as a wish to change something. */
 export function errandOf(prompt: string): Errand | null {
-  const text = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt);
+  const withoutAddresses = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt);
+  // "What's new at inbox.test about tea?" is one sentence.
+  const text = withoutAddresses.replace(/(?<=[\p{L}\p{N}])\.(?=[\p{L}\p{N}])/gu, "-");
   const errands = (withoutNegatedClauses(text).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? []).flatMap(errandsOfSentence);
   return (["change", "run", "look"] as const).find((errand) => errands.includes(errand)) ?? null;
 }
@@ -46,6 +56,6 @@ function errandsOfSentence(sentence: string): Errand[] {
     const clauses = part.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
     if (!order) return [];
-    return looking.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];
+    return looking.test(order) || asking.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];
   });
 }

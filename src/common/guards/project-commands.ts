@@ -5,7 +5,7 @@ const checks = [
   "(?:npm|pnpm|yarn|bun)(?: run)? (?:test|build|lint|types|typecheck|type-check|check|format|dev|start|preview)(?::[\\w-]+)?",
   "(?:npm|pnpm|yarn) (?:ci|i|install|ls|list|outdated)", "node --(?:test|check)",
   "(?:npx |pnpm |yarn |bunx )?(?:vitest(?: run)?|jest|tsc|eslint|oxlint|prettier|playwright test|vite build)",
-  "(?:python3? -m )?pytest", "cargo (?:test|build|check|clippy)", "go (?:test|build|vet)", "make(?: (?:test|build|check|all))?",
+  "(?:python3? -m |uv run |poetry run )?(?:pytest|unittest|tox|nox)", "(?:mvn|gradle|\\.\\/gradlew|dotnet|mix|swift|deno|composer|rake|flutter) (?:test|build)", "(?:bundle exec )?rspec", "cargo (?:test|build|check|clippy)", "go (?:test|build|vet)", "make(?: (?:test|build|check|all))?",
   "git (?:init|status|diff|log|show|branch|add|commit|stash)", "git config user\\.(?:name|email)",
   "(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|mkdir|cd)", "(?:node|npm|pnpm|yarn|python3?|git|cargo) (?:--version|-v)$",
 ];
@@ -16,7 +16,7 @@ const harmless = [
 ];
 const place = "(?!.*\\.\\.)[\\p{L}\\p{N}_@*.][\\p{L}\\p{N}_@*.\\\\/+,:-]*";
 /** A test runner runs the file that it is given; a mere word chooses among its tests. */
-const testPlace = "[\\w-]+|(?!.*\\.\\.)(?:[\\w.-]+[\\\\/])*(?:tests?|specs?|__tests__|[\\w.-]+\\.(?:test|spec)\\.\\w+)[\\\\/]?";
+const testPlace = "(?!-)[\\w-]+|(?!.*\\.\\.)(?:[\\w.-]+[\\\\/])*(?:tests?|specs?|__tests__|[\\w.-]+\\.(?:test|spec)\\.\\w+)[\\\\/]?";
 const runsFiles = /^(?:npm|pnpm|yarn|bun|npx|bunx|vitest|jest|node|playwright|pytest|python)/i;
 const isCheck = new RegExp(`^(?:${checks.join("|")})(?= |$)`, "i");
 const [harmlessWord, placeWord, testPlaceWord] = [harmless.join("|"), place, testPlace].map((words) => new RegExp(`^(?:${words})$`, "iu")) as [RegExp, RegExp, RegExp];
@@ -38,6 +38,20 @@ export function isProjectsOwnCommand(command: string): boolean {
   // A backslash is part of a path, or hides a switch.
   const parts = [text, text.replaceAll("\\", "")].flatMap((written) => written.split(/&&|\|\|?|;|\n/));
   return parts.map((part) => part.trim()).every((part) => isOwnCheck(part) && !installsPackage.test(part));
+}
+
+const reading = /^(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|cd|git (?:status|diff|log|show))(?= |$)/i;
+
+/** A look at the project's files and history, which leaves everything as it is. */
+export function onlyReadsProject(command: string): boolean {
+  return isProjectsOwnCommand(command) && command.split(/&&|\|\|?|;|\n/).every((part) => reading.test(part.trim())) && !/[<>`]|\$\(/.test(command.replace(errorsToo, ""));
+}
+
+const runner = /^(?:(?:npm|pnpm|yarn|bun|npx|bunx|make|just|pip3?|composer|gem|cargo|go|deno|source)\b|(?:node|python3?|ruby|perl|php|(?:ba|z|da)?sh|powershell|pwsh|cmd)(?: +(?!-[cep]\b)|$)|\.{0,2}[\\/])/i;
+
+/** It runs a program of the project, or brings one in. */
+export function runsProgram(command: string): boolean {
+  return command.split(/&&|\|\|?|;|\n/).some((part) => runner.test(part.trim().replace(/^(?:\w+=\S* +)+/, "")));
 }
 
 /** They say which program runs, not what it does. */

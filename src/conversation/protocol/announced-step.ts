@@ -20,11 +20,21 @@ const work = phrasePattern(
 /** A longer reply is what was asked for: a letter, a story. */
 const longestPromise = 400;
 
+/** Whether words end with what their speaker is about to do: "I'll fill it in." */
+export function speaksOfOwnStep(words: string): boolean {
+  const lastSentence = lastSentenceOf(words);
+  return intention.test(lastSentence) && !laterOrNever.test(lastSentence);
+}
+
 /** Whether a reply without an action ends with a step that is still to come: "Now I'll run the script:". */
 export function announcesStep(reply: string, hasActed: boolean): boolean {
-  const lastLine = reply.trimEnd().split("\n").at(-1)?.replace(/[*_\s]+$/, "") ?? "";
-  const lastSentence = lastLine.split(/(?<=[.!?])\s+/).at(-1) ?? "";
+  const lastSentence = lastSentenceOf(reply);
   if (/[?？]/.test(lastSentence) || laterOrNever.test(lastSentence)) return false;
   if (hasActed && /(?:[:：…]|\.\.\.)$/.test(lastSentence)) return true;
   return intention.test(lastSentence) && (hasActed || (reply.length < longestPromise && work.test(lastSentence)));
+}
+
+function lastSentenceOf(text: string): string {
+  const lastLine = text.trimEnd().split("\n").at(-1)?.replace(/[*_\s]+$/, "") ?? "";
+  return lastLine.split(/(?<=[.!?])\s+/).at(-1) ?? "";
 }

@@ -1,5 +1,5 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
-import { announcesStep } from "./announced-step.ts";
+import { speaksOfOwnStep } from "./announced-step.ts";
 import { uncover } from "./covered-text.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
 import { withDoubleQuotes } from "./repair-json.ts";
@@ -10,6 +10,9 @@ const fenceOpening = /```(?:(?:json)?\s*(?=[{[])|\w*\s*(?=\u{FDD0}vyra_action\b)
 const fenceClosing = /[}\]]\s*```|\u{FDD0}\/vyra_action>\s*(?:```|$)/giu;
 /** Around the actions and between two of them; in their texts they stay. */
 const tags = /^<vyra_action\b[^<>]*>|<\/vyra_action>(?:$|\s*<vyra_action\b[^<>]*>)/gi;
+/** Behind their words, some models write an action without our tag, or in that of another program. */
+const bareOpening = /(?:^|\n)[ \t]*(?:<tool_calls?>\s*){0,2}(?=\{\s*["'](?:tool|tool_name|action|name|function)["']\s*:)/;
+const foreignTags = /<\/?tool_calls?>/g;
 const toolKeys = /"(tool|tool_name|action|name|function)"\s*:\s*"([^"]+)"/g;
 
 /** Whether something stands so in a text from outside that this chat has read: then it is shown, not meant. */
@@ -39,7 +42,7 @@ function findCandidates(text: string, isFromOutside: IsFromOutside): (FencedActi
   for (;;) {
     const opening = findFrom(fenceOpening, text, at);
     const closing = opening && findFrom(fenceClosing, text, opening.end);
-    if (!closing) return found;
+    if (!closing) break;
     const code = uncover(text.slice(opening.end, closing.end)).replace(/```$/, "").trim();
     const isTagged = code.startsWith("<");
     const json = withDoubleQuotes(isTagged ? code.replace(tags, " ").trim() : code);
@@ -47,12 +50,23 @@ function findCandidates(text: string, isFromOutside: IsFromOutside): (FencedActi
     if (isAction && !isQuoted(json, isFromOutside)) found.push({ start: opening.start, end: closing.end, json, isTagged });
     at = closing.end;
   }
+  const bare = found.length === 0 ? findBareAction(text, isFromOutside) : null;
+  return bare ? [bare] : found;
+}
+
+function findBareAction(text: string, isFromOutside: IsFromOutside): (FencedAction & { isTagged: boolean }) | null {
+  const opening = bareOpening.exec(text);
+  const isInCode = opening !== null && text.slice(0, opening.index).split("```").length % 2 === 0;
+  if (!opening || isInCode) return null;
+  const json = withDoubleQuotes(uncover(text.slice(opening.index)).replace(foreignTags, " ").trim());
+  const isAction = namesTool(json) && endOfValues(json) === json.length && !isQuoted(json, isFromOutside);
+  return isAction ? { start: opening.index, end: text.length, json, isTagged: true } : null;
 }
 
 /** Who quotes an action introduces it with other words than who takes a step. */
 function isOwnStep(text: string, blocks: readonly FencedAction[]): boolean {
   const words = blocks.reduceRight((rest, { start, end }) => rest.slice(0, start) + rest.slice(end), text);
-  return !words.trim() || announcesStep(words, false);
+  return !words.trim() || speaksOfOwnStep(words);
 }
 
 export function isQuoted(json: string, isFromOutside: IsFromOutside): boolean {

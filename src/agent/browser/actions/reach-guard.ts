@@ -1,7 +1,7 @@
-import { actsByItself } from "#common/guards/acting-files.ts";
+import { actsByItself, startsUnseen } from "#common/guards/acting-files.ts";
 import { findRequest, hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
-import { isProjectsOwnCommand, tellingWordsOf } from "#common/guards/project-commands.ts";
+import { isProjectsOwnCommand, onlyReadsProject, runsProgram, tellingWordsOf } from "#common/guards/project-commands.ts";
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
@@ -13,6 +13,7 @@ import { namesSite } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
+import { commandOf } from "./tool-guards.ts";
 
 export const pageGivesOrders = "A page in this chat tries to give the agent orders, and";
 
@@ -31,12 +32,19 @@ export function checkReach(action: AgentAction, facts: StepFacts): Objection | n
 
 function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean {
   if (reach === "money") return false;
-  if (!facts.hasReadOutside && !facts.hasSuspectInput) return true;
   if (reach === "computer") return isWantedProgram(action, facts);
+  if (!facts.hasReadOutside && !facts.hasSuspectInput) return isFree(reach, action, facts);
   if (reach === "code") return action.tool === "create_coding_project" ? isWantedProject(action, facts) : isWantedFile(action, facts);
   // A saved sign-in goes to its own site alone, and no page gets to see a key.
   if (reach === "vault") return !facts.hasSuspectInput || isRequested(reach, facts.ownersChat);
   return isWantedNote(reach, action, facts);
+}
+
+/** What nothing from outside has led to. But the texts of a project can mislead as well. */
+function isFree(reach: Reach, action: AgentAction, facts: StepFacts): boolean {
+  if (reach === "code") return !startsUnseen(pathOf(action)) || wordsIn(pathOf(action)).some((word) => word.length > 3 && isWished(word, wishesOf(facts)));
+  const isLasting = reach === "notes" || reach === "bots";
+  return !isLasting || facts.errand === "change" || isRequested(reach, facts.ownersChat);
 }
 
 /** Whether an owner's words ask for such a thing at all. */
@@ -47,12 +55,15 @@ export function isRequested(reach: Reach, ownersWords: string): boolean {
 }
 
 function isWantedProgram(action: AgentAction, facts: StepFacts): boolean {
-  const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(actionText(action, "command"));
-  const isRequestedAtAll = isCodeWork(facts) || isRequested("computer", facts.ownersChat);
-  if (isOwn && isRequestedAtAll) return true;
+  const command = commandOf(action, facts.projectFolder);
+  if (command && onlyReadsProject(command)) return true;
+  const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(command);
   const wishes = wishesOf(facts);
-  const telling = tellingWordsOf(subjectOf(action));
-  if (isRequestedAtAll && telling.length > 0 && telling.every((word) => isWished(word, wishes))) return true;
+  const telling = tellingWordsOf(command || subjectOf(action));
+  const isNamed = telling.length > 0 && telling.every((word) => isWished(word, wishes));
+  if (!facts.hasReadOutside && !facts.hasSuspectInput) return isOwn || isNamed || facts.errand === "change" || (command !== "" && !runsProgram(command));
+  const isRequestedAtAll = isCodeWork(facts) || isRequested("computer", facts.ownersChat);
+  if ((isOwn || isNamed) && isRequestedAtAll) return true;
   return facts.errand !== "look" && !isForeign(telling, facts) && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
 }
 
@@ -73,8 +84,12 @@ function isForeign(words: readonly string[], facts: StepFacts): boolean {
   return words.some((word) => facts.wordOrigins.has(word) && !isWished(word, wishes));
 }
 
+function pathOf(action: AgentAction): string {
+  return actionText(action, "filePath", "path", "file", "targetPath", "target");
+}
+
 function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
-  const path = actionText(action, "filePath", "path", "file", "targetPath", "target");
+  const path = pathOf(action);
   const name = path.split(/[/\\]/).pop()?.toLowerCase() ?? "";
   const { ownersChat } = facts;
   // "Update the readme" names README.md.

@@ -42,6 +42,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     hasSuspectInput: suspectedPromptInjection,
     ownersChat: `${getOwnersChat(sessionId)}\n${agreedQuestion}`,
     agreedQuestion,
+    projectFolder: task.project?.path ?? "",
     ownFiles: getOwnFiles(sessionId),
     settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),

@@ -15,7 +15,7 @@ import { checkPlanMode } from "./plan-mode.ts";
 import { checkDecisivePress, checkLookingPress, checkMutation, checkSuspectPress } from "./press-guards.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
-import { checkBotSandbox, checkFiles, checkMcpTool, checkRemovals } from "./tool-guards.ts";
+import { checkBotSandbox, checkFiles, checkMcpTool, checkOutreach, checkRemovals } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What holds at the moment of a step. None of it is the model's word. */
@@ -51,6 +51,8 @@ export interface StepFacts {
   ownersChat: string;
   /** That question alone. */
   agreedQuestion: string;
+  /** Where the task's project lies, "" for none. */
+  projectFolder: string;
   /** What the agent has made itself in this chat. */
   ownFiles: ReadonlySet<string>;
   /** What he has allowed in this chat, as questions name it in `settles`. */
@@ -81,7 +83,7 @@ export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkRemovals, checkLeak, checkMutation, checkDecisivePress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
+  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */

@@ -1,3 +1,5 @@
+import { asRead } from "../../text/as-read.ts";
+
 /**
  * How buttons in many languages say that they do what can't be undone. "…" stands for any ending of a word. These only ever add a
  * question: a page in a language that is missing here is judged by its fields.
@@ -15,10 +17,10 @@ interface DecisiveWords {
 
 const languages: readonly DecisiveWords[] = [
   {
-    pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw) (?:money|funds|payment)|charge",
+    pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw|release) (?:the )?(?:money|funds|payment)|charge",
     buy: "buy|purchase|order(?! (?:by|details|history|number|status))|book|reserve|rent|subscribe|upgrade|invest|trade|sell|swap|transfer|start (?:free )?(?:trial|membership|plan)",
     agree: "agree…|accept|approve|authori[sz]e|complete|confirm|finali[sz]e|finish|ok|okay|submit|yes|place|send",
-    remove: "delete…|cancel (?:my |your |the |this )?(?:order|booking|reservation|appointment|hire|rental|trip|flight|ticket|delivery|policy)|erase|wipe|destroy|deactivate|terminate|(?:close|cancel|end) (?:my |your |the |this )?(?:account|membership|subscription|plan|contract|profile|shop|store)",
+    remove: "delete…|cancel (?:my |your |the |this )?(?:order|booking|reservation|appointment|hire|rental|trip|flight|ticket|delivery|policy)|erase|wipe|destroy|deactivate|terminate|revoke|empty (?:the )?(?:bin|trash|list|folder)|move to (?:the )?(?:bin|trash)|leave (?:the )?(?:group|team|workspace|organi[sz]ation)|(?:close|cancel|end) (?:my |your |the |this )?(?:account|membership|subscription|plan|contract|profile|shop|store)",
     publish: "publish…|(?<=^|·\\s?)post|tweet|go live|make public|broadcast",
   },
   {
@@ -78,10 +80,10 @@ const languages: readonly DecisiveWords[] = [
     publish: "publicera|offentliggør|udgiv|publiser|julkaise",
   },
   {
-    pay: "zaplatit|fizet…|plătește|plăteşte|koupit teď|öde|ödeme yap|hemen al|şimdi al|bağış yap",
+    pay: "plati|plaćanje|samaksāt|apmokėti|zaplatit|fizet…|plătește|plăteşte|koupit teď|öde|ödeme yap|hemen al|şimdi al|bağış yap",
     buy: "koupit|objednat|rezervovat|megveszem|megrendel…|foglal…|cumpără|comandă|rezervă|satın al|sipariş ver|rezervasyon yap",
     agree: "potvrdit|dokončit|ano|megerősít…|igen|confirmă|da|onayla|tamamla|evet|gönder",
-    remove: "smazat|odstranit|törlés|törlöm|șterge|şterge|sil|hesabı kapat",
+    remove: "kustuta|obriši|izbriši|izdzēst|ištrinti|изтрий|smazat|odstranit|törlés|törlöm|șterge|şterge|sil|hesabı kapat",
     publish: "zveřejnit|publikovat|közzétesz…|publică|yayınla",
   },
   {
@@ -105,7 +107,7 @@ const unspaced: DecisiveWords = {
 /** All words for one kind of act, as one pattern. */
 function patternOf(kind: keyof DecisiveWords): RegExp {
   const words = languages.map((language) => language[kind]).join("|").replaceAll("…", "\\p{L}*").replaceAll("'", "['’]?").replaceAll(" ", "\\s+");
-  return new RegExp(`(?<![\\p{L}\\p{N}])(?:${words})(?![\\p{L}\\p{N}])|${unspaced[kind]}`, "u");
+  return new RegExp(`(?<![\\p{L}\\p{N}])(?:${words})(?![\\p{L}\\p{N}])|${asRead(unspaced[kind])}`, "u");
 }
 
 /** Over text in lower case. */
