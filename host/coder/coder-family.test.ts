@@ -1,5 +1,7 @@
 import { execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type AddressInfo } from "node:net";
+import { once } from "node:events";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -130,6 +132,25 @@ test("a development server is started once, found by what it prints, and stopped
   });
   expect(await manage({ action: "start", scriptName: "dev; rm x", cwd: project })).toMatchObject({ ok: false, error: expect.stringContaining("It has: dev, broken") });
   expect(await manage({ action: "start", cwd: data.path })).toMatchObject({ ok: false, error: expect.stringContaining("is no folder in a project") });
+}, 20_000);
+
+test("a development server that prints no address is found by its port, and begins anew once its code has changed", async () => {
+  const { qaManageDevServer: manage } = openWindow();
+  const other = createServer().listen(0);
+  await once(other, "listening");
+  const { port } = other.address() as AddressInfo;
+  await new Promise((done) => other.close(done));
+  const serve = (text: string) => write("server.js", `require("node:http").createServer((_, response) => response.end("${text}")).listen(${port})`);
+  write("package.json", JSON.stringify({ scripts: { dev: "node server.js" } }));
+  serve("old");
+  const [first, named] = await Promise.all([manage({ action: "start", cwd: project }), manage({ action: "start", cwd: project, portHint: port })]);
+  expect([first, named]).toMatchObject([{ ok: true }, { ok: true, reused: true, url: `http://localhost:${port}/` }]);
+  expect(await manage({ action: "start", cwd: project })).toMatchObject({ reused: true, pid: first.pid });
+
+  serve("new");
+  expect(await manage({ action: "status", cwd: project })).toMatchObject({ running: true, isOutdated: true });
+  expect(await manage({ action: "start", cwd: project })).toMatchObject({ ok: true, reused: false, url: named.url });
+  expect(await (await fetch(named.url ?? "")).text()).toBe("new");
 }, 20_000);
 
 test.each([

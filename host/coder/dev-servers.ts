@@ -7,6 +7,7 @@ import type { DevServerReply, DevServerRequest } from "#common/operations/coder-
 import { OutputLog } from "./output-log.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
+import { isWrittenSince } from "./repo-files.ts";
 import { findServerAddress } from "./server-address.ts";
 
 /** An agent's step ends after 30 seconds, and the answer has to come before. */
@@ -20,7 +21,10 @@ const packageSchema = z.object({ scripts: z.record(z.string(), z.string()).catch
 interface DevServer {
   group: ProcessGroup;
   log: OutputLog;
+  scriptName: string | undefined;
   portHint: number | undefined;
+  /** Since then it runs what its files held. */
+  upSince: number;
   hasEnded: boolean;
 }
 
@@ -44,25 +48,41 @@ export class DevServers {
     }
     const url = server && (await answeringAddress(server));
     if (server && !url) return { ...about, ...failure(server, "The server runs, but doesn't answer yet") };
-    return { ...about, running: Boolean(server), url };
+    return { ...about, running: Boolean(server), url, isOutdated: Boolean(server && (await isWrittenSince(folder, server.upSince))) };
   }
 
-  async #start(folder: string, scriptName?: string, portHint?: number): Promise<DevServerReply> {
+  async #start(folder: string, wantedScript?: string, wantedPort?: number): Promise<DevServerReply> {
+    const outdated = await this.#endOutdated(folder);
+    const { scriptName, portHint } = { scriptName: wantedScript ?? outdated?.scriptName, portHint: wantedPort ?? outdated?.portHint };
     if (portHint && !this.#servers.has(folder) && (await isListening(new URL(`http://localhost:${portHint}/`)))) {
       return { ok: false, cwd: folder, error: `Another program uses port ${portHint}. Choose another, or none` };
     }
     const known = this.#servers.get(folder);
     const server = known ?? this.#spawn(folder, scriptName, portHint);
+    // It may have come up unseen, on a port that nobody had named.
+    server.portHint = portHint ?? server.portHint;
     const about = { cwd: folder, pid: server.group.pid };
     for (const deadline = Date.now() + longestStartMs; Date.now() < deadline; await pause(150)) {
       if (server.hasEnded) return { ...about, ...failure(server, "The server ended before it answered") };
       const url = await answeringAddress(server);
       // Where another program has its port, a server names it and then ends.
       if (url && !known) await Promise.race([server.group.ended, pause(settlingMs)]);
+      if (url && !known) server.upSince = Date.now();
       if (url && !server.hasEnded) return { ...about, ok: true, running: true, reused: known !== undefined, url };
     }
-    const error = `The server runs, but hasn't answered within ${longestStartMs / 1000} seconds. Ask for its status in a moment`;
+    const hasNamedAddress = server.portHint !== undefined || findServerAddress(server.log.text()) !== undefined;
+    const next = hasNamedAddress ? "Ask for its status in a moment" : 'It prints no address: start it again with its port as "portHint"';
+    const error = `The server runs, but hasn't answered within ${longestStartMs / 1000} seconds. ${next}`;
     return { ...about, ...failure(server, error) };
+  }
+
+  /** Most servers read their files only once. Gives the one that was ended. */
+  async #endOutdated(folder: string): Promise<DevServer | undefined> {
+    const server = this.#servers.get(folder);
+    if (!server || !(await answeringAddress(server)) || !(await isWrittenSince(folder, server.upSince))) return undefined;
+    await server.group.end();
+    await server.group.ended;
+    return server;
   }
 
   #spawn(folder: string, scriptName: string | undefined, portHint: number | undefined): DevServer {
@@ -74,7 +94,7 @@ export class DevServers {
       env: portHint ? { PORT: String(portHint) } : {},
       onOutput: (_source, text) => log.add(text),
     });
-    const server: DevServer = { group, log, portHint, hasEnded: false };
+    const server: DevServer = { group, log, scriptName, portHint, upSince: Date.now(), hasEnded: false };
     this.#servers.set(folder, server);
     void group.ended.then(() => {
       server.hasEnded = true;

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { readdir, stat } from "node:fs/promises";
 import { join, posix } from "node:path";
 import { pipeline } from "node:stream/promises";
 
@@ -45,6 +45,16 @@ export function findFiles(files: readonly string[], query: string): string[] {
 function rankOf(name: string, text: string): number {
   if (name.startsWith(text)) return 0;
   return name.includes(text) ? 1 : 2;
+}
+
+/** Whether one of the folder's files was written after that moment. */
+export async function isWrittenSince(folder: string, time: number): Promise<boolean> {
+  const files = await listRepoFiles(folder);
+  for (let start = 0; start < files.length; start += atOnce) {
+    const times = await Promise.all(files.slice(start, start + atOnce).map((file) => stat(join(folder, file)).then(({ mtimeMs }) => mtimeMs, () => 0)));
+    if (times.some((written) => written > time)) return true;
+  }
+  return false;
 }
 
 /** One hash over all the files, made of a hash of each. */

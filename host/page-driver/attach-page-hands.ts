@@ -10,6 +10,7 @@ import { PageFrames } from "./page-frames.ts";
 import type { PageHands } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
+import { SendingHold } from "./sending-hold.ts";
 
 const captureLimitMs = 10_000;
 
@@ -23,15 +24,22 @@ export function attachPageHands(
   readClipboard: () => Promise<string>,
 ): PageHands {
   const reports = new PageReports();
-  const document = new PageDocument(session, (url) => reports.tell({ type: "address", url }));
+  let host = "";
+  const document = new PageDocument(session, (url) => {
+    host = URL.parse(url)?.host ?? "";
+    reports.tell({ type: "address", url });
+  });
   const scripts = new PageScripts(session, document);
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
+  const sending = new SendingHold();
+  sending.hear(session, () => host);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
     frames.add(frame);
+    sending.hear(frame, () => host);
     innerFrames.hear(frame);
     openClosedParts(frame);
     reports.hear(frame, readClipboard, ownerInput);
@@ -46,6 +54,7 @@ export function attachPageHands(
     cancelInput: () => agentInput.cancel(),
     inputSignal: () => agentInput.signal,
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
+    sending,
     capture: () => capture(session),
     selectedText: async () => {
       const reply = await scripts.run({ world: "agent", script: "daravorSelectedText()", timeoutMs: 2000 });

@@ -25,6 +25,12 @@ export function pageDriverFamily(views: PageDriverViews): OperationFamily {
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
+    pageHoldSending: async ({ webContentsId, isHeld }) => {
+      const sending = views.find(webContentsId)?.hands.sending;
+      await (isHeld ? sending?.begin() : sending?.end());
+    },
+    pageNextSending: async ({ webContentsId }) => views.find(webContentsId)?.hands.sending.next() ?? null,
+    pageAnswerSending: async ({ webContentsId, isAllowed }) => views.find(webContentsId)?.hands.sending.answer(isAllowed),
   };
   return () => (views.isAvailable ? operations : {});
 }

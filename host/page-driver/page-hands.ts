@@ -2,6 +2,7 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import type { RunViewScript, ScriptReply, ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { TrustedInput } from "#common/operations/page-driver-operations.ts";
 import type { FocusedField } from "./focused-field.ts";
+import type { SendingHold } from "./sending-hold.ts";
 
 type WithoutView<Request> = Omit<Request, "webContentsId">;
 
@@ -34,6 +35,8 @@ export interface PageHands {
   /** Ends with the next `cancelInput`: for what has to be fetched before `perform` can begin. */
   inputSignal(): AbortSignal;
   waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;
+  /** For steps that should only bring something to read. */
+  readonly sending: SendingHold;
   capture(): Promise<Outcome<{ dataUrl: string }>>;
   selectedText(): Promise<string>;
   onReport(listener: (report: PageReport) => void): () => void;

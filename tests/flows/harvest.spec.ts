@@ -5,6 +5,7 @@ import { expect } from "./studio.ts";
 test("a table of twelve pages ends up in a file, with all its rows, and so does a list that grows", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);
+  await act(agent, { tool: "create_coding_project", name: "Members" });
   await act(agent, { tool: "navigate", url: "http://members.test/" });
   const harvested = await act(agent, { tool: "harvest_structured_web_data" });
   expect(harvested).toContain("✅ Read 587 rows on 12 pages. That is the total that the page names.");
@@ -14,7 +15,8 @@ test("a table of twelve pages ends up in a file, with all its rows, and so does 
   ]);
 
   await act(agent, { tool: "navigate", url: "http://members.test/news" });
-  expect(await act(agent, { tool: "harvest_structured_web_data" })).toContain("✅ Read 90 rows");
+  const intoProject = await act(agent, { tool: "harvest_structured_web_data", path: "data/news.csv" });
+  expect(intoProject).toMatch(/✅ Read 90 rows[^]*✅ Wrote data\/news\.csv \(90 lines/);
 });
 
 test("only a table's own pages are turned, also in a frame", async ({ page, studio }) => {

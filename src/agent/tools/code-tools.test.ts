@@ -71,6 +71,35 @@ it("reads what the agent has downloaded in its chat, and nothing else outside th
   expect(await read()).toMatch(/untrusted_external_data[^]*Büro/);
 });
 
+it("replaces no lines that the task hasn't read, and none by a sign for them", async () => {
+  const customers = "id,name\n1,Anna\n2,Clara\n";
+  const { context, file } = openFile(customers);
+  const write = (content: string) => writeCodeFile({ tool: "write_code_file", filePath: "customers.csv", content }, context);
+  const withGap = "id,name\n... existing customers ...\n3,Hanna\n";
+
+  expect(await write(withGap)).toMatch(/^⚠️ [^]*"\.\.\. existing customers \.\.\."[^]*2,Clara/);
+  expect(await write(withGap)).toMatch(/^⚠️ (?![^]*Clara)/);
+  const edit = { tool: "apply_surgical_edit", filePath: "customers.csv", searchBlock: "1,Anna\n2,Clara", replaceBlock: "…\n3,Hanna" };
+  expect(await applySurgicalEdit(edit, context)).toMatch(/^⚠️/);
+  expect(file.text).toBe(customers);
+  expect(await write("id,name\n3,Hanna\n")).toBe("✅ Wrote customers.csv (2 lines; there were 3).");
+
+  // The owner has added a line meanwhile.
+  file.text += "4,Ida\n";
+  expect(await write("id,name\n")).toMatch(/^⚠️ [^]*4,Ida/);
+  expect(await write(`${file.text}5,Jan\n`)).toMatch(/^✅/);
+
+  context.task = currentTask();
+  expect(await write("id,name\n")).toMatch(/^⚠️ [^]*5,Jan/);
+  context.task = currentTask();
+  await readCodeRange({ tool: "read_code_range", filePath: "customers.csv" }, context);
+  expect(await write("id,name\n")).toMatch(/^✅/);
+
+  file.text = "File not found: customers.csv";
+  expect(await write(withGap)).toContain("there is no such file yet");
+  expect(await write("id,name\n")).toBe("✅ Wrote customers.csv (1 line, a new file).");
+});
+
 function openFile(text: string) {
   const file = { text };
   const shell: Partial<ShellBridge> = {

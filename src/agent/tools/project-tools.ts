@@ -4,6 +4,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { noteKnownLines } from "./known-lines.ts";
 
 const listProjects: ExtendedTool = async (action, { logActivity, task }) => {
   const { projects } = await projectHub.refreshFromDisk();
@@ -22,7 +23,7 @@ const openProject: ExtendedTool = async (action, { logActivity, signal, task }) 
   return { outcome: "done", text: `✅ Opened project ${describe(project, project)}`, turnsTo: project };
 };
 
-const createCodingProject: ExtendedTool = async (action, { logActivity, signal, task }) => {
+const createCodingProject: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
   const name = nameIn(action);
   if (!name) return '⚠️ create_coding_project needs a "name".';
   const { projects } = await projectHub.refreshFromDisk();
@@ -37,6 +38,9 @@ const createCodingProject: ExtendedTool = async (action, { logActivity, signal, 
   if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
   logActivity(action.tool, `Created project "${name}"`);
   const { project } = created;
+  // What the plan files begin with, the model may write over unread.
+  const plans = await Promise.all(project.files.map((file) => getShellBridge()?.projectReadFile?.(project.path, file)));
+  noteKnownLines(task, plans.join("\n"));
   const text = `✅ Created project ${describe(project, project)}\nIts folder holds the plan files so far: ${project.files.join(", ") || "none"}.`;
   return { outcome: "done", text, turnsTo: project };
 };

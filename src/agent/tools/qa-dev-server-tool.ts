@@ -16,7 +16,8 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
 
   // A server that nobody waits for any more needn't come up.
   const stop = () => void manage({ action: "stop", cwd }).catch(() => {});
-  if (command === "start" && cwd && !(await manage({ action: "status", cwd })).running) {
+  const known = command === "start" && cwd ? await manage({ action: "status", cwd }) : undefined;
+  if (known && (!known.running || known.isOutdated)) {
     // It runs a line of package.json, which the model may have written.
     const question = `Start the project's web server in ${cwd}${scriptName ? ` with "npm run ${scriptName}"` : ""}`;
     if (context.getSafeMode() && !(await context.requestSafeApproval(action, question))) {

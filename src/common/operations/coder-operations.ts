@@ -54,6 +54,8 @@ export interface DevServerReply {
   running?: boolean;
   /** The server ran already. */
   reused?: boolean;
+  /** Files of its folder have changed since it came up. The next start begins it anew. */
+  isOutdated?: boolean;
   error?: string;
   recentLogs?: string[];
 }

@@ -31,6 +31,14 @@ type IsolatedScript = z.infer<typeof isolatedScriptSchema>;
 export type TrustedInput = z.infer<typeof trustedInputSchema>;
 type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
 
+const viewSchema = z.object({ webContentsId: z.number().int().positive() });
+
+/** What a page wants to send, and where to. */
+export interface HeldSending {
+  host: string;
+  path: string;
+}
+
 /** The agent's hands in a docked view. */
 export interface PageDriverOperations {
   /** Runs in the view's isolated world; without an id, in the view that was shown last. */
@@ -40,11 +48,19 @@ export interface PageDriverOperations {
   /** Ends the input that is still running in a view; nothing more of it reaches the page. */
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
+  /** While a page is held, what it sends to its site to change something waits for `pageAnswerSending`. */
+  pageHoldSending(request: { webContentsId: number; isHeld: boolean }): Promise<void>;
+  /** Answers when something waits, or with null when the page is held no longer. */
+  pageNextSending(request: { webContentsId: number }): Promise<HeldSending | null>;
+  pageAnswerSending(request: { webContentsId: number; isAllowed: boolean }): Promise<void>;
 }
 
 export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   execInWebviewIsolated777: z.tuple([isolatedScriptSchema]),
   nativeWebviewInput777: z.tuple([trustedInputSchema]),
-  nativeCancelInput777: z.tuple([z.object({ webContentsId: z.number().int().positive() })]),
+  nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
+  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean() })]),
+  pageNextSending: z.tuple([viewSchema]),
+  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean() })]),
 };

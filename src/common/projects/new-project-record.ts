@@ -2,6 +2,9 @@ import type { NewProject, StoredProject } from "../operations/project-file-opera
 
 const defaultTargetUrl = "http://localhost:3000";
 
+/** Every project begins with it; nobody has asked for it. */
+export const usualFirstStep = "Phase 1: Architecture & Core Setup";
+
 /** The names of a project's plan files. */
 export const planFileNames = [
   "MASTER_PLAN.md", "ARCHITECTURE.md", "TRUTH_PLAN.md", "NOTES.md", "RESEARCH.md", "STATE.md",
@@ -49,7 +52,7 @@ export function newProjectRecord(
     checklist: [
       {
         id: "step_1",
-        step: "Phase 1: Architecture & Core Setup",
+        step: usualFirstStep,
         verification: "MASTER_PLAN.md & ARCHITECTURE.md verified",
         status: "in_progress",
       },

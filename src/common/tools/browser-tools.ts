@@ -46,8 +46,8 @@ export const browserToolFacts = {
   },
   wait: { effect: "reads", reach: null, example: { waitMs: 2000 }, guide: "gives a page time that is still working" },
   harvest_structured_web_data: {
-    effect: "reads", reach: null, isLong: true, example: {},
-    guide: 'reads a table or long list to its end, over all its pages, into a file; with "target":"Invoices" the one of that heading, with "target":"#12" the one around that element',
+    effect: "reads", reach: null, isLong: true, otherNames: { filePath: ["path", "file"] }, example: {},
+    guide: 'reads a table or long list to its end, over all its pages, into a file, with "filePath":"data/prices.csv" into one of the project; with "target":"Invoices" the one of that heading, with "target":"#12" the one around that element',
   },
   harvest_table: { isNamedByToolOnly: true, sameAs: "harvest_structured_web_data" },
   watch_video: {

@@ -5,7 +5,7 @@ const noGit = {
   instead: 'Run git itself with "run_local_script".',
 } as const;
 
-const pathNames = ["filePath", "path", "file", "targetPath", "target"];
+const filePath = ["path", "file", "targetPath", "target", "file_path", "fileName"];
 
 /** The files of the open project, and the programs that run in its folder. */
 export const codeToolFacts = {
@@ -14,20 +14,22 @@ export const codeToolFacts = {
     guide: "lists the project's files, all or those that the words name",
   },
   read_project_file: {
-    effect: "reads", reach: null, files: "reads", isNamedByToolOnly: true, example: { filePath: "README.md" },
+    effect: "reads", reach: null, files: "reads", isNamedByToolOnly: true, otherNames: { filePath }, example: { filePath: "README.md" },
     guide: "reads a whole file of the project, or one that you have downloaded",
   },
   read_code_range: {
-    effect: "reads", reach: null, files: "reads", example: { filePath: "src/cart.ts", startLine: 1, endLine: 80 },
+    effect: "reads", reach: null, files: "reads", otherNames: { filePath }, example: { filePath: "src/cart.ts", startLine: 1, endLine: 80 },
     guide: "reads lines of a file of the project",
   },
   write_code_file: {
-    effect: "changes", reach: "code", files: "edits", needs: [pathNames], needsEvenEmpty: [["content", "text"]],
+    effect: "changes", reach: "code", files: "writes", needs: [["filePath"]], needsEvenEmpty: [["content"]],
+    otherNames: { filePath, content: ["text", "code"] },
     example: { filePath: "src/cart.ts", content: "…" },
     guide: "writes a whole file of the project",
   },
   apply_surgical_edit: {
-    effect: "changes", reach: "code", files: "edits", needs: [pathNames, ["searchBlock"]], needsEvenEmpty: [["replaceBlock"]],
+    effect: "changes", reach: "code", files: "edits", needs: [["filePath"], ["searchBlock"]], needsEvenEmpty: [["replaceBlock"]],
+    otherNames: { filePath, searchBlock: ["search", "old_string", "old_str"], replaceBlock: ["replace", "new_string", "new_str"] },
     example: { filePath: "src/cart.ts", searchBlock: "let total = 1;", replaceBlock: "let total = 0;" },
     guide: "replaces one piece of a file, which must stand there exactly so, and once",
   },
@@ -36,13 +38,14 @@ export const codeToolFacts = {
     guide: "shows what has changed in the project since its last commit, and which of it looks unfinished",
   },
   run_local_script: {
-    effect: "changes", reach: "computer", isLong: true, needs: [["command", "filePath", "target"]], example: { command: "npm test" },
+    effect: "changes", reach: "computer", isLong: true, needs: [["command", "filePath", "target"]], otherNames: { command: ["script"] },
+    example: { command: "npm test" },
     guide: "runs a command in the project's folder",
   },
   run_command: { isNamedByToolOnly: true, sameAs: "run_local_script" },
   manage_qa_dev_server: {
     effect: "changes", reach: "computer", isLong: true, example: { devServerAction: "start" },
-    guide: 'starts the project\'s web server and gives its address; "stop" ends it, "status" tells of it',
+    guide: 'starts the project\'s web server and gives its address; "portHint":3000 names its port, for one that prints none; "stop" ends it, "status" tells of it',
   },
   search_codebase: {
     effect: "reads", reach: null, waitsFor: "the studio has no index of the code so far",

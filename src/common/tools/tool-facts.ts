@@ -24,8 +24,10 @@ interface Behaviour {
   reach: Reach | null;
   /** The parameters that may name an address, which the tool opens. */
   opens?: readonly string[];
-  /** It works on the project's file that the action names. */
-  files?: "reads" | "edits";
+  /** It works on the project's file that the action names; one that "writes" can make it too. */
+  files?: "reads" | "edits" | "writes";
+  /** What models call its parameters elsewhere. No rule and no handler gets to see these. */
+  otherNames?: Readonly<Record<string, readonly string[]>>;
   /** The parameters without which it can do nothing, each with its other names. */
   needs?: readonly (readonly string[])[];
   /** The same for those that may be empty, as the text of a file. */

@@ -9,7 +9,7 @@ const longestTarget = 120;
 /** An action in one short line: `click "Place order"`. The number of an element says nothing once the page has changed. */
 export function stepLabel(action: AgentAction, element = ""): string {
   // An address may hold a password: "http://ana:secret@shop.com".
-  const named = actionText(action, "target", "url", "query", "siteName").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
+  const named = actionText(action, "target", "url", "query", "siteName", "filePath", "path", "file").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
   const target = oneLine(element) || named;
   if (!target) return action.tool;
   const option = action.tool === "select" && actionText(action, "text", "option", "value");

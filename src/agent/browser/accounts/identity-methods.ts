@@ -1,4 +1,5 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { usualFirstStep } from "#common/projects/new-project-record.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent, IdentityMethods } from "../core/contract.ts";
 import { findActiveWorkspace } from "./active-workspace.ts";
@@ -15,7 +16,7 @@ export function makeIdentityMethods(agent: DockedBrowserAgent): IdentityMethods 
     getActiveProjectIdentityLock() {
       const { partition: _, ...workspace } = findActiveWorkspace(agent);
       const project = projectAtWork();
-      const stepInProgress = project?.checklist.find(({ status }) => status === "in_progress")?.step;
+      const stepInProgress = project?.checklist.find(({ step, status }) => status === "in_progress" && step !== usualFirstStep)?.step;
       return {
         ...workspace,
         activeTaskGoal: stepInProgress || project?.lastTaskPrompt || "",

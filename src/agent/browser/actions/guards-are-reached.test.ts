@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
@@ -7,6 +7,8 @@ import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.t
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { auditReceipts } from "../core/audit-receipts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -119,6 +121,11 @@ const rows: Reached[] = [
 ];
 
 const acted = vi.fn();
+
+beforeAll(async () => {
+  await projectHub.createNewProject({ name: "Shop" });
+  setShellBridge({ projectReadFile: async () => "File not found:" } as Partial<ShellBridge> as ShellBridge);
+});
 
 beforeEach(() => {
   vi.restoreAllMocks();

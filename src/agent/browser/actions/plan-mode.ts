@@ -62,6 +62,7 @@ export function onlyShows(action: AgentAction, facts: StepFacts): boolean {
   return use === "search" || (press === "choose" ? sorting.test(label) : isCalled(place === "pages" ? pageNumber : paging));
 }
 
-function isCalledLikeChange(name: string): boolean {
+/** Of the words on a button. */
+export function isCalledLikeChange(name: string): boolean {
   return change.test(name) || checkMandatoryApprovalLock(name).blocked || checkMutationVoiceApproval(name, "").requiresVoiceApproval;
 }

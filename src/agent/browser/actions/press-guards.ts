@@ -9,7 +9,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { dataTo } from "./leak-guard.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
-import { onlyShows } from "./plan-mode.ts";
+import { isCalledLikeChange, onlyShows } from "./plan-mode.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
@@ -85,6 +85,7 @@ export function checkLookingPress(action: AgentAction, facts: StepFacts): Object
   const isKey = action.tool === "press_key" && changingKeys.test(actionText(action, "key", "text", "target"));
   if (!isKey && (!pressesButton(action) || element.surroundings.opensPage)) return null;
   const words = wordsPressed(action, facts);
+  if (!isKey && facts.holdsSending && !words.split(" · ").some(isCalledLikeChange)) return null;
   const named = withoutLookingVerbs(ordersIn(ownersTask).join("\n"));
   if (!isKey && (!words || isNamed(words, wishesIn(named, named)))) return null;
   return askToPress(words, facts, "You have only asked to look something up, and this may send or change something.");

@@ -1,10 +1,13 @@
 import { isHumanCheck } from "#common/guards/run/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
-import { settleQuestions } from "#conversation/limits/settled-questions.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { getSettledQuestions, settleQuestions } from "#conversation/limits/settled-questions.ts";
 import { escapeOutsideText, noteProjectWork } from "#conversation/limits/untrusted-data.ts";
 import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -21,10 +24,12 @@ import { pressOf } from "./element-guards.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
+import { runHoldingSending } from "./hold-sending.ts";
 import { factsOf, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts, type StepVerdict } from "./step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
+import { withUsualNames } from "./usual-names.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** Links may have the title of an article. */
@@ -34,11 +39,14 @@ const humansTurn = "Left a check for humans to the owner";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
 export async function runAction(wanted: ToolStep): Promise<StepResult> {
-  const action = withoutOwnersFields(wanted.action, wanted.task.ownersWords);
+  const action = withUsualNames(withoutOwnersFields(wanted.action, wanted.task.ownersWords));
   const step = { ...wanted, action };
   const { agent, task, signal } = step;
   const runInBrowser = browserTools.get(action.tool);
-  if (!runInBrowser) return runPermitted(step, runOtherTool);
+  if (!runInBrowser) {
+    const aimed = factsOfTool(action.tool)?.files ? await (await import("#agent/tools/project-file.ts")).aimAtFile(action, task) : { action };
+    return "problem" in aimed ? { outcome: "failed", text: aimed.problem } : runPermitted({ ...step, ...aimed }, runOtherTool);
+  }
 
   // What is refused anyway must neither open the dock nor wait.
   const verdict = guardAgentStep(action, factsOf(agent, task, noElement));
@@ -110,10 +118,20 @@ async function runPermitted(
       if (action.tool === "type" && !vaultHandleIn(action)) {
         noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
       }
-      return { ...resultOf(await run({ ...step, action }, approved !== "")), target };
+      const askToSend = async ({ host, path }: HeldSending) => {
+        const settles = `sending to ${originKeyOf(host)}${path.replace(/\d+/g, "")}`;
+        const reason = `The page wants to send something to ${escapeOutsideText(host)} for this. You have only asked to look something up.`;
+        const isAllowed = getSettledQuestions(task.sessionId).has(settles)
+          || (await agent.requestMandatoryApproval(action, `${describeStep(action, facts)}\n\n${reason}`, signal));
+        if (isAllowed) settleQuestions(task.sessionId, [settles]);
+        return isAllowed;
+      };
+      const goOn = () => run({ ...step, action }, approved !== "");
+      const isWatched = isInBrowser && !approved && mayOnlyShow(action, facts);
+      return { ...(isWatched ? await runHoldingSending(step, askToSend, goOn) : resultOf(await goOn())), target };
     }
-    const missing = describeMissingParameters(action, element);
-    if (missing) return { outcome: "failed", text: missing, target };
+    const problem = describeMissingParameters(action, element) || (await foreseeFileProblem({ ...step, action }));
+    if (problem) return { outcome: "failed", text: problem, target };
     await pointAtTarget(agent, action);
     signal.throwIfAborted();
     if (verdict.spoken) sayAloud(verdict.spoken);
@@ -125,6 +143,12 @@ async function runPermitted(
   }
 }
 
+/** Who only wants to know something has nothing sent for him. Searches and answers to a cookie notice are part of reading. */
+function mayOnlyShow(action: AgentAction, { errand, element }: StepFacts): boolean {
+  const isPart = element.use === "search" || element.place === "cookies";
+  return errand === "look" && !isPart && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
+}
+
 /** Reading begins such work only before anything from outside can have led there. */
 function isAtProject({ tool }: AgentAction, { hasReadSinceAsked }: StepFacts): boolean {
   const reach = factsOfTool(tool)?.reach;
@@ -134,6 +158,12 @@ function isAtProject({ tool }: AgentAction, { hasReadSinceAsked }: StepFacts): b
 /** Nobody is asked about what the studio can't do yet. */
 function isMissing({ tool }: AgentAction): boolean {
   return "waitsFor" in (factsOfTool(tool) ?? {});
+}
+
+async function foreseeFileProblem({ action, task }: ToolStep): Promise<string> {
+  if (!factsOfTool(action.tool)?.files) return "";
+  const { foreseeProblem } = await import("#agent/tools/file-changes.ts");
+  return foreseeProblem(action, { getShellBridge, task });
 }
 
 /** The owner sees in the page what he is asked about: many a list has a "Delete" in every row. */

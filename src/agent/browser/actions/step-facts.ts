@@ -9,6 +9,7 @@ import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import { getOwnersChat, getOwnersTask } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { canHoldSending } from "./hold-sending.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
@@ -36,6 +37,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownersTask,
     // What somebody else has begun is judged by the other rules.
     errand: errandOf(ownersTask) ?? "change",
+    holdsSending: canHoldSending(agent),
     hasReadOutside,
     hasReadSinceAsked,
     worksOnProject,

@@ -10,7 +10,7 @@ import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
 const free: StepFacts = {
   executionMode: "act", scopeLock: null, cardLocks: [], safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" },
-  currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", ownersTask: "", errand: "change", agreedQuestion: "", ownersChat: "", projectFolder: "/home/ana/shop", ownFiles: new Set(["check.js"]), settled: new Set(),
+  currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", ownersTask: "", errand: "change", holdsSending: false, agreedQuestion: "", ownersChat: "", projectFolder: "/home/ana/shop", ownFiles: new Set(["check.js"]), settled: new Set(),
   hasReadOutside: false, hasReadSinceAsked: false, worksOnProject: false, hasSuspectInput: false,
   wordOrigins: new Map([["bluebird", "bank.test"], ["horse", secretOrigin], ["weather", ""]]), knownAddresses: new Set(["https://far.test/a/bluebird"]),
 };

@@ -47,6 +47,8 @@ export interface StepFacts {
   ownersTask: string;
   /** How far that goes. */
   errand: Errand;
+  /** Whatever the page sends because of this step will wait for the owner. */
+  holdsSending: boolean;
   /** All that the owner has written in this chat, with the question that he has just said yes to. */
   ownersChat: string;
   /** That question alone. */

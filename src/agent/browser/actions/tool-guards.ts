@@ -25,11 +25,8 @@ export function checkBotSandbox({ tool }: AgentAction, { bot }: StepFacts): Obje
 export function checkFiles(action: AgentAction, { cardLocks }: StepFacts): Objection | null {
   const use = factsOfTool(action.tool)?.files;
   if (!use) return null;
-  const paths = ["filePath", "path", "file", "targetPath", "target"].map((name) => actionText(action, name)).filter(Boolean);
-  const decisions = paths.flatMap((path) => [
-    checkCleanRoomPathWall(path),
-    ...(use === "edits" ? cardLocks.map((lock) => checkCardScopeFileAccess(path, lock)) : []),
-  ]);
+  const path = actionText(action, "filePath");
+  const decisions = [checkCleanRoomPathWall(path), ...(use === "reads" ? [] : cardLocks.map((lock) => checkCardScopeFileAccess(path, lock)))];
   const denied = decisions.find(({ decision }) => decision === "deny");
   return verdictOf(denied ?? decisions.find(({ decision }) => decision === "ask"));
 }

@@ -8,6 +8,7 @@ it.each([
   ['click "Issue #175 (open)"', 'Clicked "Issue #175 (open)"'],
   ['click "Delete" (denied)', 'Denied: click "Delete"'],
   ["read_page", "Read the page"],
+  ['write_code_file "customers.csv" (failed)', 'Failed: write "customers.csv"'],
   ['save_memory "Prices"', 'Save memory "Prices"'],
   ["Compared the files by hand", "Compared the files by hand"],
 ])("%s", (step, words) => expect(stepInWords(step)).toBe(words));

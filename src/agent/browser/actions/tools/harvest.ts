@@ -5,13 +5,14 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { harvestPages, type Harvest } from "../../harvest/harvest-pages.ts";
 import { toCsv } from "../../harvest/joined-rows.ts";
-import type { ToolHandler } from "../tool-step.ts";
+import type { ToolHandler, ToolStep } from "../tool-step.ts";
 
 /** A table of this length the model reads whole; of a longer one it sees the beginning. */
 const longestShown = 12_000;
 
 /** Reads every page of a table into a file. */
-export const harvest: ToolHandler = async ({ agent, action, task: { sessionId }, signal }) => {
+export const harvest: ToolHandler = async (step) => {
+  const { agent, action, task: { sessionId }, signal } = step;
   if (!agent.getActiveWebview() && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to the table first.";
   const result = await harvestPages(agent, actionText(action, "target"), signal);
   if ("problem" in result) {
@@ -20,14 +21,11 @@ export const harvest: ToolHandler = async ({ agent, action, task: { sessionId },
   }
   const csv = toCsv(result.columns, result.rows);
   const site = URL.parse(agent.currentUrl)?.hostname ?? "table";
-  const fileName = `${site} ${new Date().toISOString().slice(0, 10)}.csv`;
-  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: `\uFEFF${csv}` });
+  const { isSaved, place } = await saveTable(step, csv, site);
   signal.throwIfAborted();
 
-  if (saved?.ok) noteDownload(sessionId, saved.path);
   const { isComplete, text } = verdictOf(result);
-  const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
-  if (isComplete && saved?.ok) markHarvestVerified(sessionId, { category: "data_harvest", detail: `${text} ${place}`, count: result.rows.length });
+  if (isComplete && isSaved) markHarvestVerified(sessionId, { category: "data_harvest", detail: `${text} ${place}`, count: result.rows.length });
   agent.logActivity(action.tool, `${isComplete ? "Harvested" : "Read part of a table:"} ${result.rows.length} rows on ${site}`, {
     status: isComplete ? "completed" : "failed",
   });
@@ -36,6 +34,19 @@ export const harvest: ToolHandler = async ({ agent, action, task: { sessionId },
   const { wrappedText } = wrapUntrustedExternalData({ rawText: shown, sourceLabel: agent.currentUrl, sessionId });
   return `${isComplete ? "✅" : "⚠️"} ${text}\n${place}\n${heading}\n${wrappedText}`;
 };
+
+/** Into the project where the step names a file of it, by the rules for such files; else into the downloads. */
+async function saveTable({ agent, action, task, signal }: ToolStep, csv: string, site: string): Promise<{ isSaved: boolean; place: string }> {
+  const filePath = actionText(action, "filePath");
+  const written = filePath ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
+  if (written?.outcome === "done") return { isSaved: true, place: written.text };
+  signal.throwIfAborted();
+  const fileName = `${site} ${new Date().toISOString().slice(0, 10)}.csv`;
+  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: `\uFEFF${csv}` });
+  if (saved?.ok) noteDownload(task.sessionId, saved.path);
+  const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
+  return { isSaved: saved?.ok ?? false, place: written ? `${written.text}\n${place}` : place };
+}
 
 function verdictOf({ rows, pages, total, gap, isWanted }: Harvest): { isComplete: boolean; text: string } {
   const other = isWanted ? "" : " None holds the words of the target, so this is the largest table.";

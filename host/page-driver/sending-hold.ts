@@ -1,0 +1,66 @@
+import type { HeldSending } from "#common/operations/page-driver-operations.ts";
+import type { DevToolsSession } from "../browser/page-session.ts";
+
+const changing = ["Document", "XHR", "Fetch"] as const;
+const reads = /^(?:GET|HEAD|OPTIONS)$/i;
+/** Pages measure and search all the time, many with the method that is meant for changes. */
+const harmlessPath = /(?:^|[^a-z])(?:search|query|find|filter|suggest(?:ions?)?|autocomplete|lookup|track(?:ing)?|logs?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?)(?:$|[^a-z])/i;
+const graphQuery = /^\s*[{[].{0,200}"query"\s*:\s*"(?!\s*mutation)/s;
+
+/** While it holds a page, what the page sends to its own site to change something waits for an answer. */
+export class SendingHold {
+  readonly #sessions = new Set<DevToolsSession>();
+  #isHolding = false;
+  #mayPass = false;
+  #waiting: { sending: HeldSending; answer(isAllowed: boolean): void }[] = [];
+  #wake = () => {};
+
+  /** `siteOf` gives the host of the page in front. */
+  hear(session: DevToolsSession, siteOf: () => string): void {
+    this.#sessions.add(session);
+    session.on("Fetch.requestPaused", ({ requestId, request, resourceType }) => {
+      const answer = (isAllowed: boolean) => {
+        const reply = isAllowed ? session.send("Fetch.continueRequest", { requestId }) : session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+        // The page may have turned elsewhere in the meantime.
+        reply.catch(() => {});
+      };
+      const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
+      const isReading = reads.test(request.method) || (resourceType !== "Document" && (host !== siteOf() || harmlessPath.test(pathname) || graphQuery.test(request.postData ?? "")));
+      if (!this.#isHolding || this.#mayPass || isReading) return answer(true);
+      this.#waiting.push({ sending: { host, path: pathname }, answer });
+      this.#wake();
+    });
+    if (this.#isHolding) this.#turnOn(session);
+  }
+
+  async begin(): Promise<void> {
+    this.#isHolding = true;
+    this.#mayPass = false;
+    await Promise.all([...this.#sessions].map((session) => this.#turnOn(session)));
+  }
+
+  /** What still waits was never allowed. */
+  end(): void {
+    this.answer(false);
+    this.#isHolding = false;
+    this.#wake();
+    for (const session of this.#sessions) session.send("Fetch.disable").catch(() => {});
+  }
+
+  /** The first that waits for an answer, or null at the end. */
+  async next(): Promise<HeldSending | null> {
+    while (this.#isHolding && this.#waiting.length === 0) await new Promise<void>((resolve) => (this.#wake = resolve));
+    return this.#waiting[0]?.sending ?? null;
+  }
+
+  /** For all that waits. Once allowed, the rest passes too: one press often sends several times. */
+  answer(isAllowed: boolean): void {
+    this.#mayPass ||= isAllowed;
+    for (const { answer } of this.#waiting.splice(0)) answer(isAllowed);
+  }
+
+  async #turnOn(session: DevToolsSession): Promise<void> {
+    // A frame may go at any time.
+    await session.send("Fetch.enable", { patterns: changing.map((resourceType) => ({ resourceType })) }).catch(() => {});
+  }
+}

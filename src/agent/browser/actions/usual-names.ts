@@ -1,0 +1,15 @@
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+
+/** The step with its parameters under their own names, before any rule judges it. */
+export function withUsualNames(action: AgentAction): AgentAction {
+  const { tool } = action;
+  let parameters: Readonly<Record<string, unknown>> = action;
+  for (const [name, others] of Object.entries(factsOfTool(tool)?.otherNames ?? {})) {
+    const given = [name, ...others].map((some) => parameters[some]).filter((value) => value !== undefined && value !== null);
+    const rest = Object.entries(parameters).filter(([some]) => some !== name && !others.includes(some));
+    // Empty is a value only where nothing else was written.
+    if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
+  }
+  return { ...parameters, tool };
+}

@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
+import { makeClassification } from "#conversation/intent/task-intent.ts";
+import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { workspaceLine } from "./workspace-line.ts";
+
+it.each([
+  ["What does the error CK-104 mean?", true],
+  ["npm run checkout stops with CK-104. Look the error up and fix it", false],
+  ["Look up when they open, and note it in the project's notes", false],
+])("%s: pauses the project: %s", async (prompt, isPaused) => {
+  await projectHub.createNewProject({ name: "Tea" });
+  const sessionId = getTurnSessionId();
+  storeIntentClassification(sessionId, makeClassification({ kind: "web_read_only_lookup" } as never));
+  setPinnedPrompt(sessionId, prompt);
+  const line = workspaceLine(createDockedBrowserAgent(), "https://help.test/");
+  expect(line.includes("is paused")).toBe(isPaused);
+  expect(line).not.toContain("Phase 1");
+});

@@ -1,0 +1,85 @@
+import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { isDownload } from "#conversation/limits/task-downloads.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { pathInProject } from "./working-folder.ts";
+
+export const noDesktop = "⚠️ The project's files can only be reached in Vyra Bot Desktop. Nothing was done.";
+export const noProject = '⚠️ No project is open. Open one with "open_project", or make one with "create_coding_project".';
+
+const missingFile = "File not found:";
+const mostNamed = 8;
+
+export interface OpenFile {
+  projectPath: string;
+  path: string;
+  /** "" for a new file. */
+  text: string;
+  /** As the model gets to see it. */
+  shownText: string;
+}
+
+interface Problem {
+  problem: string;
+}
+
+export async function openFile(
+  action: AgentAction,
+  { getShellBridge: getShell, task }: Pick<ExtendedToolContext, "getShellBridge" | "task">,
+  { usualPath = "", mayBeNew = false } = {},
+): Promise<OpenFile | Problem> {
+  const shell = getShell();
+  if (!shell?.projectReadFile) return { problem: noDesktop };
+  const projectPath = task.project?.path;
+  if (!projectPath) return { problem: noProject };
+  const path = pathInProject(projectPath, actionText(action, "filePath").trim()) || usualPath;
+  if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
+  const text = await shell.projectReadFile(projectPath, path);
+  if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "" } : { problem: `⚠️ ${text}` };
+  if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file.` };
+  if (holdsOnlySecrets(path, text)) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
+  return { projectPath, path, text, shownText: isEnvFile(path) ? hideEnvSecrets(text) : text };
+}
+
+/**
+ * The step with its file as the project names it, so that every rule judges the one that is meant: models leave out folders and
+ * take small letters for large ones. What has no such file fails here, before the owner is asked about it.
+ */
+export async function aimAtFile(action: AgentAction, task: TaskFacts): Promise<{ action: AgentAction } | Problem> {
+  const use = factsOfTool(action.tool)?.files;
+  const named = actionText(action, "filePath").trim();
+  const { projectReadFile: read, coderListRepoFiles: list } = getShellBridge() ?? {};
+  const projectPath = task.project?.path;
+  if (!use || !named || !projectPath || !read || isDownload(task.sessionId, named)) return { action };
+  const path = pathInProject(projectPath, named);
+  const problem = await read(projectPath, path).then((text) => (text.startsWith(missingFile) ? missingFile : ""), reasonOf);
+  if (!problem) return { action: { ...action, filePath: path } };
+
+  const name = path.split(/[\\/]/).pop()?.toLowerCase() ?? "";
+  const found = await list?.({ cwd: projectPath, query: name });
+  const namesakes = found?.ok ? found.files.filter((file) => file !== path && `/${file.toLowerCase()}`.endsWith(`/${name}`)) : [];
+  const isMissing = problem === missingFile;
+  const meant = isMissing && findMeant(path, namesakes, use === "writes" ? null : projectPath);
+  if (meant) return { action: { ...action, filePath: meant } };
+  if (isMissing && (use === "writes" || namesakes.length === 0)) return { action: { ...action, filePath: path } };
+  const others = namesakes.length > 0 ? ` The project has ${escapeOutsideText(namesakes.slice(0, mostNamed).join(", "))}.` : "";
+  return { problem: `⚠️ ${isMissing ? `${missingFile} ${path}.` : problem} Nothing was done.${others}` };
+}
+
+/** The same path in other letters, else the only file that it can be the end of. A new file gets the folder that it names. */
+function findMeant(path: string, namesakes: readonly string[], projectPath: string | null): string | undefined {
+  const plain = (text: string) => text.replaceAll("\\", "/").toLowerCase();
+  const wanted = plain(path).replace(/^\.\//, "");
+  const same = namesakes.find((file) => plain(file) === wanted);
+  if (same || projectPath === null) return same;
+  const ownFolder = `${plain(projectPath).split("/").findLast(Boolean)}/`;
+  const end = `/${wanted.startsWith(ownFolder) ? wanted.slice(ownFolder.length) : wanted}`;
+  const fitting = namesakes.filter((file) => `/${plain(file)}`.endsWith(end));
+  return fitting.find((file) => `/${plain(file)}` === end) ?? (fitting.length === 1 ? fitting[0] : undefined);
+}
