@@ -31,7 +31,7 @@ test("a page that refuses made-up events takes the owner's click and typing, and
 }) => {
   await context.grantPermissions(["clipboard-read", "clipboard-write"]);
   await studio.open(page);
-  const docked = await openDockedPage(page, "http://strict.test/");
+  const docked = await openDockedPage(page, "strict.test");
   await expect.poll(() => textOf(docked)).toContain("Nothing sent.");
 
   await clickIn(docked, "#name");

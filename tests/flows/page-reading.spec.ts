@@ -71,6 +71,29 @@ test("a number never means another element, be it the next customer's or that of
   expect(await act(agent, { tool: "click", target: numberOf(before, "Book") })).toContain("No element of this page has the number");
 });
 
+test("the agent fills in days and colours, hears what only the browser says, and waits for what a page shows late", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const opened = await act(agent, { tool: "navigate", url: "reader.test/appointment" });
+  expect(opened).toContain("✅ Opened http://reader.test/appointment");
+  expect(opened).toContain('"Prices" (closed)');
+  const people = /(#\d+) textbox "People"/.exec(opened)?.[1];
+  expect(await act(agent, { tool: "click", target: "Book" })).toMatch(/^⚠️ Clicked "Book", but the browser did not send the form. "Day": /);
+  expect(await act(agent, { tool: "type", target: "Day", text: "01/05/2027" })).toMatch(/^⚠️ .*2027-01-31/);
+  expect(await act(agent, { tool: "type", target: "Day", text: "2026-01-05" })).toMatch(/^⚠️ "Day" didn't take it/);
+  const filled = await act(agent, { tool: "type", target: "Day", text: "5 January 2027" });
+  expect(filled).toMatch(/^✅[^]*"Day" = "2027-01-05"[^]*Loading free times/);
+  await expect.poll(() => runInPage(agent, "document.getElementById('times').innerText")).toContain("Morning");
+  const address = `${"Long Street ".repeat(10)}17`;
+  expect(await act(agent, { tool: "type", target: people, text: address })).toContain(`"People" = "${address}"`);
+  await act(agent, { tool: "type", target: people, text: "6" });
+  await act(agent, { tool: "type", target: "Size", text: "4" });
+  await act(agent, { tool: "type", target: "Hours", text: "6,5" });
+  await act(agent, { tool: "type", target: "Colour", text: "red" });
+  expect(await act(agent, { tool: "type", target: "Begin", text: "2 pm", submit: true })).toContain("Booked 2027-01-05 14:00 4 #ff0000 6 6.5");
+  expect(await act(agent, { tool: "select", target: "Sort by", text: "Price" })).toContain("Birch 5 $, Ahorn 9 $");
+});
+
 test("a tab that has slept comes back to where it was scrolled", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);

@@ -8,7 +8,7 @@ export type Errand = "look" | "run" | "change";
 const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|that|it|this|one|again|so far|weiter|danke|gracias|sigue|merci|grazie|obrigado|dank je|dzięki|спасибо|谢谢)(?![\p{L}\p{N}]))*[^\p{L}\p{N}]*$/iu;
 
 const looking = new RegExp(
-  "^(?:(?:look(?! after)|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
+  "^(?:(?:look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
     + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
     + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
     + "(?:give|send|get) me (?:an? |the |your )?(?:short )?(?:answer|comparison|idea|link|list|number|overview|price|report|summary|table)|"

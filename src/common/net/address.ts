@@ -28,6 +28,15 @@ export function parseWebAddress(text: string): URL | null {
   return address && /^https?:$/.test(address.protocol) ? address : null;
 }
 
+/** What is left to try for a text without a scheme, once its site has shown that it speaks no https. "" for nothing. */
+export function addressWithoutHttps(text: string, failure: string): string {
+  const address = parseWebAddress(text);
+  const speaksNone = /\bERR_(?:SSL_PROTOCOL_ERROR|CONNECTION_\w+|EMPTY_RESPONSE)\b/.test(failure);
+  if (!speaksNone || address?.protocol !== "https:" || /^\s*https:/i.test(text)) return "";
+  address.protocol = "http:";
+  return address.href;
+}
+
 /** The host in its one plain spelling: no brackets, no last dot, IPv4 inside IPv6 as IPv4. */
 export function hostOf(address: URL): string {
   const host = address.hostname.replace(/^\[|\]$/g, "").replace(/\.$/, "").toLowerCase();

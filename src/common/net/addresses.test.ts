@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { hostOf, parseAddress, parseWebAddress } from "./address.ts";
+import { addressWithoutHttps, hostOf, parseAddress, parseWebAddress } from "./address.ts";
 import { isLocalServerUrl } from "./local-server.ts";
 import { isLoopbackHost, isMetadataHost, isPrivateHost } from "./private-address.ts";
 import { hasSameAccounts } from "./public-site.ts";
@@ -22,6 +22,13 @@ describe("parseAddress", () => {
     ["", undefined],
   ])("reads %j as a browser would", (text, href) => {
     expect(parseAddress(text)?.href).toBe(href);
+  });
+
+  it("tries http only where https was a guess and the site has none", () => {
+    const refused = "The site refused the connection. (ERR_CONNECTION_REFUSED)";
+    expect(addressWithoutHttps("shop.test/a", refused)).toBe("http://shop.test/a");
+    expect(addressWithoutHttps("https://shop.test/a", refused)).toBe("");
+    expect(addressWithoutHttps("shop.test/a", "(ERR_CERT_DATE_INVALID)")).toBe("");
   });
 
   it("gives web pages only when asked for them", () => {

@@ -75,6 +75,23 @@ const customer = `<h1>Payroll</h1><p id="name">Ann Miller</p><p id="hint">Nothin
     document.getElementById("open").onchange = ({ target }) => (location.href = target.value);
   </script>`;
 
+/** Its own fields for days and the like, rules that only the browser knows, and answers that come a moment late. */
+const appointment = `<h1>Appointments</h1><p id="said" role="status">Nothing booked</p>
+  <form onsubmit="said.textContent = 'Booked ' + [...new FormData(this).values()].join(' '); return false">
+    <label>Day <input type="date" name="day" min="2026-12-25" required></label><div id="times"></div>
+    <label>Begin <input type="time" name="begin"></label><label>Size <input type="range" name="size" max="5"></label>
+    <label>Colour <input type="color" name="colour"></label><label>People <input name="people"></label><label>Hours <input type="number" step="any" name="hours"></label><button>Book</button>
+  </form>
+  <details><summary>Prices</summary>10 $</details>
+  <label>Sort by <select id="order"><option>Name<option>Price</select></label><p id="offers">Ahorn 9 $, Birch 5 $</p>
+  <script>
+    document.querySelector("[name=day]").onchange = () => {
+      times.innerHTML = "<p>Loading free times…</p>";
+      setTimeout(() => (times.innerHTML = "<p>Free times</p><button type=button>Morning</button>"), 1500);
+    };
+    order.onchange = () => setTimeout(() => (offers.textContent = "Birch 5 $, Ahorn 9 $"), 400);
+  </script>`;
+
 export function longPage(elements: number): string {
   const entry = (index: number) => `<div><p>Line <b>${index}</b></p><a href="/${index}">Open ${index}</a> <i>new</i></div>`;
   return page("Long", Array.from({ length: elements / 5 }, (_, index) => entry(index)).join(""));
@@ -85,6 +102,7 @@ export const reader: Handler = (request, response) => {
   response.setHeader("Content-Type", "text/html; charset=utf-8");
   if (request.url === "/inner") return void response.end(page("Inner", `<p>Inner words</p><iframe src="http://pay.test/deep" width="300" height="120"></iframe>`));
   if (request.url === "/customer") return void response.end(page("Payroll", customer));
+  if (request.url === "/appointment") return void response.end(page("Appointments", appointment));
   if (request.url === "/live") return void response.end(page("Live", live));
   const elements = Number(/^\/many-(\d+)/.exec(request.url ?? "")?.[1] ?? 0);
   if (elements) return void response.end(longPage(elements));

@@ -1,9 +1,13 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { explainHeldBackForm } from "../page/held-back-form.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { noteKeyStep } from "../session-memory/key-form-receipts.ts";
 import { noteRepairedClick } from "../session-memory/step-repairs.ts";
 import type { ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
+
+/** Many pages search and sort only once nobody has touched their fields for half a second. */
+const lateAnswerMs = 650;
 
 /**
  * Finds what a step names, acts on it, and reads the page afterwards. `act` answers false when it was broken off,
@@ -19,7 +23,7 @@ export async function actOnTarget(
   if (!target) return `⚠️ ${action.tool} needs a "target": the number of an element, such as "#12", or its exact text.`;
   const check = await agent.verifyNumericTargetFingerprintBeforeAct(target);
   signal.throwIfAborted();
-  if (!check.ok) return { outcome: "failed", text: check.abortedMessage };
+  if (!check.ok) return { outcome: "failed", text: check.abortedMessage, hasLostTarget: true };
   const found = await locateTarget(agent, target);
   signal.throwIfAborted();
   if ("problem" in found) return withPage(step, `⚠️ ${escapeOutsideText(found.problem)}`);
@@ -31,9 +35,12 @@ export async function actOnTarget(
   // The owner may have taken over in the middle of it.
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();
-  await agent.waitForNetworkAndDomIdle();
-  if (outcome !== true) {
-    const problem = outcome ? escapeOutsideText(outcome.problem) : `${action.tool} on ${name} was broken off. See how far it got.`;
+  const isField = action.tool !== "click" || found.inputType !== "";
+  await agent.waitForNetworkAndDomIdle(isField ? { domQuietMs: lateAnswerMs } : {});
+  let problem: string;
+  if (outcome === true) problem = await explainHeldBackForm(agent, [found.frame], done(name));
+  else problem = outcome ? escapeOutsideText(outcome.problem) : `${action.tool} on ${name} was broken off. See how far it got.`;
+  if (problem) {
     agent.logActivity(action.tool, problem, { status: "failed" });
     return withPage(step, `⚠️ ${problem}`);
   }

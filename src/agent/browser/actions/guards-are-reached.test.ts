@@ -18,6 +18,7 @@ import { noElement } from "./step-facts.ts";
 vi.mock("../page/locate-target.ts", () => ({
   locateTarget: async () => ({ label: "", tagName: "button", x: 5, y: 5, frame: [] }),
 }));
+vi.mock("../page/held-back-form.ts", () => ({ explainHeldBackForm: async () => "" }));
 
 interface Reached {
   guard: string;

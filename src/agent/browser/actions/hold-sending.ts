@@ -1,7 +1,14 @@
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { getSettledQuestions, settleQuestions } from "#conversation/limits/settled-questions.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
+import { describeStep } from "./describe-step.ts";
+import { pressOf } from "./element-guards.ts";
+import type { StepFacts } from "./step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
@@ -11,31 +18,29 @@ export function canHoldSending(agent: DockedBrowserAgent): boolean {
 }
 
 /**
- * Runs a step that should only bring something to read. Words can't tell in every language what a button does, but what the
- * page sends can: it waits until `isAllowed` has an answer.
+ * Runs a step in a page. Who only wants to know something has nothing sent for him: words can't tell in every language what a
+ * button does, but what the page sends can, so that waits for the owner.
  */
-export async function runHoldingSending(
-  step: ToolStep,
-  isAllowed: (sending: HeldSending) => Promise<boolean>,
-  run: () => Promise<ToolAnswer>,
-): Promise<StepResult> {
-  const { agent } = step;
+export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>): Promise<StepResult> {
+  const { agent, action } = step;
   const shell = getShellBridge();
   const webContentsId = webContentsIdOf(agent.getActiveWebview());
-  if (!shell?.pageHoldSending || !shell.pageNextSending || !shell.pageAnswerSending || !webContentsId) return resultOf(await run());
-  const { pageHoldSending: hold, pageNextSending: next, pageAnswerSending: answer } = shell;
+  if (!mayOnlyShow(action, facts) || !facts.holdsSending || !webContentsId) return resultOf(await run());
   const answers: boolean[] = [];
   let asking: Promise<unknown> = Promise.resolve();
+  const next = async () => (await shell?.pageNextSending?.({ webContentsId })) ?? null;
   const watch = async () => {
-    for (let sending = await next({ webContentsId }); sending; sending = await next({ webContentsId })) {
-      const question = isAllowed(sending);
+    for (let sending = await next(); sending; sending = await next()) {
+      // One no is enough for a page that tries again.
+      const question = answers.includes(false) ? Promise.resolve(false) : askToSend(step, facts, sending);
       asking = question.catch(() => {});
-      const isAnsweredYes = await question;
-      answers.push(isAnsweredYes);
-      await answer({ webContentsId, isAllowed: isAnsweredYes });
+      const isAllowed = await question;
+      answers.push(isAllowed);
+      await shell?.pageAnswerSending?.({ webContentsId, isAllowed });
     }
   };
-  await hold({ webContentsId, isHeld: true });
+  const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld });
+  await hold(true);
   // Without its page or its host there is nothing left to watch.
   const watching = watch().catch(() => {});
   let result: StepResult;
@@ -43,11 +48,28 @@ export async function runHoldingSending(
     result = resultOf(await run());
     await asking;
   } finally {
-    await hold({ webContentsId, isHeld: false }).catch(() => {});
+    await hold(false)?.catch(() => {});
     await watching;
   }
   if (answers.length === 0) return result;
-  if (answers.includes(false)) return { outcome: "denied", text: await withPage(step, "User denied permission to send anything to this page. Ask the user how they would like to proceed.") };
+  if (answers.includes(false)) {
+    return { outcome: "denied", text: await withPage(step, "User denied permission to send anything to this page. Ask the user how they would like to proceed.") };
+  }
   await agent.waitForNetworkAndDomIdle();
   return resultOf(await withPage(step, "✅ Done. The user let the page send it."));
+}
+
+/** Searches and answers to a cookie notice are part of reading. */
+function mayOnlyShow(action: AgentAction, { errand, element }: StepFacts): boolean {
+  const isPart = element.use === "search" || element.place === "cookies";
+  return errand === "look" && !isPart && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
+}
+
+async function askToSend({ agent, action, task, signal }: ToolStep, facts: StepFacts, { host, path }: HeldSending): Promise<boolean> {
+  const settles = `sending to ${originKeyOf(host)}${path.replace(/\d+/g, "")}`;
+  if (getSettledQuestions(task.sessionId).has(settles)) return true;
+  const reason = `The page wants to send something to ${escapeOutsideText(host)} for this. You have only asked to look something up.`;
+  const isAllowed = await agent.requestMandatoryApproval(action, `${describeStep(action, facts)}\n\n${reason}`, signal);
+  if (isAllowed) settleQuestions(task.sessionId, [settles]);
+  return isAllowed;
 }

@@ -14,6 +14,7 @@ import { noElement } from "./step-facts.ts";
 vi.mock("../page/locate-target.ts", () => ({
   locateTarget: async () => ({ label: "Key", tagName: "input", x: 5, y: 5, frame: [] }),
 }));
+vi.mock("../page/held-back-form.ts", () => ({ explainHeldBackForm: async () => "" }));
 
 const acted = vi.fn(async (..._input: unknown[]) => true);
 
@@ -115,4 +116,12 @@ it("pastes what was copied, and asks before it goes to another site", async () =
   agent.pendingApproval?.resolve(false);
   expect((await elsewhere).outcome).toBe("denied");
   expect(acted).toHaveBeenCalledOnce();
+});
+
+it.each([["Key", "done"], ["#7", "failed"]])("aims again at %s when the page was drawn anew in the middle of the step, if those are words", async (target, outcome) => {
+  const agent = guardedAgent({ id: "7" });
+  agent.setAutonomyGear("autonomous_standard");
+  const check = vi.spyOn(agent, "verifyNumericTargetFingerprintBeforeAct").mockResolvedValue({ ok: true });
+  check.mockResolvedValueOnce({ ok: true }).mockResolvedValueOnce({ ok: false, abortedMessage: "It is another one now." });
+  expect(await agent.runStep({ tool: "type", target, text: "6" })).toMatchObject({ outcome });
 });

@@ -1,9 +1,7 @@
 import { isHumanCheck } from "#common/guards/run/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
-import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
-import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { getSettledQuestions, settleQuestions } from "#conversation/limits/settled-questions.ts";
+import { settleQuestions } from "#conversation/limits/settled-questions.ts";
 import { escapeOutsideText, noteProjectWork } from "#conversation/limits/untrusted-data.ts";
 import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -11,6 +9,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { elementNumberIn } from "../page/element-number.ts";
 import { locateTarget } from "../page/locate-target.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
@@ -24,7 +23,7 @@ import { pressOf } from "./element-guards.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
-import { runHoldingSending } from "./hold-sending.ts";
+import { runWithoutSending } from "./hold-sending.ts";
 import { factsOf, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts, type StepVerdict } from "./step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
@@ -89,6 +88,7 @@ async function runPermitted(
   const isInBrowser = browserTools.has(step.action.tool);
   let { action } = step;
   let approved = "";
+  let isSecondTry = false;
   for (;;) {
     if (isInBrowser) await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
@@ -118,17 +118,16 @@ async function runPermitted(
       if (action.tool === "type" && !vaultHandleIn(action)) {
         noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
       }
-      const askToSend = async ({ host, path }: HeldSending) => {
-        const settles = `sending to ${originKeyOf(host)}${path.replace(/\d+/g, "")}`;
-        const reason = `The page wants to send something to ${escapeOutsideText(host)} for this. You have only asked to look something up.`;
-        const isAllowed = getSettledQuestions(task.sessionId).has(settles)
-          || (await agent.requestMandatoryApproval(action, `${describeStep(action, facts)}\n\n${reason}`, signal));
-        if (isAllowed) settleQuestions(task.sessionId, [settles]);
-        return isAllowed;
-      };
       const goOn = () => run({ ...step, action }, approved !== "");
-      const isWatched = isInBrowser && !approved && mayOnlyShow(action, facts);
-      return { ...(isWatched ? await runHoldingSending(step, askToSend, goOn) : resultOf(await goOn())), target };
+      const result = approved || !isInBrowser ? resultOf(await goOn()) : await runWithoutSending({ ...step, action }, facts, goOn);
+      const isNamedByWords = elementNumberIn(actionText(step.action, "target", "text")) === "";
+      // What the owner has approved was the element that is gone.
+      if (!result.hasLostTarget || !isNamedByWords || isSecondTry || approved) return { ...result, target };
+      // The page was drawn anew just now, and the words still hold.
+      isSecondTry = true;
+      action = step.action;
+      agent.forgetVisibleText();
+      continue;
     }
     const problem = describeMissingParameters(action, element) || (await foreseeFileProblem({ ...step, action }));
     if (problem) return { outcome: "failed", text: problem, target };
@@ -141,12 +140,6 @@ async function runPermitted(
     approved = seen;
     settleQuestions(task.sessionId, verdict.settles);
   }
-}
-
-/** Who only wants to know something has nothing sent for him. Searches and answers to a cookie notice are part of reading. */
-function mayOnlyShow(action: AgentAction, { errand, element }: StepFacts): boolean {
-  const isPart = element.use === "search" || element.place === "cookies";
-  return errand === "look" && !isPart && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
 }
 
 /** Reading begins such work only before anything from outside can have led there. */

@@ -12,6 +12,8 @@ export interface StepResult {
   target?: string;
   /** The next actions of the same reply counted on another end, as after a script with errors. */
   endsBatch?: boolean;
+  /** Nothing was done: the page has put something else in the place of the element. */
+  hasLostTarget?: boolean;
   /** The task goes on in this project. */
   turnsTo?: ProjectRecord;
 }

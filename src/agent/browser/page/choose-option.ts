@@ -2,7 +2,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
 /** Runs in the page: chooses an option of the list that `findTarget` found, by its words or its value. "" or what is wrong. */
 export function chooseOption(wanted: string): string {
-  const { daravorTarget: element, daravorHands: hands } = globalThis as PageWorld;
+  const { daravorTarget: element, daravorKit: kit } = globalThis as PageWorld;
   if (element?.localName !== "select") return "It is no list to choose from.";
   const list = element as HTMLSelectElement;
   const options = [...list.options].filter(({ disabled }) => !disabled);
@@ -17,11 +17,7 @@ export function chooseOption(wanted: string): string {
     return `It has no option "${wanted}". Some of its ${options.length} options: ${some.join(", ")}.`;
   }
   option.selected = true;
-  if (hands) hands.haveFilledIn = true;
-  // Once the answer is on its way: the page may go elsewhere at once, or ask something and stand still.
-  setTimeout(() => {
-    for (const type of ["input", "change"]) list.dispatchEvent(new Event(type, { bubbles: true }));
-  }, 50);
+  kit?.reportFilledIn(list);
   return "";
 }
 

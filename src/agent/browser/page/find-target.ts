@@ -2,7 +2,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
 /** Where an element can be hit, in the pixels of its document, and what it is called. */
 export type FoundTarget =
-  | { label: string; tagName: string; x: number; y: number }
+  | { label: string; tagName: string; inputType: string; x: number; y: number }
   /** Missing: another frame, or a new reading, may have it. */
   | { problem: string; isMissing?: boolean };
 
@@ -107,6 +107,8 @@ export async function findTarget(target: string): Promise<FoundTarget> {
     return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.` };
   }
   world.daravorTarget = element;
+  world.daravorHeldBack = undefined;
   const { label, tagName } = kit.describe(element);
-  return { label, tagName, ...free };
+  const field = (element as HTMLLabelElement).control ?? element;
+  return { label, tagName, inputType: field.localName === "input" ? (field as HTMLInputElement).type : "", ...free };
 }

@@ -9,6 +9,8 @@ import { callInPage } from "./script-methods.ts";
 export interface HitTarget {
   label: string;
   tagName: string;
+  /** What kind of input field it is, such as "date"; "" for anything else. */
+  inputType: string;
   x: number;
   y: number;
   frame: FrameWay;

@@ -57,7 +57,9 @@ export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods 
       }
       showStatus(`🖥️ Escalating from Headless -> Full Browser for ${address}...`);
       await agent.ensureScreenVisible();
-      const opened = await agent.navigateToUrl(address, { signal });
+      // As it was written: without a scheme, the site may be one that has only http.
+      const isWritten = parseAddress(input)?.href === address;
+      const opened = await agent.navigateToUrl(isWritten ? input : address, { signal });
       signal.throwIfAborted();
       const note = "[Auto-Escalated from Fast Headless -> Full Visible Browser because site required full interactive rendering]";
       const reading = opened.ok ? await agent.readPageSnapshot() : `❌ ${address} could not be opened: ${opened.error}`;

@@ -2,6 +2,7 @@ import { Globe } from "lucide-react";
 import { Suspense, useRef, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
+import { addressWithoutHttps } from "#common/net/address.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -44,6 +45,8 @@ export function Browser({ isShown }: { isShown: boolean }) {
   const phone = getPhoneBridge();
   const review = useStepReview();
   const address = useRef<HTMLInputElement>(null);
+  /** What the owner has typed to open, until its page is there. */
+  const awaited = useRef("");
   const shown = tabs.find((tab) => tab.id === shownId);
   const shownPage = pages.get(shownId) ?? emptyPage;
 
@@ -64,9 +67,16 @@ export function Browser({ isShown }: { isShown: boolean }) {
   }
 
   function goAsTyped(typed: string) {
+    awaited.current = typed;
     // The agent would lose the page that it works in.
     if (shownId === agentsTabId && shown?.url && isAgentAtWork(agent)) agent.addTab({ url: readTypedAddress(typed) }, byOwner);
     else go(typed);
+  }
+
+  function tryWithoutHttps(tabId: string, failure: { url: string; error: string }) {
+    if (failure.url !== readTypedAddress(awaited.current)) return;
+    const otherAddress = addressWithoutHttps(awaited.current, failure.error);
+    if (otherAddress) agent.tabWebviews.get(tabId)?.loadURL(otherAddress).catch(() => {});
   }
 
   function travel(step: "goBack" | "goForward" | "reload" | "stop") {
@@ -120,7 +130,11 @@ export function Browser({ isShown }: { isShown: boolean }) {
                   key={`${tab.id} ${tab.partition}`}
                   tab={tab}
                   isActive={isPageShown && tab.id === shownId}
-                  onState={(page) => setPages((known) => new Map(known).set(tab.id, page))}
+                  onFailure={(failure) => tryWithoutHttps(tab.id, failure)}
+                  onState={(page) => {
+                    if (tab.id === shownId && !page.isLoading) awaited.current = "";
+                    setPages((known) => new Map(known).set(tab.id, page));
+                  }}
                 />
               ),
           )

@@ -19,10 +19,11 @@ interface DockedPageProps {
   tab: AgentTab;
   isActive: boolean;
   onState: (state: DockedViewState) => void;
+  onFailure: (failure: DockedWebviewEvents["did-fail-load"]) => void;
 }
 
 /** A tab's page, and all that a page may ask of its owner. Hidden pages stay mounted and run on. */
-export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
+export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProps) {
   // Later addresses are loaded by the page itself.
   const [firstUrl] = useState(tab.url);
   const [element, setElement] = useState<DockedWebviewElement | null>(null);
@@ -73,6 +74,7 @@ export function DockedPage({ tab, isActive, onState }: DockedPageProps) {
         // By its own class the element notices that nobody sees it, and spares the pictures.
         className={classes("size-full", !isActive && "opacity-0")}
         onstate={({ detail }) => showState(detail.state)}
+        ondid-fail-load={({ detail }) => onFailure(detail)}
         onpopup={({ detail }) => open({ adopt: detail.popupId, url: detail.url, partition: detail.partition })}
         onclose={() => void agent.closeTab(tab.id, { userInitiated: true })}
         ondialog={({ detail }) => setDialog(detail)}

@@ -7,6 +7,7 @@ import { callInPage } from "../../page/script-methods.ts";
 import { prepareSecretField } from "../../vault/secret-field.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import type { ToolHandler } from "../tool-step.ts";
+import { writeIntoField } from "../write-into-field.ts";
 
 export function isPaste({ fromClipboard }: AgentAction): boolean {
   return fromClipboard === true || fromClipboard === "true";
@@ -32,11 +33,10 @@ export const paste: ToolHandler = async (step) => {
   return actOnTarget(
     { ...step, action: { ...action, text } },
     actionText(action, "target"),
-    async ({ x, y, frame }) => {
-      const prepared = isKey ? await callInPage(agent, prepareSecretField, [], { frame }) : null;
+    async (field) => {
+      const prepared = isKey ? await callInPage(agent, prepareSecretField, [], { frame: field.frame }) : null;
       if (prepared && !(prepared.ok && prepared.value)) return { problem: "Keys go into input fields only." };
-      const submit = String(action.submit) === "true";
-      return agent.sendNativeTrustedText({ x, y, text, submit, clearFirst: action.clearFirst !== false }, signal);
+      return writeIntoField(step, field, text);
     },
     (name) => `Pasted what was copied into ${name}`,
   );

@@ -1,5 +1,7 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { answerDialog } from "../../page/answer-dialog.ts";
+import { explainHeldBackForm } from "../../page/held-back-form.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 
 const keys = new Map(
@@ -23,11 +25,22 @@ export const pressKey: ToolHandler = async (step) => {
   if (dialog) {
     if (key !== "Enter" && key !== "Escape") return withPage(step, `⚠️ ${wanted} does nothing now.`);
     await answerDialog(agent, key === "Enter");
-  } else if (!page || agent.viewMode === "chrome") {
-    if (!(await agent.pressKeyInRealChrome(key))) return withPage(step, `⚠️ ${wanted} was not pressed.`);
-  } else if (key === " ") page.insertText(" ");
-  else for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode: key });
+  } else if (!(await sendKey(agent, key))) return withPage(step, `⚠️ ${wanted} was not pressed.`);
   await agent.waitForNetworkAndDomIdle();
+  const heldBack = await explainHeldBackForm(agent, agent.lastReadFrames, `Pressed ${wanted}`);
+  if (heldBack) {
+    agent.logActivity(action.tool, heldBack, { status: "failed" });
+    return withPage(step, `⚠️ ${heldBack}`);
+  }
   agent.logActivity(action.tool, `Pressed ${wanted}`);
   return withPage(step, `✅ Pressed ${wanted}.`);
 };
+
+/** Presses a key where the focus is. */
+export async function sendKey(agent: DockedBrowserAgent, key: string): Promise<boolean> {
+  const page = agent.getActiveWebview();
+  if (!page || agent.viewMode === "chrome") return agent.pressKeyInRealChrome(key);
+  if (key === " ") page.insertText(" ");
+  else for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode: key });
+  return true;
+}

@@ -4,6 +4,7 @@ import { fillSecret } from "../../vault/fill-secret.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
+import { writeIntoField } from "../write-into-field.ts";
 import { isPaste, paste } from "./paste.ts";
 
 export const type: ToolHandler = async (step) => {
@@ -12,7 +13,6 @@ export const type: ToolHandler = async (step) => {
   const isPasted = isPaste(action) && !handle;
   const text = typeof action.text === "string" ? action.text : "";
   const submit = action.submit === true || action.submit === "true";
-  const clearFirst = action.clearFirst !== false;
   const dialog = await agent.findOpenDialog();
   signal.throwIfAborted();
   if (dialog) {
@@ -30,9 +30,7 @@ export const type: ToolHandler = async (step) => {
   return actOnTarget(
     step,
     actionText(action, "target"),
-    (found) => handle
-      ? fillSecret(step, handle, found, submit)
-      : agent.sendNativeTrustedText({ x: found.x, y: found.y, text, submit, clearFirst }, signal),
+    (found) => (handle ? fillSecret(step, handle, found, submit) : writeIntoField(step, found, text)),
     // Never the text: the log is stored, and it may be a password.
     (name) => `${handle ? "Typed a secret of the vault" : "Typed"} into ${name}${submit ? " and pressed Enter" : ""}`,
   );

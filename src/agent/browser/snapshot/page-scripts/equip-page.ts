@@ -96,5 +96,13 @@ export function equipPage(): void {
     return !hit || contains(element, hit) || contains(hit, element) || labels.some((label) => contains(label, hit)) ? null : hit;
   };
 
-  world.daravorKit = { tidy, parentOf, contains, kindOf, describe, isSecret, withoutPassing, lastingWords, coverOf };
+  const reportFilledIn: PageKit["reportFilledIn"] = (field) => {
+    if (world.daravorHands) world.daravorHands.haveFilledIn = true;
+    // Once the script's answer is on its way: the page may go elsewhere at once, or ask something and stand still.
+    setTimeout(() => {
+      for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true, composed: type === "input" }));
+    }, 50);
+  };
+
+  world.daravorKit = { tidy, parentOf, contains, kindOf, describe, isSecret, withoutPassing, lastingWords, coverOf, reportFilledIn };
 }

@@ -32,8 +32,14 @@ export function numberElements(
   if (!kit || !records) return { elements: [], lastNumber, omitted: 0, cover: "" };
   const longestChoice = 12;
   const longestRow = 300;
+  const longestValue = 300;
   const end = bottom ?? innerHeight;
 
+  /** With its end, which may be a signature or the part of an address that matters. */
+  const shortened = (value: string) => {
+    const text = value.replace(/\s+/g, " ").trim();
+    return text.length > longestValue ? `${text.slice(0, longestValue / 2)} […] ${text.slice(-longestValue / 2)}` : text;
+  };
   const statesOf = (element: Element) => {
     const control = element.localName === "label" ? ((element as HTMLLabelElement).control ?? element) : element;
     const { type, value, checked, disabled } = control as HTMLInputElement;
@@ -49,13 +55,14 @@ export function numberElements(
     else if (kit.isSecret(control)) states.push(value ? "(filled)" : "(empty)");
     else if (/^(?:textbox|searchbox|combobox|spinbutton|slider|file field)$/.test(kind)) {
       const shown = kind === "combobox" || (control as HTMLElement).isContentEditable ? (control as HTMLElement).innerText : "";
-      const written = kit.tidy(value || shown || control.getAttribute("aria-valuetext") || control.getAttribute("aria-valuenow"));
-      if (written && written !== kit.describe(control).label) states.push(`= "${written}"`);
+      const written = value || shown || control.getAttribute("aria-valuetext") || control.getAttribute("aria-valuenow") || "";
+      if (kit.tidy(written) && kit.tidy(written) !== kit.describe(control).label) states.push(`= "${shortened(written)}"`);
     }
     for (const name of ["checked", "selected", "pressed", "expanded", "invalid", "required"]) {
       if (control.getAttribute(`aria-${name}`) === "true") states.push(`(${name})`);
     }
-    if (control.getAttribute("aria-expanded") === "false") states.push("(closed)");
+    const isFolded = control.matches("details:not([open]) > summary");
+    if (isFolded || control.getAttribute("aria-expanded") === "false") states.push("(closed)");
     if (disabled || control.getAttribute("aria-disabled") === "true" || control.closest("[inert]")) states.push("(disabled)");
     return states;
   };

@@ -17,6 +17,8 @@ export interface PageWorld {
   daravorSight?: PageSight;
   /** What was done by mouse and keys, the agent's or the owner's, since the last reading. */
   daravorHands?: { haveFilledIn: boolean; havePressed: boolean };
+  /** The step's click on a button that sends a form, and the field of it that wasn't filled in as it has to be. */
+  daravorHeldBack?: { event: Event; field: HTMLInputElement };
   /** What tells elements of one name apart, by number: the words beside it, and whose words they are. */
   daravorNeighbours?: Map<string, { around: Element; words: string }>;
   /** Fields that have once hidden what was typed. */
@@ -65,4 +67,6 @@ export interface PageKit {
   lastingWords(element: Element): string;
   /** What lies over the middle of what can be seen of an element; null when nothing does. */
   coverOf(element: Element): Element | null;
+  /** Tells the page that a script has filled in a field. */
+  reportFilledIn(field: Element): void;
 }

@@ -22,6 +22,8 @@ export function watchRecords(): void {
     output, time, progress, meter, button:not([aria-haspopup]), [role=button]:not([aria-haspopup])`;
   const matches = (element: Element, selector: string) => Element.prototype.matches.call(element, selector);
   const lasting = (text: string) => {
+    // "Loading free times…" stands there until the page has them.
+    if (/^\s*\S[^.…]{2,40}(?:…|\.{3})\s*$/.test(text)) return "";
     // Counts: "(3)", "12/200", "17 watching".
     return kit.withoutPassing(text.replace(/\(\d+\+?\)|\d+ ?\/ ?\d+|\b\d+(?= \p{Ll})/gu, ""));
   };
@@ -132,12 +134,22 @@ export function watchRecords(): void {
     addEventListener(type, (event) => event.isTrusted && hear(event), { capture: true, passive: true });
   };
   listen("input", () => void (hands.haveFilledIn = true));
+  /** The first field for which the browser is going to hold back the form of a button. */
+  const findHindrance = (button: Partial<HTMLButtonElement> | null) => {
+    const form = button?.form;
+    const own = (name: "noValidate" | "elements") => Reflect.get(HTMLFormElement.prototype, name, form) as unknown;
+    if (!form || !/^(?:submit|image)$/.test(button.type ?? "") || button.formNoValidate || own("noValidate")) return undefined;
+    return ([...(own("elements") as HTMLFormControlsCollection)] as HTMLInputElement[]).find((field) => field.willValidate && !field.validity.valid);
+  };
   listen("click", (event) => {
     const [pressed] = event.composedPath();
+    const hindrance = pressed instanceof Element ? findHindrance(pressed.closest("button, input")) : undefined;
+    world.daravorHeldBack = hindrance && { event, field: hindrance };
     const isField = pressed instanceof Element && (pressed.closest(fields) !== null || (pressed as HTMLElement).isContentEditable);
     if (!isField) hands.havePressed = true;
   });
   listen("keydown", (event) => {
+    world.daravorHeldBack = undefined;
     const [pressed] = event.composedPath();
     if ((event as KeyboardEvent).key === "Enter" && !(pressed instanceof HTMLTextAreaElement)) hands.havePressed = true;
   });
