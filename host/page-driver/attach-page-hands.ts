@@ -33,13 +33,12 @@ export function attachPageHands(
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
-  const sending = new SendingHold();
-  sending.hear(session, () => host);
+  const sending = new SendingHold(() => host);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
     frames.add(frame);
-    sending.hear(frame, () => host);
+    sending.hear(frame);
     innerFrames.hear(frame);
     openClosedParts(frame);
     reports.hear(frame, readClipboard, ownerInput);

@@ -99,6 +99,31 @@ async function openPage(html: string, host = "127.0.0.1"): Promise<OpenPage> {
   return page;
 }
 
+test("what a page sends to change something waits for an answer, and nothing else does", async () => {
+  const page = await openPage(`<form method=post action=/ordered><button>Next</button></form>`);
+  const { sending } = page.hands;
+  const send = (path: string, method: string, body = "") =>
+    page.run(`fetch(${JSON.stringify(path)}, { method: "${method}"${body && `, body: ${JSON.stringify(body)}`} }).then(() => "sent", () => "held back")`);
+  await sending.begin();
+  expect(await Promise.all([send("/list", "GET"), send("/api/search", "POST"), send("/graphql", "POST", '{"query":"query { tea }"}')])).toEqual(["sent", "sent", "sent"]);
+  const order = send("/order", "POST");
+  expect(await sending.next()).toEqual({ host: `127.0.0.1:${port}`, path: "/order" });
+  sending.answer(false);
+  expect(await order).toBe("held back");
+  await page.run("document.forms[0].submit()");
+  expect(await sending.next()).toMatchObject({ path: "/ordered" });
+  sending.answer(false);
+  await sleep(100);
+  expect(await page.run("document.title")).toBe("Start");
+  await page.run("document.forms[0].submit()");
+  await sending.next();
+  sending.answer(true);
+  await soon(async () => expect(await page.run("location.pathname")).toBe("/ordered"));
+  sending.end();
+  expect(await sending.next()).toBeNull();
+  expect(await send("/order", "DELETE")).toBe("sent");
+});
+
 const modifiers = { shift: false, control: false, alt: false, meta: false };
 
 function mouse(type: "mouseDown" | "mouseUp" | "mouseMove", x: number, y: number, button: "none" | "left" | "right" = "left"): ViewInputEvent {

@@ -1,3 +1,4 @@
+import type { Protocol } from "devtools-protocol";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 
@@ -9,31 +10,27 @@ const graphQuery = /^\s*[{[].{0,200}"query"\s*:\s*"(?!\s*mutation)/s;
 
 /** While it holds a page, what the page sends to its own site to change something waits for an answer. */
 export class SendingHold {
+  readonly #siteOf: () => string;
   readonly #sessions = new Set<DevToolsSession>();
+  #turnedOn: (() => void)[] = [];
   #isHolding = false;
   #mayPass = false;
   #waiting: { sending: HeldSending; answer(isAllowed: boolean): void }[] = [];
   #wake = () => {};
 
-  /** `siteOf` gives the host of the page in front. */
-  hear(session: DevToolsSession, siteOf: () => string): void {
+  /** `siteOf` gives the host of the page. */
+  constructor(siteOf: () => string) {
+    this.#siteOf = siteOf;
+  }
+
+  /** To be called for the page and each of its frames. */
+  hear(session: DevToolsSession): void {
     this.#sessions.add(session);
-    session.on("Fetch.requestPaused", ({ requestId, request, resourceType }) => {
-      const answer = (isAllowed: boolean) => {
-        const reply = isAllowed ? session.send("Fetch.continueRequest", { requestId }) : session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-        // The page may have turned elsewhere in the meantime.
-        reply.catch(() => {});
-      };
-      const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
-      const isReading = reads.test(request.method) || (resourceType !== "Document" && (host !== siteOf() || harmlessPath.test(pathname) || graphQuery.test(request.postData ?? "")));
-      if (!this.#isHolding || this.#mayPass || isReading) return answer(true);
-      this.#waiting.push({ sending: { host, path: pathname }, answer });
-      this.#wake();
-    });
-    if (this.#isHolding) this.#turnOn(session);
+    if (this.#isHolding) void this.#turnOn(session);
   }
 
   async begin(): Promise<void> {
+    if (this.#isHolding) this.end();
     this.#isHolding = true;
     this.#mayPass = false;
     await Promise.all([...this.#sessions].map((session) => this.#turnOn(session)));
@@ -44,7 +41,7 @@ export class SendingHold {
     this.answer(false);
     this.#isHolding = false;
     this.#wake();
-    for (const session of this.#sessions) session.send("Fetch.disable").catch(() => {});
+    for (const turnOff of this.#turnedOn.splice(0)) turnOff();
   }
 
   /** The first that waits for an answer, or null at the end. */
@@ -60,7 +57,25 @@ export class SendingHold {
   }
 
   async #turnOn(session: DevToolsSession): Promise<void> {
+    const stopHearing = session.on("Fetch.requestPaused", (paused) => this.#judge(session, paused));
+    this.#turnedOn.push(() => {
+      stopHearing();
+      session.send("Fetch.disable").catch(() => {});
+    });
     // A frame may go at any time.
     await session.send("Fetch.enable", { patterns: changing.map((resourceType) => ({ resourceType })) }).catch(() => {});
+  }
+
+  #judge(session: DevToolsSession, { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent): void {
+    const answer = (isAllowed: boolean) => {
+      const reply = isAllowed ? session.send("Fetch.continueRequest", { requestId }) : session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      // The page may have turned elsewhere in the meantime.
+      reply.catch(() => {});
+    };
+    const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
+    const isAside = host !== this.#siteOf() || harmlessPath.test(pathname) || graphQuery.test(request.postData ?? "");
+    if (this.#mayPass || reads.test(request.method) || (resourceType !== "Document" && isAside)) return answer(true);
+    this.#waiting.push({ sending: { host, path: pathname }, answer });
+    this.#wake();
   }
 }
