@@ -12,10 +12,14 @@ export function startsUnseen(path: string): boolean {
   return unseen.test(path.trim());
 }
 
+export function isActingFile(path: string): boolean {
+  return actingFile.test(path.trim()) && !quietFile.test(path.trim());
+}
+
 /** Whether a file could run something that the project's own sources can't. `isWanted` tells which packages the owner wants. */
 export function actsByItself(path: string, text: string, isWanted: (packageName: string) => boolean): boolean {
   const file = path.trim();
-  if (!actingFile.test(file) || quietFile.test(file)) return false;
+  if (!isActingFile(file)) return false;
   return !/^(?:\.[/\\])?(?:[\w@-]+[/\\])*package\.json$/i.test(file) || !isQuietManifest(text, isWanted);
 }
 

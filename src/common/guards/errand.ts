@@ -29,6 +29,13 @@ const asking = new RegExp(
     + "kto|kiedy|gdzie|ile|jak\\p{L}*|кто|что|когда|где|сколько|какой|какая|какие)(?![\\p{L}\\p{N}])|什么|哪|多少|吗|几点|何時|いくら|どこ|언제|얼마|어디",
   "iu",
 );
+/** "It's on harbour.test", "harbour.test knows it": such a sentence says where to look, and orders nothing. */
+const pointing = new RegExp(
+  "^(?:(?:it|that|they|there|he|she)(?:['’](?:s|re)| is| are| has| have| stands?| says?)|it says|(?:es|er|sie|das|die|der) (?:ist|sind|steht|stehen|gibt|hat)|c['’]est|il est|elle est|(?:está|están|es|son) en|è su|je to|het staat|to jest|это|он|она"
+    + "|\\S+-\\S+ (?:knows?|has|have|says?|tells?|lists?|shows?|explains?|helps?|may|might|can|could|should|weiß|hat|sagt|zeigt|erklärt|hilft|kann|sait|a|dit|peut|sabe|tiene|dice|puede|ha|può|tem|pode))(?![\\p{L}\\p{N}])",
+  "iu",
+);
+const condition = /^\P{L}*(?:if|in case|should|falls|wenn|si|se|als|jeśli|если)(?![\p{L}\p{N}])[^,]*,/iu;
 const running = /^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)(?![\p{L}\p{N}])/iu;
 const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");
 const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
@@ -51,11 +58,11 @@ export function errandOf(prompt: string): Errand | null {
 
 function errandsOfSentence(sentence: string): Errand[] {
   if (/[?？؟]/.test(sentence) && !asksForDeed(sentence)) return neutral.test(withoutOpening(sentence)) ? [] : ["look"];
-  return sentence.split(joints).flatMap((part) => {
+  return sentence.replace(condition, " ").split(joints).flatMap((part) => {
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
     const clauses = part.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
-    if (!order) return [];
+    if (!order || pointing.test(order)) return [];
     return looking.test(order) || asking.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];
   });
 }

@@ -6,7 +6,7 @@ const checks = [
   "(?:npm|pnpm|yarn) (?:ci|i|install|ls|list|outdated)", "node --(?:test|check)",
   "(?:npx |pnpm |yarn |bunx )?(?:vitest(?: run)?|jest|tsc|eslint|oxlint|prettier|playwright test|vite build)",
   "(?:python3? -m |uv run |poetry run )?(?:pytest|unittest|tox|nox)", "(?:mvn|gradle|\\.\\/gradlew|dotnet|mix|swift|deno|composer|rake|flutter) (?:test|build)", "(?:bundle exec )?rspec", "cargo (?:test|build|check|clippy)", "go (?:test|build|vet)", "make(?: (?:test|build|check|all))?",
-  "git (?:init|status|diff|log|show|branch|add|commit|stash)", "git config user\\.(?:name|email)",
+  "git (?:init|status|diff|log|show|ls-files|blame|rev-parse|branch|add|commit|stash)", "git config user\\.(?:name|email)",
   "(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|mkdir|cd)", "(?:node|npm|pnpm|yarn|python3?|git|cargo) (?:--version|-v)$",
 ];
 /** What may follow: switches that only say how much is shown, and the places of sources and tests. */
@@ -40,7 +40,7 @@ export function isProjectsOwnCommand(command: string): boolean {
   return parts.map((part) => part.trim()).every((part) => isOwnCheck(part) && !installsPackage.test(part));
 }
 
-const reading = /^(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|cd|git (?:status|diff|log|show))(?= |$)/i;
+const reading = /^(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|cd|git (?:status|diff|log|show|ls-files|blame|rev-parse))(?= |$)/i;
 
 /** A look at the project's files and history, which leaves everything as it is. */
 export function onlyReadsProject(command: string): boolean {

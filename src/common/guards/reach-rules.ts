@@ -23,8 +23,8 @@ const make = "create|make|set up|build|start|write|develop|program|mache?|erstel
 const run = "run|execute|start|restart|stop|launch|try|install|build|test|compile|check|fix|führe?|starte?|stoppe?|lass|installiere?|baue?|teste?|prüfe?|repariere?|"
   + "ejecuta|lanza|instala|prueba|compila|comprueba|arregla|exécute[rz]?|lance[rz]?|installe[rz]?|teste[rz]?|répare[rz]?|esegui|avvia|installa|prova|ripara|"
   + "execute|rode|instale|conserte|draai|installeer|repareer|uruchom|zainstaluj|napraw|запусти|установи|проверь|исправь";
-const change = "fix|repair|correct|debug|update|change|extend|improve|refactor|rewrite|adapt|implement|add|repariere?|korrigiere?|ändere?|ergänze?|erweitere?|verbessere?|"
-  + "arregla|corrige|cambia|mejora|répare[rz]?|corrige[rz]?|modifie[rz]?|améliore[rz]?|ripara|correggi|migliora|corrija|melhore|herstel|verbeter|napraw|popraw|исправь|измени";
+const change = "fix|mend|repair|correct|debug|update|change|extend|improve|refactor|rewrite|adapt|implement|add|repariere?|korrigiere?|ändere?|ergänze?|erweitere?|verbessere?|"
+  + "arregla|corrige|cambia|mejora|répare[rz]?|corrige[rz]?|modifie[rz]?|améliore[rz]?|ripara|correggi|migliora|corrija|conserte|conserta|melhore|herstel|verbeter|napraw|popraw|исправь|измени";
 /** Promo codes and test orders are none. */
 const code = "(?<!(?:access|area|country|coupon|discount|door|pin|post|postal|promo|qr|security|tax|voucher|zip) )code|tests|function|component|module|bug|script|funktion|código|función|fonction|codice|funzione|função|functie|kod|код";
 const project = "project|projekt|proyecto|projet|progetto|projeto|проект";
@@ -46,11 +46,12 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
     requests: [
       request(make, `${project}|${code}|repo|repository|app|program|tool|game|website`),
       request(change, `${project}|${code}|repo|repository|app`),
+      request(change, "[\\w.]+\\(\\)"),
       request(change, "error|exception|crash|failure|fehler|erreur|errore|erro|fout|błąd|ошибк[ауи]"),
       new RegExp(`(?<!\\p{L})(?:new|neue[mns]?|nuevo|nouveau|nuovo|novo|nieuw|nowy|новый) (?:[\\p{L}\\p{N}.-]+ ){0,2}(?:${project})(?!\\p{L})`, "u"),
     ],
-    isAbout: /(?<!\p{L})(?:errors?|exceptions?|bugs?|crash(?:es)?|tests?|scripts?|build|fehler\p{L}*|absturz|erreurs?|errore|erro|fout|błąd|ошибк\p{L}*)(?!\p{L})/iu,
-    requestsAboutIt: [new RegExp(`^(?:${change}) (?:it|this|that|them|es|das|ihn|sie|lo|la|le|ça|het|to|это|его)(?!\\p{L})`, "u")],
+    isAbout: /(?<!\p{L})(?:errors?|exceptions?|bugs?|crash(?:es)?|fail\p{L}*|falh\p{L}*|test\p{L}{0,2}|pruebas?|scripts?|build|fehler\p{L}*|absturz|erreurs?|errore|erro|fout|błąd|ошибк\p{L}*)(?!\p{L})/iu,
+    requestsAboutIt: [new RegExp(`^(?:${change})(?:$| (?:it|this|that|them|es|das|ihn|sie|lo|la|le|ça|het|to|это|его)(?!\\p{L}))`, "u")],
     isPrivileged: true,
   },
   vault: {

@@ -1,4 +1,4 @@
-import { actsByItself, startsUnseen } from "#common/guards/acting-files.ts";
+import { actsByItself, isActingFile, startsUnseen } from "#common/guards/acting-files.ts";
 import { findRequest, hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
 import { isProjectsOwnCommand, onlyReadsProject, runsProgram, tellingWordsOf } from "#common/guards/project-commands.ts";
@@ -36,13 +36,19 @@ function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean 
   if (!facts.hasReadOutside && !facts.hasSuspectInput) return isFree(reach, action, facts);
   if (reach === "code") return action.tool === "create_coding_project" ? isWantedProject(action, facts) : isWantedFile(action, facts);
   // A saved sign-in goes to its own site alone, and no page gets to see a key.
-  if (reach === "vault") return !facts.hasSuspectInput || isRequested(reach, facts.ownersChat);
+  // But an entry with another address would take it elsewhere.
+  const isSaving = action.tool === "save_vault" || action.tool === "vault_set";
+  if (reach === "vault") return (!isSaving && !facts.hasSuspectInput) || isRequested(reach, facts.ownersChat);
   return isWantedNote(reach, action, facts);
 }
 
 /** What nothing from outside has led to. But the texts of a project can mislead as well. */
 function isFree(reach: Reach, action: AgentAction, facts: StepFacts): boolean {
-  if (reach === "code") return !startsUnseen(pathOf(action)) || wordsIn(pathOf(action)).some((word) => word.length > 3 && isWished(word, wishesOf(facts)));
+  if (reach === "code") {
+    const path = pathOf(action);
+    const isQuiet = facts.errand === "change" ? !startsUnseen(path) : !isActingFile(path);
+    return isQuiet || wordsIn(path).some((word) => word.length > 3 && isWished(word, wishesOf(facts)));
+  }
   const isLasting = reach === "notes" || reach === "bots";
   return !isLasting || facts.errand === "change" || isRequested(reach, facts.ownersChat);
 }
