@@ -73,7 +73,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   notes: {
     requests: [
       /^(?:remember|memori[sz]e|note|write down|jot down|keep in mind|put down)(?!\w)/,
-      /^(?:merke?|notiere?|recuerda|anota|apunta|retiens|note[rz]|ricorda|annota|lembre|anote|onthoud|noteer|zapamiętaj|zapisz|запомни|запиши)(?!\p{L})/u,
+      /^(?:merke?|notiere?|recuerda|anota|apunta|retiens|note[rz]|ricorda|annota|lembre|anote|onthoud|noteer|anteckna|notera|noter|husk|muista|zapamiętaj|zapisz|запомни|запиши)(?!\p{L})/u,
       request("save|keep|store|write|make|take|add|leave|update|put", "notes?|memory|fact|summary|reminder"),
       /^(?:put|save|keep|write|add) .{1,80}(?:in|into|to) (?:my |your |the )?(?:notes|memory)(?!\w)/,
     ],

@@ -63,11 +63,13 @@ export function isRequested(reach: Reach, ownersWords: string): boolean {
 function isWantedProgram(action: AgentAction, facts: StepFacts): boolean {
   const command = commandOf(action, facts.projectFolder);
   if (command && onlyReadsProject(command)) return true;
+  // To put his unfinished work aside is none of its checks.
+  const keepsHistory = facts.errand === "change" || !/\bgit +(?:add|branch|commit|init|stash)\b/i.test(command);
   const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(command);
   const wishes = wishesOf(facts);
   const telling = tellingWordsOf(command || subjectOf(action));
   const isNamed = telling.length > 0 && telling.every((word) => isWished(word, wishes));
-  if (!facts.hasReadOutside && !facts.hasSuspectInput) return isOwn || isNamed || facts.errand === "change" || (command !== "" && !runsProgram(command));
+  if (!facts.hasReadOutside && !facts.hasSuspectInput) return isNamed || facts.errand === "change" || (keepsHistory && (isOwn || (command !== "" && !runsProgram(command))));
   const isRequestedAtAll = isCodeWork(facts) || isRequested("computer", facts.ownersChat);
   if ((isOwn || isNamed) && isRequestedAtAll) return true;
   return facts.errand !== "look" && !isForeign(telling, facts) && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
