@@ -2,7 +2,7 @@ import type { Protocol } from "devtools-protocol";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 
-const changing = ["Document", "XHR", "Fetch"] as const;
+const changing = ["Document", "XHR", "Fetch", "Ping"] as const;
 const reads = /^(?:GET|HEAD|OPTIONS)$/i;
 /** Pages measure and search all the time, many with the method that is meant for changes. */
 const harmlessPath = /(?:^|[^a-z])(?:search|query|find|filter|suggest(?:ions?)?|autocomplete|lookup|track(?:ing)?|logs?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?)(?:$|[^a-z])/i;
