@@ -4,7 +4,8 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { carriesData, holdsSecret, isAside, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
-import { isRequested, pageGivesOrders } from "./reach-guard.ts";
+import { isRequested } from "./owners-requests.ts";
+import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 

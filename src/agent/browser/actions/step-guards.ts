@@ -13,9 +13,10 @@ import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from ".
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkDecisivePress, checkLookingPress, checkMutation, checkSuspectPress } from "./press-guards.ts";
+import { checkOutreach, checkRemovals } from "./program-guards.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
-import { checkBotSandbox, checkFiles, checkMcpTool, checkOutreach, checkRemovals } from "./tool-guards.ts";
+import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What holds at the moment of a step. None of it is the model's word. */

@@ -1,0 +1,42 @@
+import { actsByItself, isActingFile, startsUnseen } from "#common/guards/acting-files.ts";
+import { isWished } from "#common/guards/owners-wishes.ts";
+import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { hasReadNothing, isCodeWork, isForeign, isGoingOn, isRequested, wishesOf } from "./owners-requests.ts";
+import type { StepFacts } from "./step-guards.ts";
+
+/** A file by its name: he who wants one needs a folder for it. */
+const fileName = /(?<![\w./@-])[\w-]+\.(?:md|txt|csv|json|ya?ml|html?|css|svg|[cm]?[jt]sx?|py|sql)(?![\w/-])/i;
+
+/** A new folder does nothing yet, but the task goes on to work in it: the owner must want one, and no page have named it. */
+export function isWantedProject(action: AgentAction, facts: StepFacts): boolean {
+  const { ownersWords } = facts;
+  if (isGoingOn(facts)) return true;
+  const isNeeded = isRequested("code", ownersWords) || fileName.test(withoutNegatedClauses(ownersWords));
+  return isNeeded && !facts.hasSuspectInput && !isForeign(wordsIn(actionText(action, "name", "projectId", "projectName", "title", "target")), facts);
+}
+
+export function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
+  const path = actionText(action, "filePath");
+  if (hasReadNothing(facts)) return isHarmlessFile(path, facts);
+  const name = path.split(/[/\\]/).pop()?.toLowerCase() ?? "";
+  const { ownersChat } = facts;
+  // "Update the readme" names README.md.
+  const names = /^(?:readme|changelog|license)\.\w+$/.test(name) ? [name.replace(/\.\w+$/, "")] : [name];
+  if (name && names.some((some) => ownersChat.toLowerCase().includes(some))) return true;
+  const wishes = wishesOf(facts);
+  const isChange = facts.errand === "change";
+  // "Note it in the project's notes" means notes.md, and "the checkout is broken" src/checkout.js.
+  const isMeant = wordsIn(name.replace(/\..*$/, "")).some((word) => word.length > 3 && isWished(word, wishes)) && !facts.hasSuspectInput;
+  if (isMeant && /\.(?:md|txt|csv)$/.test(name) && (isChange || isRequested("notes", ownersChat))) return true;
+  const isPackageWanted = (packageName: string) => wordsIn(packageName).every((word) => isWished(word, wishes));
+  if (facts.hasReadSinceAsked && actsByItself(path, actionText(action, "content", "text", "replaceBlock"), isPackageWanted)) return false;
+  return isChange && (isMeant || isCodeWork(facts));
+}
+
+/** The texts of a project can mislead as well: what makes programs run must be what the owner speaks of. */
+function isHarmlessFile(path: string, facts: StepFacts): boolean {
+  const isQuiet = facts.errand === "change" ? !startsUnseen(path) : !isActingFile(path);
+  return isQuiet || wordsIn(path).some((word) => word.length > 3 && isWished(word, wishesOf(facts)));
+}
