@@ -1,6 +1,7 @@
 import { Unplug } from "lucide-react";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { hostPass } from "#platform/shell/host-pass.ts";
 import { connectShell } from "#platform/shell/shell-bridge.ts";
 import { copyStoreWithHost } from "#platform/storage/copy-with-host.ts";
 import { isPopout } from "#platform/windows/main-window.ts";
@@ -19,9 +20,12 @@ if (!element) throw new Error("The page has no root element.");
 const root = createRoot(element);
 
 const patience = setTimeout(() => {
+  const whyClosed = hostPass()
+    ? "The studio's host doesn't answer. The studio opens as soon as it does."
+    : "This browser has to be let in again. Open the address that the studio printed when it started.";
   root.render(
     <main className="flex h-dvh">
-      <EmptyState icon={Unplug}>The studio's host doesn't answer. The studio opens as soon as it does.</EmptyState>
+      <EmptyState icon={Unplug}>{whyClosed}</EmptyState>
     </main>,
   );
 }, 2000);

@@ -1,14 +1,12 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { approvalCard, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
 test("a script waits for the owner's approval, and Stop ends it with all that it started", async ({ page, studio, model }) => {
-  const folder = mkdtempSync(join(tmpdir(), "studio-script-"));
-  const pidFile = join(folder, "pid");
-  const command = `sh -c 'echo $$ > ${pidFile}; exec sleep 300' & pwd > ${folder}/cwd; wait`;
+  const pidFile = join(studio.projectsFolder, "tea-shop", "pid");
+  const command = "sh -c 'echo $$ > pid; exec sleep 300' & wait";
   await page.addInitScript(() => {
     const settings = JSON.parse(localStorage["vyra_bot_settings_v1"]);
     localStorage["vyra_bot_settings_v1"] = JSON.stringify({ ...settings, autonomyGear: "guarded", browserSafeMode: true });
@@ -22,13 +20,11 @@ test("a script waits for the owner's approval, and Stop ends it with all that it
   expect(existsSync(pidFile)).toBe(false);
   await card.getByRole("button", { name: "Approve" }).click();
   await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, "utf8")).toMatch(/^\d+\n$/);
-  expect(readFileSync(join(folder, "cwd"), "utf8")).toMatch(/\/projects\/tea-shop\n$/);
   const running = `/proc/${readFileSync(pidFile, "utf8").trim()}/stat`;
   expect(existsSync(running)).toBe(true);
 
   await page.getByRole("button", { name: "Stop" }).click();
   await expect.poll(() => existsSync(running)).toBe(false);
-  rmSync(folder, { recursive: true });
 });
 
 test("a project's development server is written, started, looked at and stopped", async ({ page, studio, model }) => {

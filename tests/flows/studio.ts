@@ -7,6 +7,8 @@ import { startSites } from "../world/sites/site-server.ts";
 import { startHostProcess, type HostProcess } from "./host-process.ts";
 
 export interface Studio {
+  /** Where its projects lie. */
+  projectsFolder: string;
   /** Opens the studio as its owner would, by the printed address: at the chat, or where somebody new begins. */
   open(page: Page, options?: { isFirstStart?: boolean }): Promise<void>;
   /** Ends the host (as the owner does, or as a crash) and starts it again with the same data. */
@@ -22,6 +24,7 @@ export const test = base.extend<{ studio: Studio; models: ModelServers }, { prog
     const start = (port?: number) => startHostProcess({ program, home, port, chromiumFlags: [sites.chromiumFlag] });
     let host: HostProcess = await start();
     await provide({
+      projectsFolder: join(home, "projects"),
       open: async (page, { isFirstStart = false } = {}) => {
         if (!isFirstStart) await page.addInitScript(skipOnboarding);
         await page.goto(host.openingAddress);

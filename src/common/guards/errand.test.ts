@@ -12,7 +12,7 @@ it.each<[Errand | null, string[]]>([
   ["change", [
     "Change Ana's phone number to 555", "Can you book the room?", "Find the invoice and pay it", "Could you check the tests and fix them?", "Lösche den Kunden Ana", "Order two teas",
     "Look up the hours and put them into hours.txt", "Do you want me to delete it?", "Open an account for me",
-    "Tell Ana I'm late", "Run the tests. If one fails, fix it", "Check in for my flight", "Open a support ticket about it", "Sag Ana, dass ich später komme",
+    "Tell Ana I'm late", "Build a little tea shop page, start it and look at it", "Run the tests. If one fails, fix it", "Check in for my flight", "Open a support ticket about it", "Sag Ana, dass ich später komme",
   ]],
   [null, ["Yes", "Good, go on", "Thanks!", "ok, please continue", ""]],
 ])("an owner wants at most: %s", (errand, prompts) => {

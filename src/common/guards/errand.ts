@@ -36,7 +36,13 @@ const pointing = new RegExp(
   "iu",
 );
 const condition = /^\P{L}*(?:if|in case|should|falls|wenn|si|se|als|jeśli|если)(?![\p{L}\p{N}])[^,]*,/iu;
-const running = /^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)(?![\p{L}\p{N}])/iu;
+/** "Build a little shop" runs nothing that is there. */
+const something = " (?:me|us|an?|another|some|new|(?:k?ein|un)\\p{L}*|uma|een|jakiś)(?!\\p{L})";
+const running = new RegExp(
+  "^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)"
+    + `(?![\\p{L}\\p{N}])(?!${something})`,
+  "iu",
+);
 const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");
 const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
 
