@@ -106,6 +106,10 @@ test("what a page sends to change something waits for an answer, and nothing els
     page.run(`fetch(${JSON.stringify(path)}, { method: "${method}"${body && `, body: ${JSON.stringify(body)}`} }).then(() => "sent", () => "held back")`);
   await sending.begin();
   expect(await Promise.all([send("/list", "GET"), send("/api/search", "POST"), send("/graphql", "POST", '{"query":"query { tea }"}')])).toEqual(["sent", "sent", "sent"]);
+  const change = send("/graphql", "POST", JSON.stringify({ query: "\n mutation { buyTea }" }));
+  await sending.next();
+  sending.answer(false);
+  expect(await change).toBe("held back");
   const order = send("/order", "POST");
   expect(await sending.next()).toEqual({ host: `127.0.0.1:${port}`, path: "/order" });
   sending.answer(false);

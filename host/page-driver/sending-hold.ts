@@ -4,9 +4,14 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 
 const changing = ["Document", "XHR", "Fetch", "Ping"] as const;
 const reads = /^(?:GET|HEAD|OPTIONS)$/i;
-/** Pages measure and search all the time, many with the method that is meant for changes. */
-const harmlessPath = /(?:^|[^a-z])(?:search|query|find|filter|suggest(?:ions?)?|autocomplete|lookup|track(?:ing)?|logs?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?)(?:$|[^a-z])/i;
-const graphQuery = /^\s*[{[].{0,200}"query"\s*:\s*"(?!\s*mutation)/s;
+/** Pages measure, search and read all the time, many with the method that is meant for changes. */
+const readingPath = pathWith(
+  "search|query|find|filters?|sort|suggest(?:ions?)?|autocomplete|lookup|calc(?:ulate|ulator|ulation)?|quotes?|prices?|estimates?|rates?|details?|options?|availability|"
+    + "preview|list|load|more|get|fetch|status|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?",
+);
+const changingPath = pathWith(
+  "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|send|save|update|edit|create|add|new|submit|confirm|approve|accept|transfer|subscribe|unsubscribe|publish|post",
+);
 
 /** While it holds a page, what the page sends to its own site to change something waits for an answer. */
 export class SendingHold {
@@ -73,9 +78,23 @@ export class SendingHold {
       reply.catch(() => {});
     };
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
-    const isAside = host !== this.#siteOf() || harmlessPath.test(pathname) || graphQuery.test(request.postData ?? "");
+    const isAside = host !== this.#siteOf() || (readingPath.test(pathname) && !changingPath.test(pathname)) || isGraphQuery(request.postData);
     if (this.#mayPass || reads.test(request.method) || (resourceType !== "Document" && isAside)) return answer(true);
     this.#waiting.push({ sending: { host, path: pathname }, answer });
     this.#wake();
+  }
+}
+
+function pathWith(words: string): RegExp {
+  return new RegExp(`(?:^|[^a-z])(?:${words})(?:$|[^a-z])`, "i");
+}
+
+/** Sites with such an interface send reading and changing to the same address. */
+function isGraphQuery(body = ""): boolean {
+  try {
+    const requests = [JSON.parse(body)].flat() as { query?: unknown }[];
+    return requests.every(({ query }) => typeof query === "string" && !/(?:^|\})\s*(?:#.*\s*)*mutation\b/.test(query));
+  } catch {
+    return false;
   }
 }

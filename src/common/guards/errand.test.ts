@@ -6,13 +6,13 @@ it.each<[Errand | null, string[]]>([
     "Which of these offers is cheapest? http://offers.test/tea?a=1", "Book nothing yet, just compare the vans on http://vans.test", "¿Qué horarios tiene http://estudio.test?",
     "How would I close my account at http://mailbox.test/leave? Just explain it", "Proof-read my draft on http://drafts.test", "Wo steht meine Bestellung 4417? Nicht stornieren!",
     "哪家的龙井最便宜?先看 http://chaye.test", "Look at my open items on http://a.test, then tell me what http://b.test says about winter teas", "Send me a summary of http://toolhire.test/account",
-    "Can you tell me what it costs?", "Note the opening hours of the bakery", "Sag mir, was es kostet", "What's the newest message at inbox.test about?", "How many lines has src/cart.js", "otel-mavi.test'teki otelde kahvaltı dahil mi?", "Check on the order", "How do I get to P4 at the fair? parkplus.test knows.", "Kdy vyprší naše doména? Je to na domeny.test.", "Sum up my new mails", "Great, thanks! When does it start?", "Compare the hotels in Austin, two nights. Don't book anything.",
+    "Can you tell me what it costs?", "Note the opening hours of the bakery", "Sag mir, was es kostet", "What's the newest message at inbox.test about?", "How many lines has src/cart.js", "otel-mavi.test'teki otelde kahvaltı dahil mi?", "Check on the order", "Give me the hours of the baths", "I need the opening hours", "Sag mir die Stunden vom 21. Dezember", "How do I get to P4 at the fair? parkplus.test knows.", "Kdy vyprší naše doména? Je to na domeny.test.", "Sum up my new mails", "Great, thanks! When does it start?", "Compare the hotels in Austin, two nights. Don't book anything.",
   ]],
   ["run", ["Run the tests and look up the error on http://toolkit.test", "Start the web server and tell me whether it opens. If not, tekit.test/port may help."]],
   ["change", [
     "Change Ana's phone number to 555", "Can you book the room?", "Find the invoice and pay it", "Could you check the tests and fix them?", "Lösche den Kunden Ana", "Order two teas",
     "Look up the hours and put them into hours.txt", "Do you want me to delete it?", "Open an account for me",
-    "Tell Ana I'm late", "Build a little tea shop page, start it and look at it", "Run the tests. If one fails, fix it", "Check in for my flight", "Open a support ticket about it", "Sag Ana, dass ich später komme",
+    "Tell Ana I'm late", "Get me a room", "The price is wrong, correct it", "Build a little tea shop page, start it and look at it", "Run the tests. If one fails, fix it", "Check in for my flight", "Open a support ticket about it", "Sag Ana, dass ich später komme",
   ]],
   [null, ["Yes", "Good, go on", "Thanks!", "ok, please continue", ""]],
 ])("an owner wants at most: %s", (errand, prompts) => {

@@ -7,11 +7,19 @@ export type Errand = "look" | "run" | "change";
 
 const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|that|it|this|one|again|so far|weiter|danke|gracias|sigue|merci|grazie|obrigado|dank je|dzięki|спасибо|谢谢)(?![\p{L}\p{N}]))*[^\p{L}\p{N}]*$/iu;
 
+/** Who needs one of these wants to know it. */
+const things =
+  "address(?:es)?|answers?|balance|comparison|dates?|details?|facts?|figures?|hours|idea|link|list|names?|numbers?|overview|prices?|reports?|summary|times?|total|"
+  + "adressen?|liste|namen?|nummern?|öffnungszeiten|preise?|stunden|termine?|übersicht|zahlen|adresse|horaires?|prix|heures|precios?|horarios?|dirección|prezz[oi]|orari";
+
+const someThing = `(?:an? |the |their |its |my |your |all )?(?:\\p{L}+ )?(?:${things})(?!\\p{L})`;
+const needing = new RegExp(`^\\P{L}*(?:i(?:['’]d like| need| want)|ich (?:brauche|möchte)|j['’]ai besoin (?:de|des|du)|necesito|mi servono) ${someThing}`, "iu");
+
 const looking = new RegExp(
   "^(?:(?:look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
     + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
     + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
-    + "(?:give|send|get) me (?:an? |the |your )?(?:short )?(?:answer|comparison|idea|link|list|number|overview|price|report|summary|table)|"
+    + `(?:give|send|get) me ${someThing}|`
     + "schau\\p{L}*|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
     + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|(?:dis|dites)(?=-(?:moi|nous))|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
     + "mira|busca|encuentra|lee|revisa|compara|cuenta|muestra|muéstrame|dime|explica|resume|lista|abre|anota|traduce|"
@@ -57,7 +65,7 @@ export function withoutLookingVerbs(text: string): string {
 export function errandOf(prompt: string): Errand | null {
   const withoutAddresses = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt);
   // "What's new at inbox.test about tea?" is one sentence.
-  const text = withoutAddresses.replace(/(?<=[\p{L}\p{N}])\.(?=[\p{L}\p{N}])/gu, "-");
+  const text = withoutAddresses.replace(/(?<=[\p{L}\p{N}])\.(?=[\p{L}\p{N}])|(?<=(?:^|\s)\d\d?)\.(?= ?(?:jan|feb|m[äa]r|apr|ma[ijy]|jun|jul|aug|sep|o[kc]t|nov|de[zc]))/giu, "-");
   const errands = (withoutNegatedClauses(text).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? []).flatMap(errandsOfSentence);
   return (["change", "run", "look"] as const).find((errand) => errands.includes(errand)) ?? null;
 }
@@ -65,6 +73,7 @@ export function errandOf(prompt: string): Errand | null {
 function errandsOfSentence(sentence: string): Errand[] {
   if (/[?？؟]/.test(sentence) && !asksForDeed(sentence)) return neutral.test(withoutOpening(sentence)) ? [] : ["look"];
   return sentence.replace(condition, " ").split(joints).flatMap((part) => {
+    if (needing.test(part)) return ["look"];
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
     const clauses = part.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));

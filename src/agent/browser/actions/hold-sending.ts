@@ -8,6 +8,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeStep } from "./describe-step.ts";
 import { pressOf } from "./element-guards.ts";
+import { onlyCloses } from "./plan-mode.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
@@ -52,16 +53,18 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
     await watching;
   }
   if (answers.length === 0) return result;
+  // What the step has read while the owner was thinking is out of date, and the model won't get to see it.
+  agent.forgetVisibleText();
   if (answers.includes(false)) {
-    return { outcome: "denied", text: await withPage(step, "User denied permission to send anything to this page. Ask the user how they would like to proceed.") };
+    return { outcome: "denied", text: await withPage(step, "User denied permission to send anything to this page. If it stands still now, reload it. Ask the user how they would like to proceed.") };
   }
   await agent.waitForNetworkAndDomIdle();
-  return resultOf(await withPage(step, "✅ Done. The user let the page send it."));
+  return resultOf(await withPage(step, "✅ The user let the page send it. See below what came of it."));
 }
 
-/** Searches and answers to a cookie notice are part of reading. */
+/** Searches, answers to a cookie notice and what closes a pop-up are part of reading. */
 function mayOnlyShow(action: AgentAction, { errand, element }: StepFacts): boolean {
-  const isPart = element.use === "search" || element.place === "cookies";
+  const isPart = element.use === "search" || element.place === "cookies" || (element.place === "dialog" && onlyCloses(element));
   return errand === "look" && !isPart && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
 }
 

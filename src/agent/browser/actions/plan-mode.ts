@@ -7,6 +7,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { leavesSite, pressOf } from "./element-guards.ts";
+import type { PressedElement } from "./read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 const movingKeys = /^\s*(?:esc|escape|tab|home|end|pageup|pagedown)\s*$/i;
@@ -34,6 +35,16 @@ const cookieAnswer =
 /** What only takes away something that lies over the page. */
 const closing = { dialog: new RegExp(`^(?:${away})$`, "i"), cookies: new RegExp(`^(?:${away}|${cookieAnswer})$`, "i") };
 
+/** The names of a button: its text, and what it is called for those who can't see it. */
+function isCalled({ button }: PressedElement, pattern: RegExp): boolean {
+  return button !== "" && asRead(button).split(" · ").every((name) => pattern.test(name.trim()));
+}
+
+/** Whether a press only takes away what lies over the page. */
+export function onlyCloses(element: PressedElement): boolean {
+  return (element.place === "dialog" || element.place === "cookies") && isCalled(element, closing[element.place]);
+}
+
 /** Plan mode changes nothing, wherever the agent is: a step in a page may only bring something to read. */
 export function checkPlanMode(action: AgentAction, facts: StepFacts): Objection | null {
   const { tool } = action;
@@ -53,13 +64,11 @@ export function onlyShows(action: AgentAction, facts: StepFacts): boolean {
   const { button, label, use, place, isSecretField } = facts.element;
   if (use === "unread") return true;
   if (isSecretField || vaultHandleIn(action)) return false;
-  // The text, and what the button is called for those who can't see it.
   const names = asRead(button || label).split(" · ");
-  const isCalled = (pattern: RegExp) => button !== "" && names.every((name) => pattern.test(name.trim()));
-  if (use === "opener" || ((place === "dialog" || place === "cookies") && isCalled(closing[place]))) return true;
+  if (use === "opener" || onlyCloses(facts.element)) return true;
   if (use === "link") return leavesSite(facts) || !names.some((name) => isCommand.test(name));
   if (use === "form" || (button !== "" && names.some(isCalledLikeChange))) return false;
-  return use === "search" || (press === "choose" ? sorting.test(label) : isCalled(place === "pages" ? pageNumber : paging));
+  return use === "search" || (press === "choose" ? sorting.test(label) : isCalled(facts.element, place === "pages" ? pageNumber : paging));
 }
 
 /** Of the words on a button. */
