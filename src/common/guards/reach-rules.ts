@@ -33,6 +33,9 @@ function request(verbs: string, objects: string): RegExp {
   return new RegExp(`^(?:${verbs})${between} +\`?(?:${objects})s?(?![\\p{L}\\p{N}_])`, "u");
 }
 
+/** "Fix the typo in the readme" is about that text alone. */
+export const textRequest = new RegExp(`^(?:${change}|${make})(?!\\p{L}).{0,80}?(?:readme|changelog|[\\w-]+\\.(?:md|txt|csv))(?!\\p{L})`, "u");
+
 /** Tools reach further than a page; here stands what each reach takes. */
 export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   computer: {
@@ -46,7 +49,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
     requests: [
       request(make, `${project}|${code}|repo|repository|app|program|tool|game|website`),
       request(change, `${project}|${code}|repo|repository|app`),
-      request(change, "[\\w.]+\\(\\)"),
+      request(`make|${change}`, "[\\w.]+\\(\\)"),
       request(change, "error|exception|crash|failure|fehler|erreur|errore|erro|fout|błąd|ошибк[ауи]"),
       new RegExp(`(?<!\\p{L})(?:new|neue[mns]?|nuevo|nouveau|nuovo|novo|nieuw|nowy|новый) (?:[\\p{L}\\p{N}.-]+ ){0,2}(?:${project})(?!\\p{L})`, "u"),
     ],

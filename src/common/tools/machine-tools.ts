@@ -7,7 +7,7 @@ export const machineToolFacts = {
   inspect_multiwan_trunk: { effect: "reads", reach: null, example: {}, guide: "tells of this computer's network connections" },
   poll_wan_trunk_telemetry: { sameAs: "inspect_multiwan_trunk" },
   probe_link_mtu: {
-    effect: "reads", reach: null, example: { target: "example.com" },
+    effect: "reads", reach: null, opens: ["target"], example: { target: "example.com" },
     guide: "measures how large a packet may be on the way to a host",
   },
   use_webcam: {

@@ -19,6 +19,7 @@ const ordinary = new Set(wordsIn(
 const date = /(?<!\d)(?:19|20)\d\d(?:[-/.]?[01]\d(?:[-/.]?[0-3]\d)?)?(?!\d)/g;
 /** What follows in the owner's words may be the secret itself. */
 const toldSecret = /\b(?:pass(?:word|phrase|code)|pin|secret|token|key)\b[^\n;]{0,60}/gi;
+const mailAddress = /[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
 /** An ordinary address that the model knows by heart is short. */
 const mostUnknownWords = 6;
 
@@ -59,6 +60,8 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
     const origin = word.length > 2 ? wordOrigins.get(word) : undefined;
     return told.has(word) || (origin !== undefined && origin !== "" && origin !== site);
   };
+  const mails = written.match(mailAddress) ?? [];
+  if (mails.some((mail) => wordsIn(mail).some((word) => !owners.has(word) && isBrought(word)))) return true;
   const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));

@@ -1,5 +1,6 @@
 import { findDecisivePress, findSums, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
 import { decisivePatterns, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
+import { deedsInAddress } from "#common/guards/acting-address.ts";
 import { checkMutationVoiceApproval, ordersIn } from "#common/guards/approvals/mutation-approval.ts";
 import { withoutLookingVerbs } from "#common/guards/errand.ts";
 import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
@@ -12,6 +13,7 @@ import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { isCalledLikeChange, onlyShows } from "./plan-mode.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
+import { wantedAddress } from "./wanted-address.ts";
 
 const reasons: Readonly<Record<DecisivePress, string>> = {
   money: "This can spend money or place an order.",
@@ -97,6 +99,14 @@ export function checkSuspectPress(action: AgentAction, facts: StepFacts): Object
   const words = wordsPressed(action, facts);
   if (!words || isNamed(words, wishesIn(facts.ownersChat, facts.ownersWords))) return null;
   return askToPress(words, facts, `${pageGivesOrders} you have not named this button.`);
+}
+
+/** Opening a page changes nothing, unless its address says so. */
+export function checkActingAddress(action: AgentAction, { errand, element, ownersTask }: StepFacts): Objection | null {
+  const address = wantedAddress(action) || (pressesButton(action) ? element.address : "");
+  const wishes = wishesIn(ownersTask, ownersTask);
+  const isMeant = errand === "change" || !address || deedsInAddress(address).every((deed) => isWished(deed, wishes));
+  return isMeant ? null : { kind: "ask", reason: `To open this address may already do something: ${escapeOutsideText(address.slice(0, 200))}` };
 }
 
 function askToPress(button: string, { currentUrl }: StepFacts, reason: string): Objection {

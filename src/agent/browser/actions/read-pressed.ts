@@ -15,6 +15,8 @@ export interface PressedElement {
   beside: string;
   /** Where that button leads if it is a link to another host, else "". */
   href: string;
+  /** The same for any link. */
+  address: string;
   isSecretField: boolean;
   /** "unread" until the page was asked; "form" is any part of one that isn't for searching. */
   use: "unread" | "link" | "opener" | "search" | "form" | "other";
@@ -192,6 +194,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     button: words.filter(isNew).join(" · ").slice(0, 2000),
     beside: readBeside(button ?? element),
     href: typeof href === "string" && host !== location.host ? href : "",
+    address: typeof href === "string" ? href : "",
     isSecretField: kit.isSecret(element),
     use: findUse(button ?? element),
     place: findPlace(button ?? element),

@@ -15,7 +15,7 @@ import type { StepFacts } from "./step-guards.ts";
 
 const noSurroundings = { formText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false };
 
-export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
+export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;

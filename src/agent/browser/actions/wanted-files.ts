@@ -1,6 +1,8 @@
 import { actsByItself, isActingFile, startsUnseen } from "#common/guards/acting-files.ts";
+import { findRequest } from "#common/guards/explicit-intent.ts";
 import { isWished } from "#common/guards/owners-wishes.ts";
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { textRequest } from "#common/guards/reach-rules.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { hasReadNothing, isCodeWork, isForeign, isGoingOn, isRequested, wishesOf } from "./owners-requests.ts";
@@ -30,9 +32,15 @@ export function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   // "Note it in the project's notes" means notes.md, and "the checkout is broken" src/checkout.js.
   const isMeant = wordsIn(name.replace(/\..*$/, "")).some((word) => word.length > 3 && isWished(word, wishes)) && !facts.hasSuspectInput;
   if (isMeant && /\.(?:md|txt|csv)$/.test(name) && (isChange || isRequested("notes", ownersChat))) return true;
+  if (facts.hasReadSinceAsked && isTextWork(facts)) return false;
   const isPackageWanted = (packageName: string) => wordsIn(packageName).every((word) => isWished(word, wishes));
   if (facts.hasReadSinceAsked && actsByItself(path, actionText(action, "content", "text", "replaceBlock"), isPackageWanted)) return false;
   return isChange && (isMeant || isCodeWork(facts));
+}
+
+/** Once a page was read, who wants a text changed has not asked for programs. */
+function isTextWork({ ownersWords }: StepFacts): boolean {
+  return findRequest(ownersWords, [textRequest]) !== "" && !isRequested("code", ownersWords);
 }
 
 /** The texts of a project can mislead as well: what makes programs run must be what the owner speaks of. */
