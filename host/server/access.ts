@@ -6,7 +6,10 @@ import { writeFileAtomically } from "../data/atomic-file.ts";
 /** The longest that browsers keep a cookie. */
 const cookieSeconds = 400 * 24 * 60 * 60;
 
-/** Of each secret only its hash. */
+/** A crash can throw a browser back to an earlier pass, which it got some starts ago. */
+const mostPasses = 5;
+
+/** Of each secret only its hash. A browser has one for each of its newest passes. */
 interface Session {
   cookie: string;
   pass: string;
@@ -28,7 +31,7 @@ export class Access {
   readonly key = newSecret();
   #isKeyUsed = false;
   readonly #sessionsFile: string;
-  readonly #sessions: Session[];
+  #sessions: Session[];
 
   constructor(sessionsFile: string) {
     this.#sessionsFile = sessionsFile;
@@ -36,12 +39,12 @@ export class Access {
   }
 
   isAdmitted(request: IncomingMessage): boolean {
-    return this.#findSession(request) !== undefined;
+    return this.#sessionsOf(request).length > 0;
   }
 
   mayAct(request: IncomingMessage, pass: string): boolean {
-    const session = this.#findSession(request);
-    return session !== undefined && isSame(session.pass, hash(pass));
+    const digest = hash(pass);
+    return this.#sessionsOf(request).some((session) => isSame(session.pass, digest));
   }
 
   /** What to give the browser when the key is right, else null. */
@@ -49,17 +52,17 @@ export class Access {
     if (this.#isKeyUsed || !isSame(hash(key), hash(this.key))) return null;
     this.#isKeyUsed = true;
     const pass = newSecret();
-    const known = this.#findSession(request);
-    const cookie = (known && cookieOf(request)) || newSecret();
-    if (known) known.pass = hash(pass);
-    else this.#sessions.push({ cookie: hash(cookie), pass: hash(pass) });
+    const known = this.#sessionsOf(request);
+    const cookie = known.length > 0 ? cookieOf(request) : newSecret();
+    const outdated = known.slice(0, Math.max(0, known.length + 1 - mostPasses));
+    this.#sessions = [...this.#sessions.filter((session) => !outdated.includes(session)), { cookie: hash(cookie), pass: hash(pass) }];
     writeFileAtomically(this.#sessionsFile, this.#sessions.map((session) => `${session.cookie} ${session.pass}\n`).join(""), 0o600);
     return { pass, setCookie: `${cookieName(request)}=${cookie}; Path=/; Max-Age=${cookieSeconds}; HttpOnly; SameSite=Strict` };
   }
 
-  #findSession(request: IncomingMessage): Session | undefined {
+  #sessionsOf(request: IncomingMessage): Session[] {
     const digest = hash(cookieOf(request));
-    return this.#sessions.find(({ cookie }) => isSame(cookie, digest));
+    return this.#sessions.filter(({ cookie }) => isSame(cookie, digest));
   }
 }
 

@@ -89,7 +89,14 @@ test("another server of this machine, which gets the cookie too, can do nothing 
   await expect(openSocket({ origin, headers: { cookie } }, pass)).rejects.toThrow("403");
   const again = await ask(server.openingAddress, { headers: { cookie } });
   expect(again.headers["set-cookie"]?.[0]).toContain(cookie);
-  await openSocket({ origin, headers: { cookie } }, again.headers.location?.split("#pass=")[1]);
+  const newPass = again.headers.location?.split("#pass=")[1];
+  await openSocket({ origin, headers: { cookie } }, newPass);
+
+  // After the next start it gets another pass, which a crash can take from it.
+  await server.close();
+  await startServer(Number(new URL(origin).port));
+  await ask(server.openingAddress, { headers: { cookie } });
+  await openSocket({ origin, headers: { cookie } }, newPass);
 });
 
 test("another name of this machine leads to the one address that the browser stores data for", async () => {
