@@ -95,6 +95,7 @@ test("another server of this machine, which gets the cookie too, can do nothing 
   // After the next start it gets another pass, which a crash can take from it.
   await server.close();
   await startServer(Number(new URL(origin).port));
+  await openSocket({ origin, headers: { cookie } }, newPass);
   await ask(server.openingAddress, { headers: { cookie } });
   await openSocket({ origin, headers: { cookie } }, newPass);
 });
