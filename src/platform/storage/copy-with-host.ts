@@ -9,7 +9,8 @@ const stampKey = "daravor_store_stamp_v1";
 const stampSchema = z.object({ browserId: z.string(), lastChangeAt: z.number() });
 /** The host's archive has the chats anyway, and each browser its own way in. */
 const hostsOwnKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/", "daravor_host_pass"];
-const patienceMs = 3_000;
+/** The host has just said that it is there, so a late answer only means a busy machine. Without it, settings would be lost for good. */
+const patienceMs = 20_000;
 const retryMs = 5_000;
 
 /** Why the host can't keep what is chosen at the moment; null while all is well. */
