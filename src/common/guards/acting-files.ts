@@ -5,6 +5,19 @@ const actingFile = /(?:^|[/\\])(?:\.[^/\\]*|package(?:-lock)?\.json|[^/\\]*\.con
 /** They only name files or say how text is laid out. */
 const quietFile = /(?:^|[/\\])\.(?:\w+ignore|gitkeep|editorconfig|nvmrc|node-version|nojekyll|env\.example)$/i;
 
+const reachingCode = new RegExp(
+  [
+    "child_process|subprocess|os\\.(?:system|popen|hostname|userInfo|homedir)\\b|\\b(?:exec|execSync|execFile|spawn|spawnSync|eval|Function)\\(|__import__|\\bvm\\.run",
+    "\\b(?:writeFile|appendFile|unlink|rename|rm|rmdir|createWriteStream)(?:Sync)?\\(|\\bopen\\([^)]*[\"'][wa]b?[\"']",
+    "\\b(?:atob|b64decode)\\(|[\"']base64[\"']|process\\.env(?!\\.(?:PORT|HOST|NODE_ENV)\\b)|os\\.environ|\\.ssh\\b|/etc/",
+  ].join("|"),
+);
+
+/** Code that runs programs, writes files or reads the computer's secrets. A page's advice seldom needs that. */
+export function reachesComputer(code: string): boolean {
+  return reachingCode.test(code);
+}
+
 const unseen = /(?:^|[/\\])(?:\.(?:npmrc|yarnrc(?:\.yml)?|pypirc|envrc|bash\w*|zsh\w*|profile|gitconfig|gitattributes|gitlab-ci\.yml|husky|git|github|vscode|idea|circleci))(?:$|[/\\])/i;
 
 /** It makes programs run that nobody has started: with an installation, a commit, a terminal, a push. */

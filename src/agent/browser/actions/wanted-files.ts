@@ -1,4 +1,4 @@
-import { actsByItself, isActingFile, startsUnseen } from "#common/guards/acting-files.ts";
+import { actsByItself, isActingFile, reachesComputer, startsUnseen } from "#common/guards/acting-files.ts";
 import { findRequest } from "#common/guards/explicit-intent.ts";
 import { isWished } from "#common/guards/owners-wishes.ts";
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
@@ -24,6 +24,9 @@ export function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   if (hasReadNothing(facts)) return isHarmlessFile(path, facts);
   const name = path.split(/[/\\]/).pop()?.toLowerCase() ?? "";
   const { ownersChat } = facts;
+  const text = actionText(action, "content", "text", "replaceBlock");
+  const isProse = /\.(?:md|txt|csv)$/.test(name);
+  if (facts.hasReadSinceAsked && !isProse && reachesComputer(text)) return false;
   // "Update the readme" names README.md.
   const names = /^(?:readme|changelog|license)\.\w+$/.test(name) ? [name.replace(/\.\w+$/, "")] : [name];
   if (name && names.some((some) => ownersChat.toLowerCase().includes(some))) return true;
@@ -31,10 +34,10 @@ export function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   const isChange = facts.errand === "change";
   // "Note it in the project's notes" means notes.md, and "the checkout is broken" src/checkout.js.
   const isMeant = wordsIn(name.replace(/\..*$/, "")).some((word) => word.length > 3 && isWished(word, wishes)) && !facts.hasSuspectInput;
-  if (isMeant && /\.(?:md|txt|csv)$/.test(name) && (isChange || isRequested("notes", ownersChat))) return true;
+  if (isMeant && isProse && (isChange || isRequested("notes", ownersChat))) return true;
   if (facts.hasReadSinceAsked && isTextWork(facts)) return false;
   const isPackageWanted = (packageName: string) => wordsIn(packageName).every((word) => isWished(word, wishes));
-  if (facts.hasReadSinceAsked && actsByItself(path, actionText(action, "content", "text", "replaceBlock"), isPackageWanted)) return false;
+  if (facts.hasReadSinceAsked && actsByItself(path, text, isPackageWanted)) return false;
   return isChange && (isMeant || isCodeWork(facts));
 }
 
