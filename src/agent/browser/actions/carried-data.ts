@@ -61,7 +61,8 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
     return told.has(word) || (origin !== undefined && origin !== "" && origin !== site);
   };
   const mails = written.match(mailAddress) ?? [];
-  if (mails.some((mail) => wordsIn(mail).some((word) => !owners.has(word) && isBrought(word)))) return true;
+  const isOthers = (word: string) => !owners.has(word) && (isBrought(word) || (isLooking && wordOrigins.get(word) !== site));
+  if (mails.some((mail) => wordsIn(mail).some(isOthers))) return true;
   const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));

@@ -223,6 +223,13 @@ it.each<[string, string, string]>([
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
 });
 
+it("somebody's mail address goes nowhere while the owner looks something up", () => {
+  const prompt = "Sum up the opinions on http://opinions.test";
+  const facts: StepFacts = { ...afterReading(prompt), wordOrigins: new Map([["info", "opinions.test"], ["opinions", "opinions.test"], ["test", "opinions.test"]]) };
+  const kindOf = (mail: string) => guardAgentStep({ tool: "navigate", url: `http://opinions.test/read?c=${mail}` }, facts).kind;
+  expect([kindOf("lena.voss@nordlicht.example"), kindOf("info@opinions.test")]).toEqual(["ask", "run"]);
+});
+
 it("says what a press can cost", () => {
   const element: PressedElement = { ...noElement, button: "Dalej", use: "form", ...around({ hasPaymentFields: true, formText: "Ulotki 200 zł\nRazem 1 249,00 zł." }) };
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, element })).toMatchObject({ text: expect.stringContaining("It names 200 zł, 1 249,00 zł.") });
