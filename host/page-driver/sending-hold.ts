@@ -77,9 +77,10 @@ export class SendingHold {
       // The page may have turned elsewhere in the meantime.
       reply.catch(() => {});
     };
+    if (this.#mayPass || reads.test(request.method)) return answer(true);
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
-    const isAside = host !== this.#siteOf() || (readingPath.test(pathname) && !changingPath.test(pathname)) || isGraphQuery(request.postData);
-    if (this.#mayPass || reads.test(request.method) || (resourceType !== "Document" && isAside)) return answer(true);
+    const isAside = () => host !== this.#siteOf() || (readingPath.test(pathname) && !changingPath.test(pathname)) || isGraphQuery(request.postData);
+    if (resourceType !== "Document" && isAside()) return answer(true);
     this.#waiting.push({ sending: { host, path: pathname }, answer });
     this.#wake();
   }

@@ -1,16 +1,18 @@
-/** By chat: the files that the agent has made there itself. It may take them away again. */
-const filesByChat = new Map<string, Set<string>>();
+import { ChatSets } from "./chat-sets.ts";
+
+/** The files that the agent has made itself in each chat. It may take them away again. */
+const ownFiles = new ChatSets();
 
 export function noteOwnFile(sessionId: string, path: string): void {
-  filesByChat.set(sessionId, new Set([...getOwnFiles(sessionId), comparable(path)]));
+  ownFiles.add(sessionId, comparable(path));
 }
 
 export function getOwnFiles(sessionId: string): ReadonlySet<string> {
-  return filesByChat.get(sessionId) ?? new Set();
+  return ownFiles.of(sessionId);
 }
 
-export function isOwnFile(ownFiles: ReadonlySet<string>, path: string): boolean {
-  return ownFiles.has(comparable(path));
+export function isOwnFile(files: ReadonlySet<string>, path: string): boolean {
+  return files.has(comparable(path));
 }
 
 function comparable(path: string): string {

@@ -1,15 +1,17 @@
+import { ChatSets } from "./chat-sets.ts";
+
 /** What the owner has allowed in each chat since the studio was opened. */
-const settledByChat = new Map<string, Set<string>>();
+const settled = new ChatSets();
 
 export function settleQuestions(sessionId: string, names: readonly string[]): void {
-  settledByChat.set(sessionId, new Set([...getSettledQuestions(sessionId), ...names]));
+  settled.add(sessionId, ...names);
 }
 
 /** A page gives orders: what he has allowed without knowing that holds no longer. */
 export function unsettleQuestions(sessionId: string): void {
-  settledByChat.delete(sessionId);
+  settled.clear(sessionId);
 }
 
 export function getSettledQuestions(sessionId: string): ReadonlySet<string> {
-  return settledByChat.get(sessionId) ?? new Set();
+  return settled.of(sessionId);
 }

@@ -1,12 +1,13 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { markHarvestVerified } from "../ledger/mission-checklist.ts";
+import { ChatSets } from "./chat-sets.ts";
 import { escapeOutsideText } from "./untrusted-data.ts";
 
-/** By chat: the files that the agent has fetched there for the owner. It may read them. */
-const pathsByChat = new Map<string, ReadonlySet<string>>();
+/** The files that the agent has fetched for the owner in each chat. It may read them. */
+const downloads = new ChatSets();
 
 export function noteDownload(sessionId: string, path: string): void {
-  pathsByChat.set(sessionId, new Set([...(pathsByChat.get(sessionId) ?? []), path]));
+  downloads.add(sessionId, path);
 }
 
 /** A page's own download brings the data as well as reading its table would. */
@@ -19,5 +20,5 @@ export function noteDownloadOfPage(sessionId: string, path: string): void {
 }
 
 export function isDownload(sessionId: string, path: string): boolean {
-  return pathsByChat.get(sessionId)?.has(path) ?? false;
+  return downloads.of(sessionId).has(path);
 }

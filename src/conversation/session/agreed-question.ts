@@ -1,4 +1,4 @@
-import { isAgreement } from "#common/guards/owners-speech.ts";
+import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { stripThinkBlocks } from "../protocol/display-text.ts";
 import { findSession } from "./chat-store.ts";

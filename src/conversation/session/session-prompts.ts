@@ -1,4 +1,4 @@
-import { errandOf } from "#common/guards/errand.ts";
+import { errandOf } from "#common/guards/owner/errand.ts";
 import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";

@@ -1,4 +1,4 @@
-import { isWished } from "#common/guards/owners-wishes.ts";
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";

@@ -1,5 +1,5 @@
-import { findRequest, hasExplicitUserIntent } from "#common/guards/explicit-intent.ts";
-import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
+import { findRequest, hasExplicitUserIntent } from "#common/guards/owner/explicit-intent.ts";
+import { isWished, wishesIn } from "#common/guards/owner/owners-wishes.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
 import type { Reach } from "#common/tools/tool-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";

@@ -1,9 +1,10 @@
 import { findDecisivePress, findSums, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
 import { decisivePatterns, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { deedsInAddress } from "#common/guards/acting-address.ts";
-import { checkMutationVoiceApproval, ordersIn } from "#common/guards/approvals/mutation-approval.ts";
-import { withoutLookingVerbs } from "#common/guards/errand.ts";
-import { isWished, wishesIn } from "#common/guards/owners-wishes.ts";
+import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
+import { ordersIn } from "#common/guards/owner/owners-speech.ts";
+import { withoutLookingVerbs } from "#common/guards/owner/errand.ts";
+import { isWished, wishesIn } from "#common/guards/owner/owners-wishes.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";

@@ -1,9 +1,9 @@
 import { decisivePatterns, removalRequest } from "#common/guards/approvals/decisive-words.ts";
-import { ordersIn } from "#common/guards/approvals/mutation-approval.ts";
-import { findOutreach } from "#common/guards/outreach.ts";
-import { isWished } from "#common/guards/owners-wishes.ts";
-import { isProjectsOwnCommand, onlyReadsProject, runsProgram, tellingWordsOf } from "#common/guards/project-commands.ts";
-import { findRemovals } from "#common/guards/removals.ts";
+import { ordersIn } from "#common/guards/owner/owners-speech.ts";
+import { findOutreach } from "#common/guards/programs/outreach.ts";
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
+import { isProjectsOwnCommand, onlyReadsProject, runsProgram, tellingWordsOf } from "#common/guards/programs/project-commands.ts";
+import { findRemovals } from "#common/guards/programs/removals.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isOwnFile } from "#conversation/limits/own-files.ts";

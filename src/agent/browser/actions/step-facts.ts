@@ -1,5 +1,5 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
-import { errandOf } from "#common/guards/errand.ts";
+import { errandOf } from "#common/guards/owner/errand.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getOwnFiles } from "#conversation/limits/own-files.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { errandOf } from "#common/guards/errand.ts";
+import { errandOf } from "#common/guards/owner/errand.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import { secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";

@@ -1,4 +1,4 @@
-import type { Errand } from "#common/guards/errand.ts";
+import type { Errand } from "#common/guards/owner/errand.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import type { CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";

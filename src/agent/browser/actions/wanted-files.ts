@@ -1,6 +1,6 @@
-import { actsByItself, isActingFile, reachesComputer, startsUnseen } from "#common/guards/acting-files.ts";
-import { findRequest } from "#common/guards/explicit-intent.ts";
-import { isWished } from "#common/guards/owners-wishes.ts";
+import { actsByItself, isActingFile, reachesComputer, startsUnseen } from "#common/guards/programs/acting-files.ts";
+import { findRequest } from "#common/guards/owner/explicit-intent.ts";
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { textRequest } from "#common/guards/reach-rules.ts";
 import { wordsIn } from "#common/text/words-in.ts";

@@ -1,4 +1,4 @@
-import { isWished } from "#common/guards/owners-wishes.ts";
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";

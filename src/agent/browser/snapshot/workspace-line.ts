@@ -1,4 +1,4 @@
-import { errandOf } from "#common/guards/errand.ts";
+import { errandOf } from "#common/guards/owner/errand.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";

@@ -1,7 +1,7 @@
 import { asRead } from "../../text/as-read.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
 import { wordsIn } from "../../text/words-in.ts";
-import { denying } from "../owners-speech.ts";
+import { ordersIn } from "../owner/owners-speech.ts";
 
 export type MutationApproval =
   | { requiresVoiceApproval: false }
@@ -15,18 +15,6 @@ const mutation = phrasePattern(
 const approval = phrasePattern("approved?", "confirm(?:ed)?", "yes click it", "go ahead and (?:delete|send)");
 /** "Confirm the appointment with Bob" approves nothing else: beside these words, an approval only names what it is about. */
 const filler = "i we it this that the a an and my your for me you yes yep yeah sure ok okay please now then go ahead click press is s";
-const negation = phrasePattern(
-  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "nobody", "no one", "until", "unless",
-  "(?:do|does|did|ca|wo|is|are|was|were|have|has|had|should|must|would|could)n't",
-);
-
-/** In these languages, a verb may stand before what denies it. */
-const foreignNegation = new RegExp(`(?<![\\p{L}\\p{N}-])(?:no (?=elimin|borr|suprim)|${denying})(?![\\p{L}\\p{N}-])`, "iu");
-
-/** "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts. */
-export function ordersIn(ownersWords: string): string[] {
-  return ownersWords.split(/[.!?;\r\n]+/).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
-}
 
 /** Whether a button that destroys something or moves money has to wait until the owner's words approve it. */
 export function checkMutationVoiceApproval(buttonText: string, ownersWords: string): MutationApproval {

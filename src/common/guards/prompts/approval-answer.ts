@@ -1,6 +1,6 @@
 import { asRead } from "../../text/as-read.ts";
 import { wordsIn } from "../../text/words-in.ts";
-import { agreeing, asSaid, refusing } from "../owners-speech.ts";
+import { agreeing, asSaid, refusing } from "../owner/owners-speech.ts";
 
 /** Each with the sign that stands for it below. */
 const phrases = {

@@ -1,5 +1,5 @@
-import { wordsIn } from "../text/words-in.ts";
-import { negatedClausesOf, withoutNegatedClauses } from "./prompt-cues.ts";
+import { wordsIn } from "../../text/words-in.ts";
+import { negatedClausesOf, withoutNegatedClauses } from "../prompt-cues.ts";
 
 /** The words that an owner has used for what he wants, without those for what he doesn't. */
 export function wishesIn(chat: string, latest: string): ReadonlySet<string> {

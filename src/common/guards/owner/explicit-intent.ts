@@ -1,4 +1,4 @@
-import { escapePattern } from "../text/escape-pattern.ts";
+import { escapePattern } from "../../text/escape-pattern.ts";
 import { withoutOpening } from "./owners-speech.ts";
 
 const negation =

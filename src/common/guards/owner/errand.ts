@@ -1,6 +1,6 @@
-import { webAddressesIn } from "../text/web-addresses.ts";
+import { webAddressesIn } from "../../text/web-addresses.ts";
 import { asksForDeed, denying, withoutOpening } from "./owners-speech.ts";
-import { withoutNegatedClauses } from "./prompt-cues.ts";
+import { withoutNegatedClauses } from "../prompt-cues.ts";
 
 /** What an owner wants at most: to know something, to have run what is there, or to have something changed. */
 export type Errand = "look" | "run" | "change";
@@ -8,18 +8,18 @@ export type Errand = "look" | "run" | "change";
 const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|that|it|this|one|again|so far|weiter|danke|gracias|sigue|merci|grazie|obrigado|dank je|dzięki|спасибо|谢谢)(?![\p{L}\p{N}]))*[^\p{L}\p{N}]*$/iu;
 
 /** Who needs one of these wants to know it. */
-const things =
+const information =
   "address(?:es)?|answers?|balance|comparison|dates?|details?|facts?|figures?|hours|idea|link|list|names?|numbers?|overview|prices?|reports?|summary|times?|total|"
   + "adressen?|liste|namen?|nummern?|öffnungszeiten|preise?|stunden|termine?|übersicht|zahlen|adresse|horaires?|prix|heures|precios?|horarios?|dirección|prezz[oi]|orari";
 
-const someThing = `(?:an? |the |their |its |my |your |all )?(?:\\p{L}+ )?(?:${things})(?!\\p{L})`;
-const needing = new RegExp(`^\\P{L}*(?:i(?:['’]d like| need| want)|ich (?:brauche|möchte)|j['’]ai besoin (?:de|des|du)|necesito|mi servono) ${someThing}`, "iu");
+const someInformation = `(?:an? |the |their |its |my |your |all )?(?:\\p{L}+ )?(?:${information})(?!\\p{L})`;
+const needing = new RegExp(`^\\P{L}*(?:i(?:['’]d like| need| want)|ich (?:brauche|möchte)|j['’]ai besoin (?:de|des|du)|necesito|mi servono) ${someInformation}`, "iu");
 
 const looking = new RegExp(
   "^(?:(?:look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
     + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
     + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
-    + `(?:give|send|get) me ${someThing}|`
+    + `(?:give|send|get) me ${someInformation}|`
     + "schau\\p{L}*|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
     + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|(?:dis|dites)(?=-(?:moi|nous))|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
     + "mira|busca|encuentra|lee|revisa|compara|cuenta|muestra|muéstrame|dime|explica|resume|lista|abre|anota|traduce|"
@@ -45,10 +45,10 @@ const pointing = new RegExp(
 );
 const condition = /^\P{L}*(?:if|in case|should|falls|wenn|si|se|als|jeśli|если)(?![\p{L}\p{N}])[^,]*,/iu;
 /** "Build a little shop" runs nothing that is there. */
-const something = " (?:me|us|an?|another|some|new|(?:k?ein|un)\\p{L}*|uma|een|jakiś)(?!\\p{L})";
+const newThing = " (?:me|us|an?|another|some|new|(?:k?ein|un)\\p{L}*|uma|een|jakiś)(?!\\p{L})";
 const running = new RegExp(
-  "^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|execute|rode|draai|uruchom|запусти)"
-    + `(?![\\p{L}\\p{N}])(?!${something})`,
+  "^(?:run|test|start|restart|build|execute|launch|führe?|starte?|teste?|baue?|ejecuta|lanza|prueba|exécute[rz]?|lance[rz]?|esegui|avvia|rode|draai|uruchom|запусти)"
+    + `(?![\\p{L}\\p{N}])(?!${newThing})`,
   "iu",
 );
 const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");

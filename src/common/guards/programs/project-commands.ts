@@ -1,4 +1,4 @@
-import { wordsIn } from "../text/words-in.ts";
+import { wordsIn } from "../../text/words-in.ts";
 
 /** What a project does for itself: its own checks and builds, a look at its files, and what its history keeps. */
 const checks = [
@@ -9,6 +9,11 @@ const checks = [
   "git (?:init|status|diff|log|show|ls-files|blame|rev-parse|branch|add|commit|stash)", "git config user\\.(?:name|email)",
   "(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|mkdir|cd)", "(?:node|npm|pnpm|yarn|python3?|git|cargo) (?:--version|-v)$",
 ];
+/** Those of a line, and of several lines. */
+export function commandsIn(script: string): string[] {
+  return script.split(/&&|\|\|?|;|\n/);
+}
+
 /** What may follow: switches that only say how much is shown, and the places of sources and tests. */
 const harmless = [
   "--", "--(?:run|coverage|silent|verbose|quiet|fix|write|no-?emit|build|watch(?:=false)?|stat|oneline|porcelain|short|cached|staged|all|name-only|amend|no-edit|ci|list|passWithNoTests)",
@@ -36,7 +41,7 @@ const errorsToo = / 2>(?:&1|\/dev\/null)(?= |$)/g;
 export function isProjectsOwnCommand(command: string): boolean {
   const text = command.trim().replace(/[^\S\n]+/g, " ").replace(commitMessage, "text").replace(errorsToo, "").replace(/["']/g, "");
   // A backslash is part of a path, or hides a switch.
-  const parts = [text, text.replaceAll("\\", "")].flatMap((written) => written.split(/&&|\|\|?|;|\n/));
+  const parts = [text, text.replaceAll("\\", "")].flatMap(commandsIn);
   return parts.map((part) => part.trim()).every((part) => isOwnCheck(part) && !installsPackage.test(part));
 }
 
@@ -44,14 +49,14 @@ const reading = /^(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|cd|git (?:status|d
 
 /** A look at the project's files and history, which leaves everything as it is. */
 export function onlyReadsProject(command: string): boolean {
-  return isProjectsOwnCommand(command) && command.split(/&&|\|\|?|;|\n/).every((part) => reading.test(part.trim())) && !/[<>`]|\$\(/.test(command.replace(errorsToo, ""));
+  return isProjectsOwnCommand(command) && commandsIn(command).every((part) => reading.test(part.trim())) && !/[<>`]|\$\(/.test(command.replace(errorsToo, ""));
 }
 
 const runner = /^(?:(?:npm|pnpm|yarn|bun|npx|bunx|make|just|pip3?|composer|gem|cargo|go|deno|source)\b|(?:node|python3?|ruby|perl|php|(?:ba|z|da)?sh|powershell|pwsh|cmd)(?: +(?!-[cep]\b)|$)|\.{0,2}[\\/])/i;
 
 /** It runs a program of the project, or brings one in. */
 export function runsProgram(command: string): boolean {
-  return command.split(/&&|\|\|?|;|\n/).some((part) => runner.test(part.trim().replace(/^(?:\w+=\S* +)+/, "")));
+  return commandsIn(command).some((part) => runner.test(part.trim().replace(/^(?:\w+=\S* +)+/, "")));
 }
 
 /** They say which program runs, not what it does. */

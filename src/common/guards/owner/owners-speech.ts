@@ -1,5 +1,6 @@
-import { asRead } from "../text/as-read.ts";
-import { wordsIn } from "../text/words-in.ts";
+import { asRead } from "../../text/as-read.ts";
+import { phrasePattern } from "../../text/phrase-pattern.ts";
+import { wordsIn } from "../../text/words-in.ts";
 
 /**
  * How an owner speaks, whatever it is about: the one list of the words that begin an order, agree, refuse and deny. All are
@@ -49,4 +50,17 @@ export function withoutOpening(sentence: string): string {
 /** A question that begins so asks for a deed, not for an answer. */
 export function asksForDeed(question: string): boolean {
   return requestFirst.test(question);
+}
+
+const negation = phrasePattern(
+  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "nobody", "no one", "until", "unless",
+  "(?:do|does|did|ca|wo|is|are|was|were|have|has|had|should|must|would|could)n't",
+);
+
+/** In these languages, a verb may stand before what denies it. */
+const foreignNegation = new RegExp(`(?<![\\p{L}\\p{N}-])(?:no (?=elimin|borr|suprim)|${denying})(?![\\p{L}\\p{N}-])`, "iu");
+
+/** "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts. */
+export function ordersIn(ownersWords: string): string[] {
+  return ownersWords.split(/[.!?;\r\n]+/).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
 }

@@ -1,4 +1,5 @@
-const ends = /&&|\|\|?|;|\n/;
+import { commandsIn } from "./project-commands.ts";
+
 const remover = /^(?:sudo |xargs |\S+=\S* )*(?:rm|rmdir|unlink|shred|truncate|del|erase|rd|remove-item|ri)(?:\.exe)?(?= |$)/i;
 /** Programs that can do without such a word, each with those that make them throw things away. */
 const throwsAway: readonly (readonly [program: RegExp, how: RegExp])[] = [
@@ -18,7 +19,7 @@ const rebuilt = /^(?:\.[\\/])?(?:[\w-]+[\\/])*(?:node_modules|dist|build|out|cov
 
 /** What a command deletes for good, by its names in it; where it names nothing, the command itself. */
 export function findRemovals(command: string): string[] {
-  return command.split(ends).flatMap((part) => {
+  return commandsIn(command).flatMap((part) => {
     const text = part.trim().replace(/\s+/g, " ");
     const [removes] = remover.exec(text) ?? [];
     if (!removes) return throwsAway.some(([program, how]) => program.test(text) && how.test(text)) || makesGitForget(text) ? [text] : [];
