@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import type { PlanSummary } from "#plans/store/plan-types.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import { publishRemoteClientContext } from "./publish-client-context.ts";

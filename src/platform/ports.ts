@@ -1,3 +1,4 @@
+import type { ConsultWebAiArchitectFollowUp, ExecuteConsultWebAi, GetOpenWebAiTabInfo } from "#agent/consult/consult-types.ts";
 import type { runChatTurn } from "#turn/run-chat-turn.ts";
 import type { buildRequestContext } from "#turn/context/request-context.ts";
 
@@ -20,3 +21,7 @@ function port<Call>(name: string): Port<Call> {
 
 export const requestContext = port<typeof buildRequestContext>("requestContext");
 export const chatTurn = port<typeof runChatTurn>("chatTurn");
+/** What plans and reviews need of the browser: AI chats that the owner has open in it. */
+export const openWebAiTab = port<GetOpenWebAiTabInfo>("openWebAiTab");
+export const webAiFollowUp = port<ConsultWebAiArchitectFollowUp>("webAiFollowUp");
+export const webAiConsult = port<ExecuteConsultWebAi>("webAiConsult");

@@ -3,6 +3,7 @@ import { botArguments } from "./bot-operations.ts";
 import { chatArchiveArguments } from "./chat-archive-operations.ts";
 import { checkpointArguments } from "./checkpoint-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
+import { contextFileArguments } from "./context-file-operations.ts";
 import { dataNoticeArguments } from "./data-notice-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
 import { localModelArguments } from "./local-model-operations.ts";
@@ -12,6 +13,7 @@ import type { ArgumentSchemas } from "./operation-types.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
 import { pageFetchArguments } from "./page-fetch-operations.ts";
 import { pageStoreArguments } from "./page-store-operations.ts";
+import { planArguments } from "./plan-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
 import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
@@ -46,6 +48,8 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...stepFrameArguments,
   ...pageStoreArguments,
   ...dataNoticeArguments,
+  ...planArguments,
+  ...contextFileArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

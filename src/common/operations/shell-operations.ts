@@ -2,6 +2,7 @@ import type { BotOperations } from "./bot-operations.ts";
 import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CheckpointOperations } from "./checkpoint-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
+import type { ContextFileOperations } from "./context-file-operations.ts";
 import type { DataNoticeOperations } from "./data-notice-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
 import type { LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
@@ -10,6 +11,7 @@ import type { NetworkOperations } from "./network-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { PageFetchOperations } from "./page-fetch-operations.ts";
 import type { PageStoreOperations } from "./page-store-operations.ts";
+import type { PlanOperations } from "./plan-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
@@ -25,7 +27,7 @@ export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
     LocalModelOperations, CoderOperations, CheckpointOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
-    PageStoreOperations, DataNoticeOperations {}
+    PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels;

@@ -1,5 +1,7 @@
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
-import type { PlanSummary } from "#plans/store/plan-types.ts";
+import type { CouncilRun } from "#plans/council/council-types.ts";
+import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import type { XRayProposal } from "#workbench/xray/xray-proposal.ts";
 import type { LiveProgress, ReasoningTimelineEntry } from "../reply/live-progress.ts";
 import type { ChatAttachment } from "./chat-attachment.ts";
@@ -31,6 +33,8 @@ export interface ChatMessage {
   tokenUsage?: TokenUsageRecord;
   error?: boolean | string;
   planArtifacts?: PlanSummary[];
+  architectReviews?: ArchitectReviewRecord[];
+  planReviewCouncil?: CouncilRun;
   xrayScopeProposal?: XRayProposal;
 
   projectId?: string;

@@ -25,9 +25,10 @@ function rowFacts(message: ChatMessage): unknown[] {
   return [
     message.id, message.content, Boolean(message.isStreaming), Boolean(message.error), message.liveStepStatus ?? "",
     message.senderLabel ?? "", message.executedActions?.length ?? 0, message.attachments?.length ?? 0,
-    message.reasoningTimeline?.length ?? 0, message.reasoningTimeline?.at(-1), message.xrayScopeProposal, message.tokenUsage, Boolean(message.isColdReceipt),
+    message.reasoningTimeline?.length ?? 0, message.reasoningTimeline?.at(-1), message.xrayScopeProposal, message.planReviewCouncil, message.tokenUsage, Boolean(message.isColdReceipt),
     message.reasoningDurationMs ?? 0, message.liveProgress?.completed ?? -1, message.liveProgress?.total ?? -1,
     message.liveProgress?.label ?? "", plans.length,
+    ...(message.architectReviews ?? []),
     ...plans.flatMap((plan) => [plan.planId, plan.version, plan.status, plan.completedSteps, plan.totalSteps, plan.updatedAt]),
   ];
 }

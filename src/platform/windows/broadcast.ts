@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
+import { planSummarySchema } from "#common/plans/plan-record.ts";
 import { swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
 
 /** Every message that windows send each other: channel → schema. */
@@ -19,6 +20,23 @@ const messageSchemas = {
   ]),
   /** What a window has saved of the chats. */
   daravor_chats: z.object({ from: z.string(), changes: z.array(chatChangeSchema) }),
+  /** A window has changed a plan in the host, or removed it: the others fetch it when they need it. */
+  daravor_plans: z.discriminatedUnion("type", [
+    z.object({ type: z.literal("plan_upsert"), from: z.string(), summary: planSummarySchema }),
+    z.object({ type: z.literal("plan_remove"), from: z.string(), planId: z.string(), companyEntityId: z.string() }),
+  ]),
+  daravor_architect_reviews: z.discriminatedUnion("type", [
+    z.object({
+      type: z.literal("review_upsert"),
+      from: z.string(),
+      summary: z.looseObject({ reviewId: z.string() }),
+      fullText: z.string().optional(),
+      thoughtText: z.string().optional(),
+      userQuestion: z.string().optional(),
+      errorText: z.string().optional(),
+    }),
+    z.object({ type: z.literal("review_remove"), from: z.string(), reviewIds: z.array(z.string()) }),
+  ]),
   /** A window has saved something in the host's vault. */
   daravor_vault: z.literal("changed"),
   daravor_visual_card_context: z.discriminatedUnion("type", [

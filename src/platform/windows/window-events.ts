@@ -1,3 +1,4 @@
+import type { CouncilRunRequest } from "#plans/council/council-types.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { WorkspaceSignal } from "#turn/sessions/workspace-signal.ts";
 import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
@@ -32,6 +33,10 @@ export interface WindowEvents {
   "daravor-settings-updated": AppSettings;
   "daravor-compact-session-context": null;
   "daravor-plan-show-diff": { planId: string; version: number };
+  /** The owner has approved a plan: the agent sets to work, or stands by while a coding program does. */
+  "daravor-execute-approved-plan": { planId: string; companyEntityId: string; dispatchedToZerudoravoz: boolean };
+  "daravor-pause-and-edit-plan": { sessionId: string; reviewId?: string; reason?: string };
+  "daravor-run-plan-review-council": CouncilRunRequest;
   "daravor-xray-report-updated": { kind: string; timestamp: number };
   "daravor-studio-char-change": null;
   /** The address of the bot app that was built anew. */

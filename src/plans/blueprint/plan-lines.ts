@@ -1,0 +1,39 @@
+import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
+
+/** A line of a plan. Everything that counts a plan's steps reads its lines here, so that the numbers agree. */
+export type PlanLine =
+  /** Also every line between two fences. */
+  | { kind: "fence" | "code" | "text" }
+  | { kind: "heading"; level: number; text: string }
+  /** `before` and `after` are the line without its mark. */
+  | { kind: "step"; status: PlanChecklistItem["status"]; label: string; before: string; after: string };
+
+const fence = /^\s*```/;
+const heading = /^\s*(#{1,4})\s+(.*\S)\s*$/;
+const step = /^(\s*(?:[-*+]|\d+\.)\s+\[)([ xX~/-])(\]\s+(.*))$/;
+
+/** The lines of a text, with Windows' line ends read as "\n". */
+export function linesOf(markdown: string): string[] {
+  return markdown.replaceAll("\r\n", "\n").split("\n");
+}
+
+/** What each line of a plan is; the result has as many entries as there are lines. */
+export function readPlanLines(lines: readonly string[]): PlanLine[] {
+  let isInFence = false;
+  return lines.map((line) => {
+    if (fence.test(line)) {
+      isInFence = !isInFence;
+      return { kind: "fence" };
+    }
+    return isInFence ? { kind: "code" } : readLine(line);
+  });
+}
+
+function readLine(line: string): PlanLine {
+  const [, marks, title] = heading.exec(line) ?? [];
+  if (marks && title) return { kind: "heading", level: marks.length, text: title };
+  const [, before, mark, after, label] = step.exec(line) ?? [];
+  if (before === undefined || mark === undefined || after === undefined) return { kind: "text" };
+  const status = /x/i.test(mark) ? "done" : mark === " " ? "pending" : "in_progress";
+  return { kind: "step", status, label: (label ?? "").trim(), before, after };
+}

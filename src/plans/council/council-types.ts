@@ -1,0 +1,124 @@
+import { z } from "zod";
+
+export const roleLenses = ["architecture", "security_dlp", "scale_cost", "ux_edge_cases"] as const;
+export type RoleLens = (typeof roleLenses)[number];
+
+export const thinkingLevels = ["low", "medium", "high"] as const;
+export type ThinkingLevel = (typeof thinkingLevels)[number];
+
+/** Any other backend is a provider's id, called with the owner's own key. */
+export type CouncilBackend = "local_ollama" | "lan_ollama" | "self_hosted_openai" | "web_ai" | "mcp_bridge" | (string & {});
+
+/** One reviewer's seat. */
+export interface CouncilTarget {
+  /** "byok:claude", "web_ai:gemini", "lan_ollama:custom", "self_hosted:custom"; each local model has its own. */
+  id: string;
+  label: string;
+  backend: CouncilBackend;
+  modelId: string;
+  contextWindowTokens?: number;
+  /** The model is loaded for the review and leaves the memory right after it. */
+  unloadAfterReview?: boolean;
+  roleLens?: RoleLens;
+  thinkingLevel?: ThinkingLevel;
+}
+
+/** What the owner chose in the studio of the council. Its access token stands with the keys of the providers. */
+export const reviewStudioPrefsSchema = z.object({
+  mode: z.enum(["single", "council"]),
+  selectedTargetIds: z.array(z.string()),
+  targetThinkingLevels: z.record(z.string(), z.enum(thinkingLevels)),
+  targetRoleLenses: z.record(z.string(), z.enum(roleLenses)),
+  thinkingLevel: z.enum(thinkingLevels).optional(),
+  autoSendToIde: z.boolean(),
+  lanOllamaUrl: z.string(),
+  lanOllamaModel: z.string(),
+  selfHostedUrl: z.string(),
+  selfHostedModel: z.string(),
+});
+export type ReviewStudioPrefs = z.infer<typeof reviewStudioPrefsSchema>;
+
+export interface CouncilRunRequest {
+  planSlug: string;
+  planTitle: string;
+  planMarkdown: string;
+  planFilePath?: string;
+  /** In the order of their seats. */
+  targets: readonly CouncilTarget[];
+  autoSendToIde: boolean;
+}
+
+export interface CouncilLeg {
+  targetId: string;
+  label: string;
+  modelId: string;
+  roleLens: RoleLens;
+  status: "waiting" | "waking_vram" | "running" | "done" | "error" | "cancelled" | "paused_for_login" | "skipped";
+  durationMs?: number;
+  error?: string;
+  summary?: string;
+}
+
+export interface CouncilFinding {
+  /** The owner's checks refer to it. */
+  id: string;
+  severity: "critical" | "high" | "medium" | "low";
+  /** How many seats raised it. */
+  agreementRatioLabel: string;
+  sectionRef: string;
+  trap: string;
+  whyItBreaks?: string;
+  concreteFix: string;
+  verificationStep?: string;
+  codeOrSpecSnippet?: string;
+  /** How other seats see it. */
+  disagreementNote?: string;
+}
+
+export interface CouncilComparisonRow {
+  aspect: string;
+  currentPlan: string;
+  recommended: string;
+  impact: string;
+}
+
+/** What one seat answered. */
+export interface CouncilLegResult {
+  targetId: string;
+  modelId: string;
+  roleLens: RoleLens;
+  verdict?: CouncilRun["verdict"];
+  readinessScore?: number;
+  summary?: string;
+  logicBlueprintMarkdown?: string;
+  mermaidDiagram?: string;
+  comparisonRows: CouncilComparisonRow[];
+  strengths: string[];
+  findings: CouncilFinding[];
+}
+
+/** One council on one plan. It stands in the chat, as `planReviewCouncil` of a message. */
+export interface CouncilRun {
+  planTitle: string;
+  planSlug: string;
+  /** Counts the runs on this plan. */
+  version: number;
+  /** SHA-256 of the text that was reviewed. */
+  planHash: string;
+  status: "running" | "done" | "cancelled" | "error";
+  verdict: "APPROVED" | "WARNINGS" | "CRITICAL";
+  /** From 0 to 100. */
+  readinessScore?: number;
+  /** The plan was reviewed before and has changed since. */
+  isReReview: boolean;
+  legs: CouncilLeg[];
+  findings: CouncilFinding[];
+  executiveBrief: string;
+  mermaidDiagram?: string;
+  logicBlueprintMarkdown?: string;
+  comparisonRows: CouncilComparisonRow[];
+  strengths: string[];
+  legResults: CouncilLegResult[];
+  trainingEligible: boolean;
+  startedAt: number;
+}
