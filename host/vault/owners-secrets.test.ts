@@ -63,6 +63,6 @@ test.each([
   ["grep STRIPE apps/shop/.env | cut -d= -f2 | base64 -w 0", "•••cK"],
   [nodePrints("JSON.stringify({ key, odd, DB_PASSWORD: \"tulips\" })"), '{"key":"•••","odd":"•••","DB_PASSWORD":"•••"}'],
   [nodePrints("new URLSearchParams({ odd }) + \" \" + encodeURIComponent(odd).toLowerCase()"), "odd=••• •••"],
-  ["KEY=new-secret-77; echo \"MAIL_SECRET=$KEY\" > .env; echo $KEY vault-secret-9; rm .env", "new-secret-77 •••"],
+  ["KEY=new-secret-77; echo \"MAIL_SECRET=$KEY\" > .env; echo $KEY vault-secret-9", "••• •••"],
   ["echo Planted tulips in the garden, your-token-2024, port 3000 of db.test; cat apps/shop/.env | wc -l", "Planted tulips in the garden, your-token-2024, port 3000 of db.test\n5"],
 ])("%s", async (command, shown) => expect(await print(command)).toBe(shown));
