@@ -1,9 +1,5 @@
 import { test, type Page } from "@playwright/test";
-import tailwindcss from "@tailwindcss/vite";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { build, preview } from "vite";
+import { openBuiltPage } from "./built-page.ts";
 import { report } from "./figures.ts";
 import { longReplyInPieces } from "./long-reply.ts";
 import { measureWork, sum } from "./page-work.ts";
@@ -11,11 +7,7 @@ import type { Drawer } from "./reply-page/reply-page.ts";
 
 test("a reply of 60 KB in 600 pieces, beside what others draw it with", async ({ page }) => {
   test.setTimeout(300_000);
-  const outDir = mkdtempSync(join(tmpdir(), "reply-page-"));
-  const options = { root: join(import.meta.dirname, "reply-page"), configFile: false, logLevel: "error", build: { outDir } } as const;
-  await build({ ...options, plugins: [tailwindcss()] });
-  const server = await preview({ ...options, preview: { port: 0 } });
-  await page.goto(server.resolvedUrls?.local[0] ?? "");
+  const clearAway = await openBuiltPage(page, "reply-page");
 
   const reactMarkdown = await measure(page, "react-markdown");
   const streamdown = await measure(page, "streamdown");
@@ -23,8 +15,7 @@ test("a reply of 60 KB in 600 pieces, beside what others draw it with", async ({
   report("Drawing a streamed reply, beside half the time of react-markdown", ours, "ms", { atMost: Math.round(reactMarkdown / 2) });
   report("Drawing a streamed reply, beside the time of streamdown", ours, "ms", { atMost: Math.round(streamdown) });
 
-  await server.close();
-  rmSync(outDir, { recursive: true });
+  await clearAway();
 });
 
 /** The time that the page's thread worked on it, in milliseconds. */

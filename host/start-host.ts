@@ -26,6 +26,9 @@ import { MediaFiles } from "./media/media-files.ts";
 import { networkFamily } from "./network/network-family.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
 import { pageFetchFamily } from "./page-fetch/page-fetch-family.ts";
+import { contextFileFamily } from "./plans/context-file-family.ts";
+import { planFamily } from "./plans/plan-family.ts";
+import type { OperationFamily } from "./operations/operation-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
 import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
@@ -94,6 +97,8 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     folder: join(data.path, "step-frames"),
     listChatIds: () => data.database.all("SELECT id FROM chats").map(({ id }) => String(id)),
   });
+  const withoutOwnersSecrets = (family: OperationFamily) =>
+    withoutSecretsInOutput(family, new PrintedSecrets(knownSecrets), () => projects.folders());
   const families = [
     chatArchiveFamily(data.database),
     coldArchiveFamily(data.database),
@@ -105,6 +110,8 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
       pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
     }),
     projectFileFamily(data),
+    planFamily(data),
+    withoutOwnersSecrets(contextFileFamily(data)),
     withoutSecretsInEvents(dockedViewFamily(views), knownSecrets),
     withoutSecretsInAnswers(pageDriverFamily(views), knownSecrets),
     stepFrameFamily(stepFrames, {
@@ -116,7 +123,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     botFamily(data.path, botFiles),
     visionFamily,
     savedTextFamily(downloadsFolder),
-    withoutSecretsInOutput(coderFamily(data, programs), new PrintedSecrets(knownSecrets), () => projects.folders()),
+    withoutOwnersSecrets(coderFamily(data, programs)),
     checkpointFamily(data),
     networkFamily,
     mediaFamily(mediaFiles, bridgeTokens),

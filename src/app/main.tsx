@@ -11,6 +11,7 @@ import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
 import { PopoutPanelHost } from "./screens/PopoutPanelHost.tsx";
 import { RootErrorBoundary } from "./screens/RootErrorBoundary.tsx";
+import { loadAhead } from "./load-ahead.ts";
 import { runServices } from "./run-services.ts";
 import { services } from "./start-services.ts";
 import { wirePorts } from "./wire-ports.ts";
@@ -44,3 +45,4 @@ root.render(
     </KitRoot>
   </StrictMode>,
 );
+if (!isPopout()) loadAhead();

@@ -4,11 +4,13 @@ import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/approve-xray-scope.ts";
+import { executeApprovedPlan } from "#turn/execute-approved-plan.ts";
 import { runBridgeBrowserTask } from "#turn/relay/bridge-browser-task.ts";
 import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
 import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
+import { pauseToEditPlan } from "#turn/stop/pause-to-edit-plan.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";
 import { rootLayout } from "./root-layout.ts";
 
@@ -23,6 +25,8 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-open-bot-market", (market) =>
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
     onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),
+    onWindowEvent("daravor-execute-approved-plan", (approval) => void executeApprovedPlan(approval)),
+    onWindowEvent("daravor-pause-and-edit-plan", pauseToEditPlan),
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),
     onWindowEvent("daravor-remote-fleet-prompt", (prompt) => void runRemotePrompt(prompt)),

@@ -2,6 +2,7 @@ import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startBots } from "#bots/start-bots.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
 import { startModels } from "#models/start-models.ts";
+import { startPlans } from "#plans/start-plans.ts";
 import { startProjects } from "#projects/start-projects.ts";
 import { startSettings } from "#settings/settings-store.ts";
 import { startTurns } from "#turn/start-turns.ts";
@@ -22,6 +23,7 @@ export const services: readonly Service[] = [
   { name: "browser agent", start: startBrowserAgent, windows: "studio" },
   { name: "workbench", start: startWorkbench, windows: "studio" },
   { name: "conversation", start: startConversation, windows: "studio" },
+  { name: "plans", start: startPlans, windows: "studio" },
   { name: "turns", start: startTurns, windows: "studio" },
   { name: "root events", start: startRootEvents, windows: "studio" },
   { name: "client context", start: publishRemoteClientContext, windows: "studio" },

@@ -10,6 +10,9 @@ export const longestReviewRecord = 1400;
 export const reviewCoalescingMs = 150;
 /** Characters of project files and plan that a reviewer gets. */
 export const longestAuditContext = 80_000;
+/** The store of a browser holds a few thousand, and the settings stand beside them. */
+export const mostKeptReviews = 400;
+/** Where a browser has no database for them. */
 export const mostKeptReviewTexts = 40;
 
 /** What the council has learned of its reviewers fades by this. */

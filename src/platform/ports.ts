@@ -1,6 +1,6 @@
 import type { ConsultWebAiArchitectFollowUp, ExecuteConsultWebAi, GetOpenWebAiTabInfo } from "#agent/consult/consult-types.ts";
 import type { runChatTurn } from "#turn/run-chat-turn.ts";
-import type { buildRequestContext } from "#turn/context/request-context.ts";
+import type { buildRequestContext, RequestContext } from "#turn/context/request-context.ts";
 
 /** A function of a higher room that lower ones call. */
 export interface Port<Call> {
@@ -19,7 +19,7 @@ function port<Call>(name: string): Port<Call> {
   };
 }
 
-export const requestContext = port<typeof buildRequestContext>("requestContext");
+export const requestContext = port<(...asked: Parameters<typeof buildRequestContext>) => Promise<RequestContext>>("requestContext");
 export const chatTurn = port<typeof runChatTurn>("chatTurn");
 /** What plans and reviews need of the browser: AI chats that the owner has open in it. */
 export const openWebAiTab = port<GetOpenWebAiTabInfo>("openWebAiTab");

@@ -33,6 +33,15 @@ const customPersonaSchema = z.object({
   badge: text,
 });
 
+const reviewerProfileSchema = z.object({
+  label: text,
+  provider: z.enum(providerIds),
+  modelId: text,
+  /** The provider's own holds where these are missing. */
+  dedicatedApiKey: text.optional(),
+  customBaseUrl: text.optional(),
+});
+
 export const settingsSchema = z.object({
   activeProvider: z.enum(providerIds),
   activeModel: text,
@@ -52,8 +61,13 @@ export const settingsSchema = z.object({
   surgicalReviewerModel: text.optional(),
   planReviewSource: text.optional(),
   planReviewThinkingLevel: text.optional(),
+  /** A model's name, or "profile:" and the id of a profile. */
   planReviewModel: text.optional(),
+  /** Reviewers' models that the owner has set up himself, by id. */
+  planReviewerProfiles: z.record(text, reviewerProfileSchema).optional(),
   planReviewMode: text.optional(),
+  /** For the owner's own model server that reviews plans. */
+  councilServerToken: text.optional(),
   /** "auto", "off", "docked_web_ai" or "surgical_api". */
   seniorArchitectMode: text.optional(),
   /** Nothing goes to a cloud model. */
@@ -124,6 +138,7 @@ export const settingsSchema = z.object({
 });
 
 export type ProviderSettings = z.infer<typeof providerSettingsSchema>;
+export type ReviewerModelProfile = z.infer<typeof reviewerProfileSchema>;
 /** A persona that the owner wrote. */
 export type CustomPersona = z.infer<typeof customPersonaSchema>;
 /** Everything the owner chose. */

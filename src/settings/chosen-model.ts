@@ -8,3 +8,8 @@ export interface ModelChoice {
 export function chosenModel({ activeProvider, activeModel }: AppSettings): ModelChoice {
   return { provider: activeProvider, model: activeModel };
 }
+
+/** Nothing that the owner works on may reach a model outside. */
+export function isLocalOnly({ strictLocalOnlyMode, privacyModeLocalOnly }: Pick<AppSettings, "strictLocalOnlyMode" | "privacyModeLocalOnly">): boolean {
+  return Boolean(strictLocalOnlyMode || privacyModeLocalOnly);
+}

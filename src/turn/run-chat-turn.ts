@@ -1,60 +1,7 @@
-import { isStopCommand } from "#common/guards/prompt-cues.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
-import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { chatsAreThere } from "#conversation/session/chat-store.ts";
-import { holdChat } from "#conversation/session/chats-at-work.ts";
-import { answerApproval } from "./answer-approval.ts";
-import { runAgentLoop } from "./loop/agent-loop.ts";
-import { runCrossProjectStep } from "./relay/cross-project-step.ts";
-import { runOnRemoteDevice } from "./relay/remote-device-step.ts";
-import { runUnifiedChatStep } from "./relay/unified-chat-step.ts";
-import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
-import { chooseSession } from "./sessions/choose-session.ts";
-import { speechTest } from "./speech-test.ts";
-import { stopByWord } from "./stop/stop-by-word.ts";
-import { TurnRun } from "./turn-run.ts";
-import { leaveTurn, takeTurn } from "./turn-slot.ts";
-import { withCardContext } from "./with-card-context.ts";
-import { writeFailure } from "./write-failure.ts";
+import type { takePrompt } from "./take-prompt.ts";
 
-/** The road of one prompt: several may take it over before a model is asked. Gives the reply's text. */
-export async function runChatTurn(
-  text: string,
-  attachments: readonly ChatAttachment[] = [],
-  options: SendChatOptions = {},
-): Promise<string> {
-  // One of the first moments belongs to a stored chat as well.
-  await chatsAreThere();
-  const session = chooseSession(options);
-  if (isOwnersPrompt(options) && isStopCommand(text)) return stopByWord(session.id, text);
-  if (isOwnersPrompt(options) && answerApproval(text)) return "";
-
-  const mayBeSpoken = speechTest(options);
-  const message = { text, attachments, session, options };
-  const leaveChat = holdChat(session.id);
-  try {
-    const unified = await runUnifiedChatStep(message);
-    if (unified.isDone) return unified.reply;
-    const kept = { ...message, text: unified.text };
-
-    const otherReply = (await runOnRemoteDevice(kept)) ?? (await runCrossProjectStep(kept));
-    if (otherReply !== null) return otherReply;
-
-    const prompt = withCardContext(kept.text, options);
-    return await runTurn(new TurnRun({ ...kept, prompt, maySpeak: () => mayBeSpoken(unified.isKeptHere) }));
-  } catch (error) {
-    return writeFailure(message, reasonOf(error));
-  } finally {
-    leaveChat();
-  }
-}
-
-async function runTurn(run: TurnRun): Promise<string> {
-  const isAdmitted = await takeTurn(run);
-  if (!isAdmitted) return "";
-  try {
-    return await runAgentLoop(run);
-  } finally {
-    leaveTurn(run);
-  }
+/** Runs a prompt to the end of its reply, which it gives. What that takes loads with the first one. */
+export async function runChatTurn(...prompt: Parameters<typeof takePrompt>): Promise<string> {
+  const road = await import("./take-prompt.ts");
+  return road.takePrompt(...prompt);
 }

@@ -15,6 +15,16 @@ const openDoor: Plugin = {
   transform: (code, id) => (id.endsWith("/docked-browser-agent.ts") ? `${code}\nglobalThis.browserAgent = dockedBrowserAgent;` : null),
 };
 
+/** None of the real AI chats can be asked here. */
+const addAiChat: Plugin = {
+  name: "ai-chat",
+  transform: (code, id) => {
+    const place = 'webAiProviders.chatgpt.hosts.push("ask.test");\nwebAiProviders.chatgpt.home = "http://ask.test/";';
+    if (id.endsWith("/web-ai-providers.ts")) return `${code}\n${place}`;
+    return id.endsWith("/platform/ports.ts") ? `${code}\nglobalThis.webAiFollowUp = webAiFollowUp;` : null;
+  },
+};
+
 /** The studio as it is built, but with the browser agent in reach of the test. */
 export const test = studioTest.extend<object, { program: string }>({
   program: [
@@ -22,7 +32,7 @@ export const test = studioTest.extend<object, { program: string }>({
     async ({}, provide, { workerIndex }) => {
       const program = join("dist", `with-agent-door-${workerIndex}`);
       cpSync("dist/host", join(program, "host"), { recursive: true });
-      await build({ plugins: [openDoor], build: { outDir: join(program, "page") }, logLevel: "warn" });
+      await build({ plugins: [openDoor, addAiChat], build: { outDir: join(program, "page") }, logLevel: "warn" });
       await provide(program);
       rmSync(program, { recursive: true });
     },

@@ -30,7 +30,6 @@ export interface ConsultOptions {
   userQuestion?: string;
   /** The question must not go to an API instead when the page fails. */
   disableSurgicalFailover?: boolean;
-  preserveNonWebAiActiveTab?: boolean;
   targetPinnedTabId?: string;
   includeWorkspaceDigest?: boolean;
   planMarkdownHint?: string;
@@ -40,6 +39,8 @@ export interface ConsultOptions {
   /** A council keeps its answers itself. */
   keepsNoReview?: boolean;
   signal?: AbortSignal;
+  /** After that, whoever asks waits no longer: what is there of the answer by then has to do. */
+  longestMs?: number;
   /** The page wants to see its owner: he has to sign in, or to show that he is no robot. False once it goes on. */
   onWaitingForOwner?: (isWaiting: boolean) => void;
   onOutcome?: (outcome: ConsultOutcome) => void;
@@ -51,6 +52,8 @@ export interface WebAiFollowUpRequest {
   sessionId?: string;
   companyEntityId?: string;
   reviewIdOverride?: string;
+  /** The plan that is to be reviewed. */
+  planId?: string;
   /** Sends plan and files again into a conversation that has begun. */
   forceAttachContext?: boolean;
   priorContext?: string;
@@ -65,8 +68,15 @@ export type ConsultWebAiArchitectFollowUp = (request: WebAiFollowUpRequest) => P
 
 export type GetOpenWebAiTabInfo = (providerHint?: string, companyEntityId?: string) => WebAiTabInfo;
 
-/** Asks an AI chat in a docked tab; gives the text for the model. */
-export type ExecuteConsultWebAi = (
-  action: { question?: string; prompt?: string; contextFiles?: readonly string[]; siteName?: string },
-  options?: ConsultOptions,
-) => Promise<string>;
+export interface ConsultRequest {
+  question?: string;
+  /** What came before the question. */
+  prompt?: string;
+  /** Relative to the project. */
+  contextFiles?: readonly string[];
+  /** The name of a provider, or the address of its page. */
+  siteName?: string;
+}
+
+/** Asks an AI chat in a docked tab; gives the text for the model. Tools find it as `runConsultWebAi` in their context. */
+export type ExecuteConsultWebAi = (request: ConsultRequest, options?: ConsultOptions) => Promise<string>;

@@ -3,19 +3,23 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { readArchitectContextFiles } from "./architect-files.ts";
 
 const shortestDiff = 20;
 const longestFindings = 4800;
-const needsFix = /^VERDICT:\s*(?:NEEDS_FIX|CRITICAL)/im;
+const markdown = /\.md"?$/i;
+/** Some models write it bold, or as a heading. */
+const needsFix = /^[#*\s]*VERDICT[*\s]*:[*\s]*(?:NEEDS_FIX|CRITICAL)/im;
 
 /** The changes that a reviewer has seen: he isn't asked about the same ones twice. */
 let lastAudited = "";
 
 /** Has the changes of the task's project reviewed before the task ends. Gives what the model must put right, "" for nothing. */
-export async function auditCodeChanges(summary: string, { logActivity, task }: Pick<ExtendedToolContext, "logActivity" | "task">): Promise<string> {
+export async function auditCodeChanges(summary: string, context: ExtendedToolContext): Promise<string> {
+  const { getShellBridge, logActivity, signal, task } = context;
   const readDiff = getShellBridge()?.coderAuditGitDiff;
   const cwd = task.project?.path;
   const { sessionId } = task;
@@ -27,8 +31,9 @@ export async function auditCodeChanges(summary: string, { logActivity, task }: P
 
   const changes = await readDiff({ cwd }).catch(() => null);
   if (!changes?.ok) return "";
-  const files = changes.filesTouched.filter((name) => !/\.md$/i.test(name));
-  const diff = changes.diffPreview.trim();
+  const files = changes.filesTouched.filter((name) => !markdown.test(name));
+  // Else what was written down of the last audit would be reason for the next one.
+  const diff = changes.diffPreview.split(/^(?=diff --git )/m).filter((part) => !markdown.test(part.split("\n", 1)[0] ?? "")).join("").trim();
   const signature = JSON.stringify([cwd, files, diff]);
   if (files.length === 0 || diff.length <= shortestDiff || signature === lastAudited) return "";
   lastAudited = signature;
@@ -37,10 +42,15 @@ export async function auditCodeChanges(summary: string, { logActivity, task }: P
     mode: "code_diff_audit",
     settings,
     sessionId,
+    companyEntityId: companyOfProject(task.project),
     goalSummary: goalSummary || summary,
     dynamicPayload: `MODIFIED CODE FILES: ${files.join(", ")}\n\nGIT DIFF:\n${diff}`,
+    referenceFiles: await readArchitectContextFiles(context),
+    signal,
   });
   if (!review.ok || !review.text) return "";
+  const saved = { projectPath: cwd, relativePath: "docs/surgical_code_audit_latest.md", content: review.text };
+  await getShellBridge()?.projectsWriteFile?.(saved).catch(() => {});
   const cost = `$${review.costUsd.toFixed(4)}`;
   const calls = `call ${review.missionCallCount}/3`;
   logActivity("finish_task", `Pre-Finish Surgical Code Audit (${cost} • cached:${review.cachedTokens} • ${calls})`);

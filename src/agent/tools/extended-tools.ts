@@ -28,7 +28,7 @@ const groups: readonly (readonly [ToolGroup, LoadHandlers?])[] = [
   group(codeToolFacts, async () => (await import("./code-tools.ts")).codeTools),
   group(botToolFacts, async () => (await import("./bot-tools.ts")).botTools),
   group(machineToolFacts, async () => (await import("./machine-tools.ts")).machineTools),
-  group(planToolFacts),
+  group(planToolFacts, async () => (await import("./plan-tools.ts")).planTools),
   group(directorToolFacts),
   group(businessToolFacts),
   group(deviceToolFacts),

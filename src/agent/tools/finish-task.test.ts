@@ -20,7 +20,7 @@ const logActivity = vi.fn();
 const accepted = { allowed: true, reason: "", silentSaveHoldIssued: false };
 const finish = async (claim = accepted) =>
   resultOf(await finishTask({ tool: "finish_task", summary: "Done." }, {
-    logActivity, signal: new AbortController().signal, task: currentTask(), validateFinishTaskClaim: () => claim,
+    getShellBridge, logActivity, signal: new AbortController().signal, task: currentTask(), validateFinishTaskClaim: () => claim,
   } as unknown as ExtendedToolContext)).text;
 
 beforeEach(() => vi.clearAllMocks());
@@ -37,7 +37,9 @@ it("goes on with a task whose end is not believed", async () => {
 describe("changed code is reviewed first", () => {
   let changes = { filesTouched: ["a.ts", "b.md"], diffPreview: "" };
   const review = (text: string) =>
-    vi.mocked(runArchitectReview).mockResolvedValue({ ok: true, text, costUsd: 0.01, cachedTokens: 5, missionCallCount: 2 });
+    vi.mocked(runArchitectReview).mockResolvedValue({
+      ok: true, text, provider: "gemini", model: "argon", reviewId: "r", costUsd: 0.01, cachedTokens: 5, missionCallCount: 2,
+    });
 
   beforeEach(() => {
     vi.mocked(getShellBridge).mockReturnValue({ coderAuditGitDiff: async () => ({ ok: true, ...changes }) } as unknown as ShellBridge);
@@ -47,12 +49,13 @@ describe("changed code is reviewed first", () => {
 
   it("and what is wrong with it keeps the task open, once for the same changes", async () => {
     changes = { ...changes, diffPreview: "+ a line that breaks the cart" };
-    review("Verdict: needs_fix\nThe cart is broken.");
+    review("**Verdict**: needs_fix\nThe cart is broken.");
     const observation = await finish();
-    expect(observation).toMatch(/CAUGHT REGRESSIONS \(\$0\.0100 • call 2\/3 — FIX BEFORE FINISHING\)\]:\n\nVerdict: needs_fix\nThe cart is broken\.\n\nApply/);
+    expect(observation).toMatch(/CAUGHT REGRESSIONS \(\$0\.0100 • call 2\/3 — FIX BEFORE FINISHING\)\]:\n\n\*\*Verdict\*\*: needs_fix\nThe cart is broken\.\n\nApply/);
     expect(interpretFinishTaskRejection({ observation }).rejected).toBe(true);
     expect(vi.mocked(runArchitectReview).mock.lastCall?.[0].dynamicPayload).toBe(`MODIFIED CODE FILES: a.ts\n\nGIT DIFF:\n${changes.diffPreview}`);
     expect(complete).not.toHaveBeenCalled();
+    changes = { ...changes, diffPreview: `${changes.diffPreview}\ndiff --git a/docs/audit.md b/docs/audit.md\n+ The cart is broken.` };
     expect(await finish()).toContain("COMPLETED");
     expect(runArchitectReview).toHaveBeenCalledOnce();
   });

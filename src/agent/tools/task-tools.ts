@@ -11,6 +11,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { describeActivityLog } from "../browser/core/activity-log.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
+import { isPlanStep, tickPlanStep } from "./tick-plan-step.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
 const askUser: ExtendedTool = async (action, { logActivity }) => {
@@ -30,7 +31,8 @@ const stepSchema = z.union([
 ]);
 export const stepsSchema = z.array(stepSchema).catch([]).transform((steps) => steps.filter(({ step }) => step));
 
-const setTaskChecklist: ExtendedTool = async (action, { logActivity, signal }) => {
+const setTaskChecklist: ExtendedTool = async (action, context) => {
+  const { logActivity, signal } = context;
   const steps = stepsSchema.parse(action.steps ?? action.checklist ?? action.items);
   const stepKey = actionText(action, "stepId", "step", "target").trim();
   const status = statusSchema.safeParse(action.status).data;
@@ -38,6 +40,7 @@ const setTaskChecklist: ExtendedTool = async (action, { logActivity, signal }) =
     return '⚠️ set_task_checklist needs "steps", such as ["Open the shop","Order the tea"], or the "stepId" of one and its new "status": "in_progress", "done" or "failed".';
   }
   signal.throwIfAborted();
+  if (steps.length === 0 && isPlanStep(stepKey)) return tickPlanStep(stepKey, status, context);
   const { summary } = await botManager.updateActiveTaskChecklist(steps, stepKey, status);
   logActivity(action.tool, steps.length > 0 ? `Planned ${steps.length} steps` : `${stepKey}: ${status}`);
   return `✅ ${summary}`;

@@ -1,19 +1,46 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noPlans = { waitsFor: "the studio keeps no plans so far", instead: "Write the plan in your reply, as plain text." } as const;
+const content = ["markdown", "text", "prompt"];
+const operations = ["sections"];
+const checklistUpdates = ["checklist", "steps"];
+const question = ["query", "text", "content"];
 
 /** Plans, and the second opinions on them. Planning changes nothing but plans, so plan mode leaves it. */
 export const planToolFacts = {
-  create_plan_artifact: { effect: "reads", reach: null, ...noPlans },
-  upsert_plan_artifact: { effect: "reads", reach: null, ...noPlans },
-  patch_plan_artifact: { effect: "reads", reach: null, ...noPlans },
-  undo_plan_update: { effect: "reads", reach: null, ...noPlans },
-  redo_plan_update: { effect: "reads", reach: null, ...noPlans },
-  merge_plan_artifacts: { effect: "reads", reach: null, ...noPlans },
-  compile_three_plans: { effect: "reads", reach: null, ...noPlans },
-  surgical_api_review: { effect: "reads", reach: "services", waitsFor: "reviews by a second model aren't part of the studio so far" },
+  upsert_plan_artifact: {
+    effect: "reads", reach: null, otherNames: { content, operations, checklistUpdates },
+    example: { title: "New checkout", content: "# New checkout\n\n## Steps\n\n- [ ] Compare the providers" },
+    guide: 'saves a plan that the owner asks for, with a "- [ ]" line for each step. A later save keeps the sections that it leaves out; "createNewSeparatePlan":true begins another plan',
+  },
+  create_plan_artifact: { sameAs: "upsert_plan_artifact" },
+  patch_plan_artifact: {
+    effect: "reads", reach: null, otherNames: { content, operations, checklistUpdates },
+    example: {
+      operations: [{ heading: "Rollback", content: "…" }],
+      checklistUpdates: [{ label: "Compare the providers", status: "done" }],
+    },
+    guide: "writes single sections of the plan anew or adds them, and ticks steps; all else stays word for word",
+  },
+  undo_plan_update: {
+    effect: "reads", reach: null, example: {}, guide: 'takes the last change of the plan back; "targetVersion":2 goes back to version 2',
+  },
+  redo_plan_update: { effect: "reads", reach: null, example: {}, guide: "brings back what was undone last" },
+  merge_plan_artifacts: {
+    effect: "reads", reach: null, otherNames: { sourcePlanId: ["source"], targetPlanId: ["target", "planId"] },
+    example: { sourcePlanId: "plan_2", targetPlanId: "plan_1" }, guide: "takes one plan into another; both stay",
+  },
+  compile_three_plans: {
+    effect: "reads", reach: null, waitsFor: "the studio can't write a project's three plan files by itself so far",
+    instead: 'Write them with "write_code_file".',
+  },
+  surgical_api_review: {
+    effect: "reads", reach: "services", isLong: true, otherNames: { question }, needs: [["question"]],
+    example: { question: "What does this plan overlook?", contextFiles: ["prisma/schema.prisma"] },
+    guide: "asks a second model, over its API, about the plan; costs money, so only when the owner wants a second opinion",
+  },
   consult_web_ai: {
-    effect: "reads", reach: "services", isLong: true, waitsFor: "the studio can't ask other AI chats so far",
-    instead: "Answer from what you know, or search the web.",
+    effect: "reads", reach: "services", isLong: true, otherNames: { question }, needs: [["question"]],
+    example: { question: "What does this plan overlook?", siteName: "gemini", contextFiles: ["ARCHITECTURE.md"] },
+    guide: "asks an AI chat that the owner is signed in to, in the docked browser; only when he wants that",
   },
 } as const satisfies ToolGroup;

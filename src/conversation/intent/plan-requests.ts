@@ -11,6 +11,9 @@ const thoroughInspection = phrasePattern(
   "study (?:every|each|all|the) (?:page|layout|ui|section|template)s?", "template and layout",
   "click (?:through|every|each) (?:link|tab|page|item|section)s?",
 );
+const newPlan = phrasePattern(
+  "(?:make|create|write|draft|build) (?:a )?(?:(?:brand new|new|separate) )?(?:master )?(?:plan|blueprint)",
+);
 const activePlan = "(?:the )?(?:(?:active|current) )?(?:plan|blueprint)";
 const planRevision = phrasePattern(
   "apply (?:these|this|the) (?:(?:senior architect|architect|advisor|gemini|argon) )?review",
@@ -18,6 +21,10 @@ const planRevision = phrasePattern(
   `update ${activePlan} (?:with|based on|to include|to fix|for)`, `(?:revise|patch) ${activePlan}`,
   "fold (?:(?:in|these|the) )?(?:review|findings|changes) into (?:the )?(?:plan|blueprint)",
 );
+
+export function asksForPlan(prompt: string): boolean {
+  return newPlan.test(prompt);
+}
 
 /** The owner wants a plan made from an inspection of every page; false while the session does other work. */
 export function isXrayPlanRequest(prompt: string): boolean {

@@ -39,7 +39,8 @@ export function completeMission(sessionId: string | undefined, summary = "", for
   const ledger = changeMissionLedger(sessionId, (current) => {
     const mustGoOn = !force && openHarvest(current).length > 0;
     const missionChecklist = current.missionChecklist?.map((item) =>
-      mustGoOn && item.category === "data_harvest"
+      // What was reported done by itself stays without the summary's detail.
+      (mustGoOn && item.category === "data_harvest") || (item.category === "general" && isVerified(item))
         ? item
         : verified(item, { verifiedDetail: item.verifiedDetail || firstCharacters(summary, 180) || undefined }),
     );

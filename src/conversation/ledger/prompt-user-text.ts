@@ -24,3 +24,9 @@ export function promptUserText(prompt: string): string {
   }
   return text.replace(routePrefix, "").replace(attachedContext, "").trim();
 }
+
+/** Hands the model more along with a prompt, such as texts that others wrote. None of it counts as the owner's words. */
+export function withAttachedContext(prompt: string, context: string): string {
+  if (!context) return prompt;
+  return `${prompt}\n\n<attached_context_pills>\n${context.replace(/<(?=\/?\s*attached_context_pills)/gi, "‹")}\n</attached_context_pills>`;
+}

@@ -1,4 +1,5 @@
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
+import { stoppedCouncil } from "../session/stopped-council.ts";
 
 type ChatFields = Omit<ChatSession, "id" | "messages">;
 
@@ -69,6 +70,6 @@ export function applyChatChanges(chats: readonly ChatSession[], changes: readonl
 /** What was streaming when its window closed ended there, in the middle. */
 export function withoutStreaming(message: ChatMessage): ChatMessage {
   if (!message.isStreaming) return message;
-  const { isStreaming: _ended, liveStepStatus: _gone, ...rest } = message;
-  return { ...rest, isStopped: true };
+  const { isStreaming: _ended, liveStepStatus: _gone, planReviewCouncil: run, ...rest } = message;
+  return { ...rest, isStopped: true, ...(run && { planReviewCouncil: stoppedCouncil(run) }) };
 }

@@ -1,6 +1,6 @@
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
-import type { CouncilRun } from "#plans/council/council-types.ts";
+import type { CouncilNotes, CouncilRun } from "#plans/council/council-types.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import type { XRayProposal } from "#workbench/xray/xray-proposal.ts";
 import type { LiveProgress, ReasoningTimelineEntry } from "../reply/live-progress.ts";
@@ -35,6 +35,7 @@ export interface ChatMessage {
   planArtifacts?: PlanSummary[];
   architectReviews?: ArchitectReviewRecord[];
   planReviewCouncil?: CouncilRun;
+  councilNotes?: CouncilNotes;
   xrayScopeProposal?: XRayProposal;
 
   projectId?: string;

@@ -4,6 +4,9 @@ import { lenient, ProviderError, readReplyEvents, refusalOf, sendToProvider } fr
 import type { RequestMessage } from "./request-messages.ts";
 
 const defaultMaxTokens = 4096;
+/** Thoughts count among a reply's tokens: the text needs room behind them. */
+const thinkingTokens = { low: 2000, medium: 8000, high: 24_000 };
+const tokensBehindThoughts = 12_000;
 
 const count = lenient(z.number());
 const usage = lenient(z.object({
@@ -16,11 +19,11 @@ const eventSchema = z.object({
   type: z.string(),
   message: lenient(z.object({ usage })),
   usage,
-  delta: lenient(z.object({ text: lenient(z.string()), stop_reason: lenient(z.string()) })),
+  delta: lenient(z.object({ text: lenient(z.string()), thinking: lenient(z.string()), stop_reason: lenient(z.string()) })),
 });
 
 export async function streamClaudeMessages(call: ModelCall): Promise<void> {
-  const { baseUrl, apiKey, model, settings, messages, context, reply } = call;
+  const { baseUrl, apiKey, model, messages, context, reply } = call;
   const response = await sendToProvider(call, {
     address: `${baseUrl}/v1/messages`,
     headers: {
@@ -33,8 +36,7 @@ export async function streamClaudeMessages(call: ModelCall): Promise<void> {
     body: {
       model,
       messages: messages.map(toClaudeMessage),
-      max_tokens: settings.maxTokens || defaultMaxTokens,
-      temperature: settings.temperature,
+      ...lengthOf(call),
       stream: true,
       system: systemBlocks(context),
     },
@@ -48,8 +50,18 @@ export async function streamClaudeMessages(call: ModelCall): Promise<void> {
       reply.count({ exactOutputTokens: event.usage?.output_tokens || undefined });
       reply.end(event.delta?.stop_reason);
     }
-    if (event.type === "content_block_delta") reply.add(event.delta?.text);
+    if (event.type === "content_block_delta") {
+      reply.think(event.delta?.thinking);
+      reply.add(event.delta?.text);
+    }
   }
+}
+
+/** Claude takes no temperature while it thinks. */
+function lengthOf({ thinking, settings }: ModelCall) {
+  if (!thinking) return { max_tokens: settings.maxTokens || defaultMaxTokens, temperature: settings.temperature };
+  const budget = thinkingTokens[thinking];
+  return { max_tokens: budget + tokensBehindThoughts, thinking: { type: "enabled", budget_tokens: budget } };
 }
 
 /** `input_tokens` leaves out what was read from the cache or written into it. */

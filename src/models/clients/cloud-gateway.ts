@@ -2,7 +2,7 @@ import { z } from "zod";
 import { classifySessionRole } from "#common/guards/session-role.ts";
 import { getAccountEmail, getDeviceInstallId } from "#platform/account-identity.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { geminiCountsOf, geminiReplySchema, geminiTextOf, toGeminiRequest } from "./gemini.ts";
+import { geminiCountsOf, geminiReplySchema, geminiTextOf, geminiThoughtsOf, toGeminiRequest } from "./gemini.ts";
 import { normalizeGeminiModel } from "./gemini-models.ts";
 import type { ModelCall } from "./model-call.ts";
 import { lenient, ProviderError, readReplyEvents, refusalOf, sendToProvider, wordFailure } from "./provider-request.ts";
@@ -17,7 +17,9 @@ type GatewayChatResult =
   | { timedOut: true; response?: undefined; json: Record<string, never>; error: string };
 
 const jsonSchema = z.record(z.string(), z.unknown());
-const eventSchema = z.looseObject({ textChunk: lenient(z.string()), done: z.unknown().optional() });
+const eventSchema = z.looseObject({
+  textChunk: lenient(z.string()), thoughtChunk: lenient(z.string()), done: z.unknown().optional(),
+});
 
 /** The managed Gemini models. */
 export async function streamManagedGemini(call: ModelCall): Promise<void> {
@@ -27,7 +29,10 @@ export async function streamManagedGemini(call: ModelCall): Promise<void> {
   if (!response.ok || json["ok"] === false || json["error"]) throw await refusalOf(call, response, json);
   const { data } = geminiReplySchema.safeParse(json["data"]);
   if (!data) throw new ProviderError(`No response stream from ${call.provider.name}`);
-  if (!json["streamedViaSse"]) call.reply.add(geminiTextOf(data));
+  if (!json["streamedViaSse"]) {
+    call.reply.think(geminiThoughtsOf(data));
+    call.reply.add(geminiTextOf(data));
+  }
   if (!json["streamedViaSse"] || json["done"]) call.reply.end("done");
   call.reply.count(geminiCountsOf(data));
 }
@@ -77,6 +82,7 @@ function gatewayRequest(call: ModelCall) {
 async function readStreamedReply(call: ModelCall, response: Response): Promise<GatewayChatResult["json"]> {
   let last: Record<string, unknown> = {};
   for await (const event of readReplyEvents(call, response, eventSchema)) {
+    call.reply.think(event.thoughtChunk);
     call.reply.add(event.textChunk);
     if (event.done) last = event;
   }

@@ -2,7 +2,7 @@ const argonNames = new Set(["argon-4", "gemini-3.8-pro"]);
 
 /** The model that is served under this name, or in place of one that no longer is. */
 export function normalizeGeminiModel(modelId: string): string {
-  const id = modelId.trim().replace(/^models\//, "").trim();
+  const id = modelId.trim().replace(/^(?:(?:models|google|gemini)\/)+/, "").trim();
   if (!id) return "gemini-3.8-flash";
   if (argonNames.has(id)) return "gemini-4-argon";
   if (id.includes("2.5-flash-lite")) return "gemini-3.5-flash-lite";

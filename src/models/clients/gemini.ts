@@ -35,13 +35,14 @@ export async function streamGemini(call: ModelCall): Promise<void> {
   for await (const part of readReplyEvents(call, response, geminiReplySchema)) {
     const { blockReason } = part.promptFeedback ?? {};
     if (blockReason) throw new ProviderError(`${provider.name} refused the request (${blockReason}).`);
+    reply.think(geminiThoughtsOf(part));
     reply.add(geminiTextOf(part));
     reply.count(geminiCountsOf(part));
     reply.end(part.candidates?.[0]?.finishReason);
   }
 }
 
-export function toGeminiRequest({ messages, context }: ModelCall) {
+export function toGeminiRequest({ messages, context, thinking }: ModelCall) {
   const system = systemTextOf(context);
   return {
     contents: messages.map(({ role, text, images }) => ({
@@ -50,13 +51,24 @@ export function toGeminiRequest({ messages, context }: ModelCall) {
     })),
     systemInstruction: system ? { parts: [{ text: system }] } : undefined,
     // A step of a task is a small decision that the owner waits for, while a plan can be long.
-    generationConfig: { maxOutputTokens: 32_768, thinkingConfig: { thinkingLevel: "low" } },
+    generationConfig: { maxOutputTokens: 32_768, thinkingConfig: thinkingOf(thinking) },
   };
 }
 
-export function geminiTextOf({ candidates }: GeminiReply): string {
-  const parts = candidates?.[0]?.content?.parts ?? [];
-  return parts.map(({ text = "", thought }) => (thought ? "" : text)).join("");
+function thinkingOf(level: ModelCall["thinking"]) {
+  return level ? { thinkingLevel: level, includeThoughts: true } : { thinkingLevel: "low" };
+}
+
+export function geminiTextOf(reply: GeminiReply): string {
+  return partsOf(reply).map(({ text = "", thought }) => (thought ? "" : text)).join("");
+}
+
+export function geminiThoughtsOf(reply: GeminiReply): string {
+  return partsOf(reply).map(({ text = "", thought }) => (thought ? text : "")).join("");
+}
+
+function partsOf({ candidates }: GeminiReply) {
+  return candidates?.[0]?.content?.parts ?? [];
 }
 
 /** Thoughts are paid for like the reply. */
@@ -66,5 +78,6 @@ export function geminiCountsOf({ usageMetadata: usage }: GeminiReply) {
     exactInputTokens: usage?.promptTokenCount,
     exactOutputTokens: candidatesTokenCount === undefined ? undefined : candidatesTokenCount + thoughtsTokenCount,
     cachedInputTokens: usage?.cachedContentTokenCount,
+    thoughtTokens: usage?.thoughtsTokenCount,
   };
 }

@@ -1,7 +1,8 @@
+import type { ThinkingLevel } from "#plans/council/council-types.ts";
 import type { RequestContext } from "#turn/context/request-context.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
-import { tokenUsageMeter, type FinishedStream } from "../metering/token-usage-meter.ts";
+import type { FinishedStream } from "../metering/token-usage-meter.ts";
 import type { RequestMessage } from "./request-messages.ts";
 import type { StreamCallbacks } from "./stream-callbacks.ts";
 
@@ -18,30 +19,46 @@ export interface ModelCall {
   /** All that the model reads, for estimates of its length. */
   inputText: string;
   reply: ModelReply;
+  /** How long a cloud model thinks before it answers; where it is missing, as its provider has it. */
+  thinking?: ThinkingLevel;
+  /** How long a local model may take to read the question. */
+  firstAnswerMs?: number;
   onSlowLoad?: StreamCallbacks["onSlowLoad"];
   signal?: AbortSignal;
 }
 
-type TokenCounts = Pick<FinishedStream, "exactInputTokens" | "exactOutputTokens" | "cachedInputTokens">;
+interface TokenCounts extends Pick<FinishedStream, "exactInputTokens" | "exactOutputTokens" | "cachedInputTokens"> {
+  /** They are part of the output. */
+  thoughtTokens?: number;
+}
 
 /** What has arrived of a reply. */
 export class ModelReply {
   text = "";
+  /** What the model told of its way to the text. */
+  thoughts = "";
   /** As far as the provider told them. */
   tokens: TokenCounts = {};
   /** The provider's word for why it ended there; nothing where the connection closed before. */
   endReason: string | undefined;
   readonly #onChunk: (delta: string) => void;
+  readonly #onThought: (delta: string) => void;
 
-  constructor(onChunk: (delta: string) => void) {
+  constructor(onChunk: (delta: string) => void, onThought: (delta: string) => void = () => {}) {
     this.#onChunk = onChunk;
+    this.#onThought = onThought;
   }
 
   add(delta: string | undefined): void {
     if (!delta) return;
     this.text += delta;
-    tokenUsageMeter.updateStreamProgress(this.text);
     this.#onChunk(delta);
+  }
+
+  think(delta: string | undefined): void {
+    if (!delta) return;
+    this.thoughts += delta;
+    this.#onThought(delta);
   }
 
   end(reason: string | undefined): void {

@@ -17,7 +17,10 @@ const longPromptLength = 16_000;
 const quickLoadMs = 1000;
 
 const count = lenient(z.number());
-const withContent = lenient(z.object({ content: lenient(z.string()) }));
+/** Each service has its own name for the thoughts. */
+const withContent = lenient(z.object({
+  content: lenient(z.string()), reasoning_content: lenient(z.string()), reasoning: lenient(z.string()), thinking: lenient(z.string()),
+}));
 
 /** The lines of Ollama's own protocol, and the events of all others. */
 const eventSchema = z.object({
@@ -27,7 +30,12 @@ const eventSchema = z.object({
   prompt_eval_count: count,
   eval_count: count,
   choices: lenient(z.array(z.object({ delta: withContent, finish_reason: lenient(z.string()) }))),
-  usage: lenient(z.object({ prompt_tokens: count, completion_tokens: count })),
+  usage: lenient(z.object({
+    prompt_tokens: count,
+    completion_tokens: count,
+    prompt_tokens_details: lenient(z.object({ cached_tokens: count })),
+    completion_tokens_details: lenient(z.object({ reasoning_tokens: count })),
+  })),
 });
 
 /** Models that have refused pictures, by provider and name. */
@@ -51,8 +59,12 @@ export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
     call.reply.count({
       exactInputTokens: event.prompt_eval_count ?? event.usage?.prompt_tokens,
       exactOutputTokens: event.eval_count ?? event.usage?.completion_tokens,
+      cachedInputTokens: event.usage?.prompt_tokens_details?.cached_tokens,
+      thoughtTokens: event.usage?.completion_tokens_details?.reasoning_tokens,
     });
-    call.reply.add(event.message?.content ?? event.choices?.[0]?.delta?.content);
+    const piece = event.message ?? event.choices?.[0]?.delta;
+    call.reply.think(piece?.reasoning_content ?? piece?.reasoning ?? piece?.thinking);
+    call.reply.add(piece?.content);
     call.reply.end(event.done ? (event.done_reason ?? "stop") : event.choices?.[0]?.finish_reason);
   }
 }
@@ -62,7 +74,7 @@ async function firstAnswer(call: ModelCall): Promise<Response> {
   // Loading isn't answering: the time limit begins with the question.
   const engine = await engineOf(call);
   const isHeavy = hasImages(call) || call.inputText.length > longPromptLength;
-  const limitMs = isHeavy ? heavyFirstAnswerMs : firstAnswerMs;
+  const limitMs = call.firstAnswerMs ?? (isHeavy ? heavyFirstAnswerMs : firstAnswerMs);
   const lateText = `${call.provider.name} timed out after ${limitMs / 1000}s waiting for initial response.`;
   return withTimeLimit(call, limitMs, lateText, async (limited) => {
     const answer = engine && (await askEngine(limited, engine));
@@ -137,7 +149,7 @@ function ollamaRequest({ baseUrl, apiKey, model, context, messages }: ModelCall)
   };
 }
 
-function chatCompletionRequest({ baseUrl, apiKey, model, context, messages }: ModelCall): ProviderRequest {
+function chatCompletionRequest({ provider, baseUrl, apiKey, model, context, messages, thinking }: ModelCall): ProviderRequest {
   return {
     address: `${baseUrl}/chat/completions`,
     headers: authorization(apiKey),
@@ -145,6 +157,7 @@ function chatCompletionRequest({ baseUrl, apiKey, model, context, messages }: Mo
       model,
       stream: true,
       stream_options: { include_usage: true },
+      ...(thinking && provider.id !== "local" && { reasoning_effort: thinking }),
       messages: [...systemMessage(context), ...messages.map(toChatMessage)],
     },
   };

@@ -25,14 +25,15 @@ export interface ProviderRequest {
 
 /** An error status is an answer too. Rejects when there is none. */
 export async function sendToProvider(
-  { provider, signal }: Pick<ModelCall, "provider" | "signal">, { address, headers, body }: ProviderRequest,
+  { provider, signal, firstAnswerMs = silenceMs }: Pick<ModelCall, "provider" | "signal" | "firstAnswerMs">,
+  { address, headers, body }: ProviderRequest,
 ): Promise<Response> {
   const result = await request(address, {
     method: "POST",
     headers: { "Content-Type": "application/json", ...headers },
     body: JSON.stringify(body),
     signal,
-    firstByteMs: silenceMs,
+    firstByteMs: firstAnswerMs,
     silenceMs,
     // Services let pages see neither why they refuse nor how long to wait.
     via: "host",

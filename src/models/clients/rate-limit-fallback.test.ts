@@ -18,6 +18,7 @@ it.each([
   ["models/gemini-2.5-flash-lite", "gemini-3.5-flash-lite"],
   ["gemini-1.5-pro", "gemini-3.8-flash"],
   [" argon-4 ", "gemini-4-argon"],
+  ["models/google/gemini-3.8-flash", "gemini-3.8-flash"],
   ["gemini-3.1-flash-lite", "gemini-3.1-flash-lite"],
 ])("takes the Gemini model %j for %s", (id, model) => {
   expect(normalizeGeminiModel(id)).toBe(model);

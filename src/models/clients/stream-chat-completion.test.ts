@@ -15,7 +15,7 @@ let world: ModelServers;
 beforeEach(async () => {
   world = await startModelServers();
   localModelHost.change({ ollamaOnline: true, ollamaEndpoint: world.addresses.ollama });
-  requestContext.fill(() => ({
+  requestContext.fill(async () => ({
     systemPrompt: "You act.", dynamicContext: "It is Friday.", pinnedGoal: "Refactor the code", isContinuation: false,
   }));
 });

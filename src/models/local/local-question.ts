@@ -26,10 +26,11 @@ const answerSchema = z.object({
  * Rejects with a `GpuSlotError` when its turn never came.
  */
 export function askLocalModel(address: string, question: LocalQuestion, slot: GpuSlotRequest): Promise<RequestResult> {
-  return withGpuSlot(slot, () => ask(address, question, slot.signal));
+  return withGpuSlot(slot, () => askInSlot(address, question, slot.signal));
 }
 
-async function ask(address: string, question: LocalQuestion, signal: AbortSignal | undefined): Promise<RequestResult> {
+/** The same for who holds a slot already. */
+export async function askInSlot(address: string, question: LocalQuestion, signal: AbortSignal | undefined): Promise<RequestResult> {
   const { model, options } = question;
   const engine = await loadIntoEngine({ model, ollamaAddress: address, contextTokens: options.num_ctx, signal });
   const answer = engine && (await request(`${engine.address}/v1/chat/completions`, {

@@ -14,8 +14,8 @@ const argon: ModelPricing = { inputPer1M: 2, cachedInputPer1M: 0.1, outputPer1M:
 const flash: ModelPricing = { inputPer1M: 0.75, cachedInputPer1M: 0.075, outputPer1M: 3.75 };
 const flashLite: ModelPricing = { inputPer1M: 0.3, cachedInputPer1M: 0.03, outputPer1M: 2.5 };
 
-const argonPriceRise = Date.UTC(2027, 6, 1);
-const flashPriceRise = Date.UTC(2027, 6, 1);
+const argonPriceRise = Date.UTC(2026, 11, 1);
+const flashPriceRise = Date.UTC(2027, 0, 1);
 
 /** The first that fits the name counts. From the given day on a price is twice as high. */
 const geminiPrices: readonly (readonly [names: RegExp, price: ModelPricing, rise?: number])[] = [

@@ -91,23 +91,14 @@ export class TokenUsageMeter implements Observable<MeterState> {
   }
 
   finishStreamTracking(stream: FinishedStream): TokenUsageRecord {
-    const { provider, model, settings, exactInputTokens, exactOutputTokens } = stream;
     const { liveStream } = this.getState();
-    const inputTokens = isCount(exactInputTokens) ? exactInputTokens : estimateTokens(stream.estimatedInputText);
-    const outputTokens = isCount(exactOutputTokens) ? exactOutputTokens : estimateTokens(stream.outputText);
     const durationMs = liveStream.active ? Math.max(100, Date.now() - liveStream.startedAt) : 1000;
-    const pricing = getModelPricing(provider, model, settings);
-    return this.#add({
-      id: createId("tok", 4),
-      provider,
-      model,
-      inputTokens,
-      outputTokens,
-      costUsd: calculateCostUsd(inputTokens, outputTokens, pricing, stream.cachedInputTokens),
-      durationMs,
-      tokensPerSecond: speed(outputTokens, durationMs),
-      exactFromApi: isCount(exactInputTokens) && isCount(exactOutputTokens),
-    }, noStream);
+    return this.#add(usageOf(stream, durationMs), noStream);
+  }
+
+  /** For replies that come in beside the chat's, several at once. */
+  recordReply(stream: FinishedStream, durationMs: number): TokenUsageRecord {
+    return this.#add(usageOf(stream, durationMs));
   }
 
   cancelStreamTracking(): void {
@@ -169,6 +160,24 @@ export const tokenUsageMeter = new TokenUsageMeter();
 /** Fast enough for every piece of a reply: 3.8 characters are about a token. */
 export function estimateTokens(text: string): number {
   return Math.ceil(text.length / 3.8);
+}
+
+function usageOf(stream: FinishedStream, durationMs: number): Omit<TokenUsageRecord, "timestamp" | "totalTokens"> {
+  const { provider, model, settings, exactInputTokens, exactOutputTokens } = stream;
+  const inputTokens = isCount(exactInputTokens) ? exactInputTokens : estimateTokens(stream.estimatedInputText);
+  const outputTokens = isCount(exactOutputTokens) ? exactOutputTokens : estimateTokens(stream.outputText);
+  const pricing = getModelPricing(provider, model, settings);
+  return {
+    id: createId("tok", 4),
+    provider,
+    model,
+    inputTokens,
+    outputTokens,
+    costUsd: calculateCostUsd(inputTokens, outputTokens, pricing, stream.cachedInputTokens),
+    durationMs,
+    tokensPerSecond: speed(outputTokens, durationMs),
+    exactFromApi: isCount(exactInputTokens) && isCount(exactOutputTokens),
+  };
 }
 
 function isCount(tokens: number | undefined): tokens is number {

@@ -1,11 +1,97 @@
-// Not built yet.
-import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { linesOf, readPlanLines } from "./plan-lines.ts";
 
 export interface ParsedBlueprint {
   title: string;
-  checklist: ChecklistStep[];
+  /** What a card says of the plan: three at most. */
+  topBullets: string[];
+  checklist: PlanChecklistItem[];
+  fileImpactCounts: { newCount: number; modifyCount: number; deleteCount: number };
 }
 
-export function parseBlueprintMarkdown(_markdown: string, title = ""): ParsedBlueprint {
-  return { title, checklist: [] };
+const mostBullets = 3;
+const bullet = /^[-*•]\s+(.*)$/;
+const impactMark = /^\[(?:new|modify|delete)\]/i;
+
+/** A title that is given goes before the one in the text. */
+export function parseBlueprintMarkdown(markdown = "", titleHint = ""): ParsedBlueprint {
+  const lines = linesOf(markdown).map((line) => line.trim());
+  const planLines = readPlanLines(lines);
+  const checklist: PlanChecklistItem[] = [];
+  const topBullets: string[] = [];
+  const fileImpactCounts = { newCount: 0, modifyCount: 0, deleteCount: 0 };
+  let title = titleHint.trim();
+  let phase = "General";
+
+  planLines.forEach((read, index) => {
+    if (read.kind === "fence" || read.kind === "code") return;
+    if (read.kind === "heading") {
+      phase = read.text.replace(/[*`]/g, "").trim();
+      if (read.level <= 2) title ||= phase;
+      return;
+    }
+    const line = lines[index] ?? "";
+    if (/\[new\]/i.test(line)) fileImpactCounts.newCount += 1;
+    if (/\[modify\]/i.test(line)) fileImpactCounts.modifyCount += 1;
+    if (/\[delete\]/i.test(line)) fileImpactCounts.deleteCount += 1;
+    if (read.kind === "step") {
+      const label = firstCharacters(oneLine(read.label), 220);
+      checklist.push({ id: `plan_step_${checklist.length + 1}`, phase, label, status: read.status });
+    } else if (topBullets.length < mostBullets) {
+      const text = withoutMarks(bullet.exec(line)?.[1] ?? "");
+      if (text.length >= 12 && !impactMark.test(text)) topBullets.push(firstCharacters(text, 140));
+    }
+  });
+
+  if (topBullets.length === 0) {
+    const sentence = lines.find((line, index) => planLines[index]?.kind === "text" && line.length >= 18 && !/^[#|>]/.test(line));
+    const first = sentence ? (bullet.exec(sentence)?.[1] ?? sentence) : checklist[0]?.label;
+    if (first) topBullets.push(firstCharacters(withoutMarks(first), 140));
+  }
+  return { title: firstCharacters(title || "Implementation Blueprint", 120), topBullets, checklist, fileImpactCounts };
+}
+
+function withoutMarks(text: string): string {
+  return oneLine(text.replace(/\*\*([^*]+)\*\*/g, "$1").replace(/`([^`]+)`/g, "$1"));
+}
+
+/** Writes the steps' status into the boxes of the text. Boxes beyond the list stay as they are. */
+export function rewritePlanCheckboxes(markdown = "", checklist: readonly PlanChecklistItem[] = []): string {
+  const lines = linesOf(markdown);
+  let position = 0;
+  return readPlanLines(lines)
+    .map((read, index) => {
+      const line = lines[index] ?? "";
+      const status = read.kind === "step" ? checklist[position++]?.status : undefined;
+      return read.kind === "step" && status ? `${read.before}${boxMarks[status]}${read.after}` : line;
+    })
+    .join("\n");
+}
+
+export const boxMarks = { done: "x", in_progress: "~", pending: " " } as const;
+
+/** What makes two steps the same, however they are written. */
+export function stepKey(label: string): string {
+  return wordsIn(label.replace(/^\(plan_step_\d+\)\s*/i, "")).join(" ");
+}
+
+/** Ticks the steps of a new text that were done in the one before. */
+export function carryOverChecklistProgress(
+  checklist: readonly PlanChecklistItem[] = [],
+  previous: readonly PlanChecklistItem[] = [],
+): PlanChecklistItem[] {
+  // Plans repeat steps such as "Run the tests": the one of the same phase counts, or else all of them.
+  const areDone = new Map<string, boolean>();
+  for (const { phase, label, status } of previous) {
+    const key = stepKey(label);
+    for (const place of key ? [key, `${phase}\n${key}`] : []) areDone.set(place, status === "done" && areDone.get(place) !== false);
+  }
+  return checklist.map((step) => {
+    const key = stepKey(step.label);
+    const wasDone = areDone.get(`${step.phase}\n${key}`) ?? areDone.get(key);
+    return step.status === "pending" && wasDone ? { ...step, status: "done" } : step;
+  });
 }

@@ -8,9 +8,10 @@ export type PlanLine =
   /** `before` and `after` are the line without its mark. */
   | { kind: "step"; status: PlanChecklistItem["status"]; label: string; before: string; after: string };
 
-const fence = /^\s*```/;
-const heading = /^\s*(#{1,4})\s+(.*\S)\s*$/;
-const step = /^(\s*(?:[-*+]|\d+\.)\s+\[)([ xX~/-])(\]\s+(.*))$/;
+/** Code that begins and ends in one line is none. */
+const fence = /^\s*`{3,}[^`]*$/;
+const heading = /^\s*(#{1,4})\s+(\S.*)$/;
+const step = /^(\s*(?:[-*+]|\d+\.)\s+\[)([ xX~/-])(\]\s+(\S.*))$/;
 
 /** The lines of a text, with Windows' line ends read as "\n". */
 export function linesOf(markdown: string): string[] {
@@ -31,7 +32,7 @@ export function readPlanLines(lines: readonly string[]): PlanLine[] {
 
 function readLine(line: string): PlanLine {
   const [, marks, title] = heading.exec(line) ?? [];
-  if (marks && title) return { kind: "heading", level: marks.length, text: title };
+  if (marks && title) return { kind: "heading", level: marks.length, text: title.trim() };
   const [, before, mark, after, label] = step.exec(line) ?? [];
   if (before === undefined || mark === undefined || after === undefined) return { kind: "text" };
   const status = /x/i.test(mark) ? "done" : mark === " " ? "pending" : "in_progress";

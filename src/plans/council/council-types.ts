@@ -23,7 +23,7 @@ export interface CouncilTarget {
   thinkingLevel?: ThinkingLevel;
 }
 
-/** What the owner chose in the studio of the council. Its access token stands with the keys of the providers. */
+/** What the owner chose in the studio of the council. The token of his own server is `councilServerToken` of the settings. */
 export const reviewStudioPrefsSchema = z.object({
   mode: z.enum(["single", "council"]),
   selectedTargetIds: z.array(z.string()),
@@ -40,6 +40,7 @@ export type ReviewStudioPrefs = z.infer<typeof reviewStudioPrefsSchema>;
 
 export interface CouncilRunRequest {
   planSlug: string;
+  companyEntityId: string;
   planTitle: string;
   planMarkdown: string;
   planFilePath?: string;
@@ -57,6 +58,8 @@ export interface CouncilLeg {
   durationMs?: number;
   error?: string;
   summary?: string;
+  /** Plan or files were too long for this reviewer. */
+  hasReadOnlyPart?: boolean;
 }
 
 export interface CouncilFinding {
@@ -101,6 +104,9 @@ export interface CouncilLegResult {
 export interface CouncilRun {
   planTitle: string;
   planSlug: string;
+  companyEntityId: string;
+  /** The project whose files the reviewers read, and which gets archive and hand-off. */
+  projectPath?: string;
   /** Counts the runs on this plan. */
   version: number;
   /** SHA-256 of the text that was reviewed. */
@@ -121,4 +127,25 @@ export interface CouncilRun {
   legResults: CouncilLegResult[];
   trainingEligible: boolean;
   startedAt: number;
+}
+
+/** A question of the owner's about a run, or a reviewer's answer. */
+export interface ReviewFollowUpMessage {
+  id: string;
+  role: "user" | "assistant";
+  content: string;
+  reviewerLabel?: string;
+  modelId?: string;
+  durationMs?: number;
+  timestamp: number;
+  error?: string;
+  /** The owner wants it in the hand-off. */
+  pinnedToHandoff?: boolean;
+}
+
+/** What the owner made of a run. It stands beside the run, which may still change. */
+export interface CouncilNotes {
+  rejectedFindingIds: readonly string[];
+  ownerNote: string;
+  followUps: readonly ReviewFollowUpMessage[];
 }

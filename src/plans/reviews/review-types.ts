@@ -3,7 +3,7 @@ import type { ContextFile } from "#common/operations/context-file-operations.ts"
 import type { AppSettings } from "#settings/app-settings.ts";
 
 /** What a review is about. */
-export const reviewGates = ["plan_audit", "code_diff_audit", "stuck_dom_rescue", "direct_followup"] as const;
+const reviewGates = ["plan_audit", "code_diff_audit", "stuck_dom_rescue", "direct_followup"] as const;
 export type ReviewGate = (typeof reviewGates)[number];
 
 /** A critique by a reviewer's model, as lists and chat messages keep it. The whole text is elsewhere. */
@@ -23,6 +23,8 @@ export const architectReviewRecordSchema = z.object({
   appliedPlanVersion: z.number().optional(),
   appliedAt: z.number().optional(),
   title: z.string(),
+  /** The plan that was reviewed. */
+  planId: z.string().optional(),
   userQuestion: z.string().optional(),
   errorText: z.string().optional(),
   topBullets: z.array(z.string()),
@@ -62,6 +64,7 @@ export interface RunArchitectReviewOptions {
   reviewIdOverride?: string;
   gateOverride?: "direct_followup";
   titleOverride?: string;
+  planId?: string;
   userQuestion?: string;
   isBrowserInteractiveOrManualCoop?: boolean;
   goalSummary: string;

@@ -66,7 +66,7 @@ export interface PlanMergeRequest extends Omit<PlanPlace, "planId"> {
   deleteSourceAfterMerge?: boolean;
 }
 
-export interface SavedPlanResult {
+interface SavedPlanResult {
   summary: PlanSummary;
   fullPlan: PlanArtifact;
 }
@@ -76,7 +76,12 @@ export type PlanChangeResult<Success = object> = ({ ok: true } & SavedPlanResult
 export interface PlansWorkspaceSnapshot {
   /** Of one company, the one saved last first. */
   plans: readonly PlanSummary[];
+  /** The one that the agent goes on with; null while the company waits for a new plan. */
   activePlanId: string | null;
+  /** The one that the owner looks at, which may be closed. */
+  shownPlanId: string | null;
+  /** What he is to see of a plan next. The screen takes it up with `takePlanView`. */
+  wantedView: { planId: string; view: "diff" | "editor" } | null;
   /** The version that a screen shows, by plan. */
   selectedVersionByPlanId: Readonly<Record<string, number>>;
   unreadCount: number;

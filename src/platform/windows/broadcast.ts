@@ -25,18 +25,8 @@ const messageSchemas = {
     z.object({ type: z.literal("plan_upsert"), from: z.string(), summary: planSummarySchema }),
     z.object({ type: z.literal("plan_remove"), from: z.string(), planId: z.string(), companyEntityId: z.string() }),
   ]),
-  daravor_architect_reviews: z.discriminatedUnion("type", [
-    z.object({
-      type: z.literal("review_upsert"),
-      from: z.string(),
-      summary: z.looseObject({ reviewId: z.string() }),
-      fullText: z.string().optional(),
-      thoughtText: z.string().optional(),
-      userQuestion: z.string().optional(),
-      errorText: z.string().optional(),
-    }),
-    z.object({ type: z.literal("review_remove"), from: z.string(), reviewIds: z.array(z.string()) }),
-  ]),
+  /** What a review has streamed into a window so far. */
+  daravor_architect_reviews: z.object({ from: z.string(), reviewId: z.string(), text: z.string(), thoughts: z.string() }),
   /** A window has saved something in the host's vault. */
   daravor_vault: z.literal("changed"),
   daravor_visual_card_context: z.discriminatedUnion("type", [

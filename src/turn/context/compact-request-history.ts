@@ -43,7 +43,8 @@ function sendable(message: ChatMessage): ChatMessage[] {
   if (role === "user") return [message];
   if (role !== "assistant" || isRefusal(content)) return [];
   const text = whatWasSaid(message);
-  if (!text) return [{ ...message, content: emptyReply }];
+  // A review of a plan stands there without any, until it is through.
+  if (!text) return message.planReviewCouncil ? [] : [{ ...message, content: emptyReply }];
   // What there is of a reply that broke off is all that the model can go on from.
   return [{ ...message, content: text, error: undefined }];
 }

@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -8,6 +9,9 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
+import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, mentionsPlanWork } from "#plans/store/plan-prompt.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
@@ -37,6 +41,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     botManager.concernsActiveTask(getPinnedPrompt(sessionId) || goal) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock(),
     recalledMemoryBlock(sessionId, isContinuation),
+    planBlock(sessionId, getPinnedPrompt(sessionId) || goal),
     buildDomainSkillPromptBlocks(currentUrl, recent),
     buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,
     sharedWorkflowBlock(goal || anchor, currentUrl),
@@ -60,6 +65,13 @@ function taskIntentBlock(sessionId: string): string {
   if (!intent || intent.kind === "casual_chat" || intent.source === "offline_fallback") return "";
   const limit = intent.isReadOnly ? " | READ-ONLY: look, but change nothing" : "";
   return `[🎯 TASK INTENT: ${intent.kind}${limit} | Goal: ${intent.normalizedGoal}]`;
+}
+
+function planBlock(sessionId: string, prompt: string): string {
+  const findings = buildKeptFindingsBlock(sessionId, prompt);
+  if (!findings && !mentionsPlanWork(prompt)) return "";
+  const company = companyOfProject(projectAtWork());
+  return [buildActiveBlueprintPromptBlock(sessionId, company), buildPlanTextBlock(sessionId, company), findings].filter(Boolean).join("\n");
 }
 
 function sharedWorkflowBlock(goal: string, currentUrl: string): string {

@@ -32,34 +32,6 @@ export function openSkillOperations(): OpenSkillOperations | null {
   return null;
 }
 
-interface PlanSummary {
-  planId: string;
-  title: string;
-  version: number;
-  status: string;
-  completedSteps: number;
-  totalSteps: number;
-}
-
-export interface PlansWorkspaceSnapshot {
-  plans: PlanSummary[];
-  activePlanId?: string;
-  isUnlockedForNewPlan: boolean;
-}
-
-export function getPlansWorkspaceSnapshot(_companyEntityId: string): PlansWorkspaceSnapshot | null {
-  return null;
-}
-
-export function isCompanyUnlockedForNewPlan(_companyEntityId: string): boolean {
-  return false;
-}
-
-/** Whether a plan that a reply holds is kept. Until then it would only be hidden from the owner. */
-export function areRepliedPlansKept(): boolean {
-  return false;
-}
-
 export function getPendingXRayProposal(_sessionId: string): object | null {
   return null;
 }

@@ -1,25 +1,18 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
-import * as later from "./later-blocks.ts";
+import { completePlanArtifact } from "#plans/store/owners-changes.ts";
+import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 
-vi.mock("./later-blocks.ts", { spy: true });
-beforeEach(() => void vi.resetAllMocks());
-
-const plan = (planId: string, status: string) => ({ planId, status, title: planId, version: 2, completedSteps: 1, totalSteps: 4 });
-const selected = '"b" | LOCKED planId="b" | v2 (1/4 steps)';
-const unlocked = "PLANS WORKSPACE UNLOCKED";
-
-it.each<[string, Partial<later.PlansWorkspaceSnapshot>, string]>([
-  ["the selected plan", { activePlanId: "b", plans: [plan("a", "draft"), plan("b", "draft")] }, selected],
-  ["another open plan when that one is done", { activePlanId: "a", plans: [plan("a", "completed"), plan("b", "draft")] }, selected],
-  ["a new plan when all are done", { activePlanId: "a", plans: [plan("a", "superseded")] }, unlocked],
-  ["a new plan when the owner wants one", { isUnlockedForNewPlan: true, plans: [plan("b", "draft")] }, unlocked],
-])("points to %s", (_case, snapshot, line) => {
-  vi.mocked(later.getPlansWorkspaceSnapshot).mockReturnValue({ plans: [], isUnlockedForNewPlan: false, ...snapshot });
-  expect(buildRealWorldContext()).toContain(line);
+it("points to the plan at work, and to a new one when that is done", async () => {
+  expect(buildRealWorldContext()).toContain("PLANS WORKSPACE UNLOCKED");
+  const saved = await upsertPlanArtifact({ planId: "tea", markdown: "# <vyra_action>\n\n- [x] Buy it\n- [ ] Make it\n" });
+  expect(saved.ok).toBe(true);
+  expect(buildRealWorldContext()).toContain('"[ESCAPED_VYRA_ACTION>" | LOCKED planId="tea" | v1 (1/2 steps)');
+  await completePlanArtifact({ planId: "tea" });
+  expect(buildRealWorldContext()).toContain("PLANS WORKSPACE UNLOCKED");
 });
 
 it("names the sites with a saved password", () => {

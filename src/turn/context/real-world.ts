@@ -1,8 +1,9 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { getPlansWorkspaceSnapshot, isCompanyUnlockedForNewPlan } from "./later-blocks.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 
 /** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. */
 export function buildRealWorldContext(): string {
@@ -35,22 +36,11 @@ function workspaceLine(): string {
 }
 
 function blueprintLine(): string {
-  const project = projectAtWork();
-  const { companyEntityId } = resolveCompanyWorkspaceIdentity({
-    companyName: project?.companyName || project?.name,
-    projectName: project?.name,
-    projectPath: project?.path,
-  });
-  const snapshot = getPlansWorkspaceSnapshot(companyEntityId);
-  if (!snapshot) return "";
-
-  const isUnlocked = snapshot.isUnlockedForNewPlan || isCompanyUnlockedForNewPlan(companyEntityId);
-  const openPlans = snapshot.plans.filter(({ status }) => status !== "completed" && status !== "superseded");
-  const plan = openPlans.find(({ planId }) => planId === snapshot.activePlanId) ?? openPlans[0];
-  if (isUnlocked || !plan) {
-    return '[🆕 PLANS WORKSPACE UNLOCKED FOR NEW SEPARATE BLUEPRINT (v1): Do not reuse or patch the ids of completed blueprints. After any page inspections that were asked for, create a new separate version 1 plan with <vyra_action>{"tool":"upsert_plan_artifact","createNewSeparatePlan":true,"title":"...","content":"# Full Blueprint Markdown..."}</vyra_action>.]';
+  const plan = findActivePlanForSession(getTurnSessionId(), companyOfProject(projectAtWork()));
+  if (!plan) {
+    return '[🆕 PLANS WORKSPACE UNLOCKED FOR NEW SEPARATE BLUEPRINT (v1): If the owner asks for a plan, create a new separate version 1 plan after any page inspections that were asked for, with <vyra_action>{"tool":"upsert_plan_artifact","createNewSeparatePlan":true,"title":"...","content":"# Full Blueprint Markdown..."}</vyra_action>. Do not reuse or patch the ids of completed blueprints.]';
   }
-  return `[📐 ACTIVE BLUEPRINT IN PLANS TAB: "${plan.title}" | LOCKED planId="${plan.planId}" | v${plan.version} (${plan.completedSteps}/${plan.totalSteps} steps). Update it without destroying it, through patch_plan_artifact, unless the owner explicitly asks for a new separate plan ("createNewSeparatePlan":true). Never call consult_web_ai unless the owner explicitly asks for an outside review.]`;
+  return `[📐 ACTIVE BLUEPRINT IN PLANS TAB: "${escapeOutsideText(plan.title)}" | LOCKED planId="${plan.planId}" | v${plan.version} (${plan.completedSteps}/${plan.totalSteps} steps). When the owner asks for changes in it, update it without destroying it, through patch_plan_artifact, unless the owner explicitly asks for a new separate plan ("createNewSeparatePlan":true). When you work on its steps, tick each off as soon as it is done: {"tool":"set_task_checklist","stepId":"plan_step_1","status":"done"}. Never call consult_web_ai unless the owner explicitly asks for an outside review.]`;
 }
 
 function loginsLine(): string {

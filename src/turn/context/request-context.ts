@@ -4,7 +4,6 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { buildDynamicContext } from "./dynamic-context.ts";
-import { areRepliedPlansKept } from "./later-blocks.ts";
 import { buildLightSystemPrompt } from "./light-prompt.ts";
 import { buildSystemPrompt } from "./system-prompt.ts";
 import { resolveTurnContext } from "./turn-context.ts";
@@ -37,7 +36,7 @@ export function buildRequestContext(settings: AppSettings, messages: readonly Ch
   const { resolvedTurnSessionId: sessionId, fullPinnedUserPrompt: goal } = turn;
   return {
     systemPrompt: buildSystemPrompt(settings, { sessionId, goal, isContinuation }),
-    dynamicContext: [buildDynamicContext(settings, messages), areRepliedPlansKept() && turn.consolidatedReconDigestForTurn]
+    dynamicContext: [buildDynamicContext(settings, messages), turn.consolidatedReconDigestForTurn]
       .filter(Boolean)
       .join("\n\n"),
     pinnedGoal: goal,

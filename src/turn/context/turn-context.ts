@@ -1,6 +1,5 @@
 import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { isApplyReviewRevisionRequest } from "#conversation/intent/plan-requests.ts";
+import { asksForPlan, isApplyReviewRevisionRequest } from "#conversation/intent/plan-requests.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getReconDigestState, type ReconDigestState } from "./later-blocks.ts";
@@ -14,10 +13,6 @@ export interface TurnContext {
   consolidatedReconDigestForTurn: string;
 }
 
-const asksForPlan = phrasePattern(
-  "(?:make|create|write|draft|build) (?:a )?(?:(?:brand new|new|separate) )?(?:master )?(?:plan|blueprint)",
-);
-
 export function resolveTurnContext(messages: readonly ChatMessage[], fallbackPrompt = ""): TurnContext {
   const sessionId = getTurnSessionId();
   const prompts = [getPinnedGoal(sessionId), fallbackPrompt, findLastGenuineUserGoal(messages)];
@@ -26,7 +21,7 @@ export function resolveTurnContext(messages: readonly ChatMessage[], fallbackPro
   const digest = getReconDigestState(prompt, sessionId);
   const isRevision = isApplyReviewRevisionRequest(prompt);
   const isDigestComplete = digest.remainingTargets.length === 0 && digest.captures.length > 0;
-  const isSynthesis = isRevision || (digest.required ? isDigestComplete : asksForPlan.test(prompt));
+  const isSynthesis = isRevision || (digest.required ? isDigestComplete : asksForPlan(prompt));
   return {
     resolvedTurnSessionId: sessionId,
     fullPinnedUserPrompt: prompt,

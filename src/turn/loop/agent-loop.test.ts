@@ -95,6 +95,16 @@ describe("a reply", () => {
     expect(await runChatTurn("How do you write a click?")).toBe(`${reply}\n\nSo it is written.`);
   });
 
+  it("that holds a plan shows its card, and a risky plan waits before anything else is done", async () => {
+    const plan = (title: string, step: string) => `<vyra_plan title="${title}"># ${title}\n\n- [ ] ${step}\n</vyra_plan>`;
+    modelSays(`<think>Or <vyra_plan title="No"># No</vyra_plan></think>Here it is.\n${plan("Tea", `Write ${click}`)}`);
+    expect(await runChatTurn("Make a plan for the tea")).toBe("Here it is.\n\nThe plan “Tea” is ready.");
+    modelSays(`${plan("Wages", "Run the payroll")}${click}`);
+    expect(await runChatTurn("Make a plan for the wages")).toBe("The plan “Wages” waits for your approval.");
+    expect(messagesIn("here").map(({ planArtifacts }) => planArtifacts?.map(({ title }) => title))).toEqual([undefined, ["Tea"], undefined, ["Wages"]]);
+    expect(runStep).not.toHaveBeenCalled();
+  });
+
   it("that shows a package.json is shown, not run", async () => {
     const reply = 'Use this:\n```json\n{"name":"shop","version":"1.0.0"}\n```';
     modelSays(reply);

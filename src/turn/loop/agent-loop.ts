@@ -5,6 +5,7 @@ import { newMessageId } from "#conversation/session/message-id.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { actionsInReply } from "./actions-in-reply.ts";
 import { finishTurn, type TurnEnding } from "./finish-turn.ts";
+import { keepPlans } from "./keep-plans.ts";
 import { LoopWatch } from "./loop-watch.ts";
 import { missingSearch } from "./missing-search.ts";
 import { nextReply } from "./next-reply.ts";
@@ -40,12 +41,14 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
     const { ok, text, error, isCutShort } = await nextReply(run, models, watch.stallsInARow);
-    const said = shownText(text);
-    if (run.isStopped) return { text: said };
+    if (run.isStopped) return { text: shownText(text) };
+    const { rest, note, isWaiting } = await keepPlans(run, text);
+    const said = joinTexts(shownText(rest), note);
     const hasOnlyToTidyUp = run.stepMessages.at(-1)?.id.endsWith("_gate_obs");
     if (!ok) return { text: said, ...(!hasOnlyToTidyUp && { error: error ?? "The model did not answer." }) };
+    if (isWaiting) return { text: said, isUnfinished: true, ...(isCutShort && { error: cutShort }) };
 
-    const { actions, fault } = actionsInReply(text);
+    const { actions, fault } = actionsInReply(rest);
     if (fault && actions.length === 0) {
       if (++faults === mostFaults) return { text: said, error: "Three times, the model sent an action that broke off or could not be read." };
       addStep(run, { reply: text, observation: fault, kind: "retry_obs" });

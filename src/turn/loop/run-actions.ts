@@ -113,6 +113,7 @@ function withFault(label: string, outcome: StepOutcome): string {
 
 /** With its summary or its question, the model hands the turn back to the owner. */
 function closingOf({ action, result }: DoneStep): TurnEnding | undefined {
+  if (result.waitsForOwner) return { text: result.waitsForOwner, isUnfinished: true };
   if (action.tool === "ask_user") {
     const text = actionText(action, "question", "text", "content", "query");
     return text ? { text, isUnfinished: true } : undefined;

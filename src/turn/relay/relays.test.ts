@@ -19,6 +19,7 @@ import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts
 import { runCrossProjectStep } from "./cross-project-step.ts";
 import { runOnRemoteDevice } from "./remote-device-step.ts";
 import { runUnifiedChatStep } from "./unified-chat-step.ts";
+import "../take-prompt.ts";
 
 vi.mock("#models/clients/stream-chat-completion.ts");
 vi.mock("../routing/intent-router.ts");

@@ -3,6 +3,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { stopReviewWork } from "#plans/reviews/running-work.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { stopTurn } from "../turn-slot.ts";
@@ -20,6 +21,7 @@ export function haltTurn(reason: keyof typeof pauseNotes, typed = ""): void {
   const sessionId = getTurnSessionId();
   doEach(
     stopTurn,
+    stopReviewWork,
     () => dockedBrowserAgent.forceAbortActiveAction(reason),
     () => botVoiceEngine.stopSpeaking(),
     forgetCrashedTask,

@@ -2,6 +2,8 @@
 export interface ScriptedReply {
   /** The pieces that arrive one after the other. */
   pieces: string[];
+  /** Only a request that holds these words gets it: where several ask at once, their order is chance. */
+  to?: string;
   inputTokens: number;
   outputTokens: number;
   /** An error status instead of a reply; the first piece is then the error's text. */
@@ -24,7 +26,7 @@ export interface ModelRequest {
   body: unknown;
 }
 
-/** Replies are given in order, whichever provider is asked; what was asked is kept. */
+/** Replies without an addressee are given in order, whichever provider is asked; what was asked is kept. */
 export class ReplyScript {
   readonly requests: ModelRequest[] = [];
   readonly #replies: ScriptedReply[] = [];
@@ -41,7 +43,10 @@ export class ReplyScript {
 
   next(request: ModelRequest): ScriptedReply {
     this.requests.push(request);
-    const reply = this.#replies.shift();
+    const asked = JSON.stringify(request.body);
+    const addressed = this.#replies.findIndex(({ to }) => to !== undefined && asked.includes(to));
+    const index = addressed < 0 ? this.#replies.findIndex(({ to }) => to === undefined) : addressed;
+    const [reply] = index < 0 ? [] : this.#replies.splice(index, 1);
     return reply ?? { pieces: ["The script holds no further reply."], status: 500, inputTokens: 0, outputTokens: 0 };
   }
 }

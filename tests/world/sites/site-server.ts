@@ -1,4 +1,5 @@
 import { serve, type Handler } from "../serve.ts";
+import { aiChat } from "./ai-chat.ts";
 import { booking } from "./booking.ts";
 import { clients } from "./clients.ts";
 import { deskSite } from "./desk.ts";
@@ -13,6 +14,7 @@ import { strictForm } from "./strict-form.ts";
 
 /** By host name. A later site is a file beside these and a row here. */
 const sites: Record<string, Handler> = {
+  "ask.test": aiChat,
   "booking.test": booking,
   "clients.test": clients,
   "desk.test": deskSite,

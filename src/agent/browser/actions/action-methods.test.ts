@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+// Steps load it with the first of them, which takes its time in a test.
+import "./run-action.ts";
 
 it("lets one step after the other into the browser, and Stop ends them all", async () => {
   const agent = createDockedBrowserAgent();

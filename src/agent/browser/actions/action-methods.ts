@@ -1,9 +1,8 @@
 import { currentTask } from "#agent/task/take-task-facts.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { getToolTimeoutMs, runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import type { ActionMethods, DockedBrowserAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";
-import { browserTools } from "./browser-tools.ts";
-import { runAction } from "./run-action.ts";
 import type { StepResult } from "./step-result.ts";
 import { startWorkClock } from "./work-clock.ts";
 
@@ -26,12 +25,14 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
       const longestMs = limitMs + longestAbsenceMs;
 
       const run = async () => {
+        // What steps are made of loads with the first one.
+        const { runAction } = await import("./run-action.ts");
         const stopClock = startWorkClock(agent, limitMs, () => end.abort(outOfTime));
         const result = await runStepWithTimeout(() => runAction({ agent, action, task, signal }), { timeoutMs: longestMs, signal });
         stopClock();
         return result;
       };
-      const result = await (browserTools.has(action.tool) ? afterOthersInBrowser(run) : run());
+      const result = await (Object.hasOwn(browserToolFacts, action.tool) ? afterOthersInBrowser(run) : run());
       const isOutOfTime = end.signal.reason === outOfTime;
       if (agent.currentUrl) agent.recordSessionVisitedUrl(agent.currentUrl);
       // What is left of the step does nothing more.

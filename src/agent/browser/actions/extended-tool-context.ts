@@ -1,4 +1,6 @@
+import type { ExecuteConsultWebAi } from "#agent/consult/consult-types.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { getToolTimeoutMs } from "#common/guards/step-timeout.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -31,6 +33,8 @@ export interface ExtendedToolContext
   /** Leaves a page of this machine for the tab that the prompt is about. Gives the web view's id. */
   focusTabMatchingPromptDomain(prompt?: string): number | undefined;
   getActiveCompanyName(): string;
+  /** Puts a question to an AI chat in a docked tab, and ends in time for the step. */
+  runConsultWebAi: ExecuteConsultWebAi;
   /** Ends with the step: a tool tests it before everything it changes. */
   signal: AbortSignal;
 }
@@ -68,6 +72,11 @@ export function makeToolContext({ agent, task, signal }: ToolStep, isApproved: b
     saveVaultEntry: agent.saveVaultEntry,
     findVaultApiKey: agent.findVaultApiKey,
     saveVaultApiKey: agent.saveVaultApiKey,
+    async runConsultWebAi(request, options) {
+      const { executeConsultWebAi } = await import("#agent/consult/consult-web-ai.ts");
+      const longestMs = getToolTimeoutMs({ tool: "consult_web_ai" });
+      return executeConsultWebAi(agent, request, { sessionId: task.sessionId, signal, longestMs, ...options });
+    },
     getActiveCompanyName: () => agent.getActiveProjectIdentityLock().companyName,
     validateFinishTaskClaim: agent.validateFinishTaskClaim,
     saveMemory: agent.saveMemory,

@@ -14,6 +14,8 @@ export interface StepResult {
   endsBatch?: boolean;
   /** Nothing was done: the page has put something else in the place of the element. */
   hasLostTarget?: boolean;
+  /** What the owner reads where the task can't go on without his word: the turn ends there. */
+  waitsForOwner?: string;
   /** The task goes on in this project. */
   turnsTo?: ProjectRecord;
 }

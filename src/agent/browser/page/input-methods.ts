@@ -1,11 +1,16 @@
 import type { ChromeInput } from "#common/operations/real-chrome-operations.ts";
+import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
-import { webContentsIdOf } from "./script-methods.ts";
+import { callInTab } from "./call-in-tab.ts";
+import { insertLongText } from "./insert-long-text.ts";
+import { callInPage, webContentsIdOf } from "./script-methods.ts";
 
 /** At a person's pace a longer text takes more time than a step has. */
 const longestTypedLikeAPerson = 150;
 const longestTyped = 1000;
+/** A rich editor takes its time over a book. */
+const longestPasteMs = 25_000;
 
 /** The host's input for one page. */
 interface PageInput {
@@ -13,6 +18,8 @@ interface PageInput {
   tabId: string;
   perform(input: ChromeInput): Promise<{ ok: boolean }>;
   cancel(): Promise<unknown> | undefined;
+  /** False where the page has no use for it. */
+  paste(text: string): Promise<PageScriptAnswer<boolean>>;
   insertText(text: string): void;
 }
 
@@ -31,7 +38,10 @@ export function makeInputMethods(
       }
       const isCleared = await perform(page, { ...typing, text: "" }, signal);
       if (!isCleared || !mayAct(signal)) return false;
-      page?.insertText(text);
+      const pasted = await page?.paste(text);
+      // A page that hasn't answered may still be at it.
+      if (!pasted?.ok || !mayAct(signal)) return false;
+      if (!pasted.value) page?.insertText(text);
       return !submit || perform(page, { ...typing, text: "", clearFirst: false, submit }, signal);
     },
   };
@@ -44,6 +54,7 @@ export function makeInputMethods(
         tabId: "",
         perform,
         cancel: () => bridge.chromeCancelInput?.(),
+        paste: (text) => callInPage(agent, insertLongText, [text], { timeoutMs: longestPasteMs }),
         insertText: (text) => void bridge.chromeInput?.({ type: "insertText", text }).catch(() => {}),
       } : null;
     }
@@ -54,6 +65,7 @@ export function makeInputMethods(
       tabId: agent.activeTabId,
       perform: (input) => perform({ ...input, webContentsId }),
       cancel: () => bridge.nativeCancelInput777?.({ webContentsId }),
+      paste: (text) => callInTab(page, insertLongText, [text], longestPasteMs),
       insertText: (text) => page.insertText(text),
     } : null;
   }

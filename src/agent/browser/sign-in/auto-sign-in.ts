@@ -3,8 +3,6 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { factsOf, noElement } from "../actions/step-facts.ts";
-import { guardAgentStep } from "../actions/step-guards.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
@@ -25,6 +23,7 @@ export function makeAutoSignIn(agent: DockedBrowserAgent): Pick<SignInMethods, "
         if (!entry || !isReady(entry) || signal.aborted) return null;
         const action = { tool: "login", siteName: entry.siteName, url };
         // What the agent may not do when it is told to, it doesn't do by itself either.
+        const [{ factsOf, noElement }, { guardAgentStep }] = await Promise.all([import("../actions/step-facts.ts"), import("../actions/step-guards.ts")]);
         const verdict = guardAgentStep(action, factsOf(agent, currentTask(), noElement));
         if (verdict.kind === "refuse") return null;
         if (verdict.kind === "ask" && !(await agent.requestMandatoryApproval(action, verdict.text, signal))) return null;

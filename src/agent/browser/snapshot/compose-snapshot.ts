@@ -7,8 +7,8 @@ import { showVisibleText } from "./visible-text.ts";
 import { workspaceLine } from "./workspace-line.ts";
 import { wrapElementLines, wrapPageFacts } from "./wrap-page-text.ts";
 
-/** The page as the model reads it. Empty lines are left out. */
-export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading): string {
+/** The page as the model reads it. Empty lines are left out. `aiAnswer` is what an AI chat has answered last. */
+export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading, aiAnswer = ""): string {
   const { url, title, text, elements } = page;
   const routes = listKnownRoutes(elements);
   const elementLines = describeElements(page, routes.named);
@@ -33,6 +33,7 @@ export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading): s
     `--- INTERACTIVE ELEMENTS ON SCREEN (use target: "#ID" or exact text with click / type tools) ---`,
     elementLines ? wrapElementLines(elementLines, url) : "(No interactive elements detected yet)",
     news,
+    aiAnswer,
     "--- VISIBLE PAGE TEXT ---",
     shown,
   ];

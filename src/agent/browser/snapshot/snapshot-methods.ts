@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isWebAiChatUrl } from "#agent/consult/chat/web-ai-providers.ts";
 import { createId } from "#common/ids.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -7,11 +8,9 @@ import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 import { elementNumberIn } from "../page/element-number.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { readChallengeScreen, readSecurityBlock } from "./challenge-reading.ts";
-import { composeSnapshot } from "./compose-snapshot.ts";
 import { readCachedPage } from "./headless-reading.ts";
 import { joinDocuments, type PageReading } from "./page-reading.ts";
 import { probeElement } from "./page-scripts/probe-element.ts";
-import { readDocuments } from "./read-documents.ts";
 import type { SnapshotFields, SnapshotMethods } from "./snapshot-contract.ts";
 import { takeOverPage } from "./take-over-page.ts";
 import { isTextIn } from "./visible-text.ts";
@@ -54,7 +53,8 @@ export function makeSnapshotMethods(
       }
       const block = await readSecurityBlock(agent, page);
       if (block) return block;
-      const snapshot = composeSnapshot(agent, page);
+      const { composeSnapshot } = await import("./compose-snapshot.ts");
+      const snapshot = composeSnapshot(agent, page, await readAiAnswer(page.url));
       agent.maybeDraftColdAddonCandidate(page.url, snapshot, page.text);
       return snapshot;
     },
@@ -101,9 +101,16 @@ export function makeSnapshotMethods(
     },
   };
 
+  async function readAiAnswer(url: string): Promise<string> {
+    if (!isWebAiChatUrl(url)) return "";
+    const { describeLatestAnswer } = await import("#agent/consult/answer/answer-on-screen.ts");
+    return describeLatestAnswer(agent, url);
+  }
+
   /** One reading after the other: two at once would give the same numbers twice. */
   function readPage(): Promise<PageReading | { error: string }> {
     const reading = lastReading.then(async () => {
+      const { readDocuments } = await import("./read-documents.ts");
       const read = await readDocuments(agent, run, lastElementNumber.getState());
       if ("error" in read) return read;
       lastElementNumber.update((last) => Math.max(last, read.lastNumber));

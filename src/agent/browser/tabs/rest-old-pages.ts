@@ -1,3 +1,4 @@
+import { consultedTabs } from "#agent/consult/chat/consulted-tabs.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
@@ -30,7 +31,7 @@ export function restIdlePages(agent: DockedBrowserAgent): () => void {
   const usedAt = new Map<string, number>();
   const isInUse = ({ id, userProtected }: AgentTab) => {
     const isTasks = isAgentAtWork(agent) && agent.taskTabs.ids.includes(id);
-    return userProtected || isTasks || [agent.activeTabId, agent.ownersTabId, agent.companionVideoTabId].includes(id);
+    return userProtected || isTasks || consultedTabs.has(id) || [agent.activeTabId, agent.ownersTabId, agent.companionVideoTabId].includes(id);
   };
   const noteUse = () => {
     for (const tab of agent.tabs) if (isInUse(tab) || !usedAt.has(tab.id)) usedAt.set(tab.id, Date.now());

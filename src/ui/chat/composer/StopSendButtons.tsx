@@ -1,5 +1,7 @@
 import { ArrowUp, Square } from "lucide-react";
+import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 interface StopSendButtonsProps {
   isBusy: boolean;
@@ -10,14 +12,16 @@ interface StopSendButtonsProps {
 
 /** Two elements with keys of their own: the click that follows a press on one must not reach the other. */
 export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSendButtonsProps) {
+  // They don't hold up the chat: what is sent meanwhile is answered at once.
+  const isReviewing = useServiceState(runningReviewWork, (count) => count > 0);
   return (
     <div className="flex gap-2">
-      {isBusy && (
+      {(isBusy || isReviewing) && (
         <IconButton
           key="stop"
           icon={Square}
-          label="Stop AI Agent"
-          keys="Esc"
+          label={isBusy ? "Stop AI Agent" : "Stop the review"}
+          keys={isBusy ? "Esc" : undefined}
           kind="secondary"
           onClick={onStop}
           className="rounded-full! [&_.lucide]:size-3 [&_.lucide]:fill-current"

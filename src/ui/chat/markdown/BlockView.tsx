@@ -2,6 +2,7 @@ import { createContext, memo, useContext, useMemo } from "react";
 import { Callout } from "./Callout.tsx";
 import { CodeBlock } from "./CodeBlock.tsx";
 import { parseMarkdownBlocks, type MarkdownBlock } from "./markdown-blocks.ts";
+import { MarkdownHooksContext } from "./markdown-hooks.ts";
 import { MarkdownList } from "./MarkdownList.tsx";
 import { MarkdownTable } from "./MarkdownTable.tsx";
 import { MermaidBlock } from "./MermaidBlock.tsx";
@@ -19,7 +20,7 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
   switch (block.kind) {
     case "code":
       // Drawn once it is whole, and not again for every piece of it.
-      if (block.language.toLowerCase() === "mermaid" && !block.isUnclosed) return <MermaidBlock code={block.code} />;
+      if (block.language.toLowerCase() === "mermaid" && !block.isUnclosed) return <Diagram code={block.code} />;
       return <CodeBlock {...block} />;
     case "hr":
       return <hr className="my-1 border-line" />;
@@ -43,7 +44,7 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
         </blockquote>
       );
     case "list":
-      return <MarkdownList items={block.items} />;
+      return <MarkdownList {...block} />;
     case "paragraph":
       return (
         <p dir="auto" className="max-w-[82ch] wrap-anywhere whitespace-pre-wrap">
@@ -53,6 +54,11 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
   }
 });
 
+function Diagram({ code }: { code: string }) {
+  const { drawDiagram } = useContext(MarkdownHooksContext);
+  return drawDiagram?.(code) ?? <MermaidBlock code={code} />;
+}
+
 /** How many quotes stand around a text. */
 const QuoteDepthContext = createContext(0);
 /** Mails that were answered again and again have hundreds. */
@@ -61,6 +67,9 @@ const mostQuoteDepth = 4;
 /** What stands in a quote or a callout: lists, code and tables as well as words. */
 function QuotedText({ lines }: { lines: readonly string[] }) {
   const depth = useContext(QuoteDepthContext);
+  const hooks = useContext(MarkdownHooksContext);
+  // The lines of a quote are counted anew.
+  const hooksInQuote = useMemo(() => ({ ...hooks, onToggleTask: undefined }), [hooks]);
   const text = lines.join("\n");
   const blocks = useMemo(
     (): MarkdownBlock[] => (depth < mostQuoteDepth ? parseMarkdownBlocks(text) : [{ kind: "paragraph", text }]),
@@ -68,11 +77,13 @@ function QuotedText({ lines }: { lines: readonly string[] }) {
   );
   return (
     <QuoteDepthContext value={depth + 1}>
-      <div className="flex min-w-0 flex-col gap-2">
-        {blocks.map((block, index) => (
-          <BlockView key={index} block={block} />
-        ))}
-      </div>
+      <MarkdownHooksContext value={hooksInQuote}>
+        <div className="flex min-w-0 flex-col gap-2">
+          {blocks.map((block, index) => (
+            <BlockView key={index} block={block} />
+          ))}
+        </div>
+      </MarkdownHooksContext>
     </QuoteDepthContext>
   );
 }

@@ -1,26 +1,35 @@
-import { Square, SquareCheck } from "lucide-react";
-import { memo } from "react";
+import { Square, SquareCheck, SquareDot } from "lucide-react";
+import { memo, useContext } from "react";
+import { plainLine } from "#common/text/plain-line.ts";
+import { classes } from "../../kit/classes.ts";
 import type { MarkdownListItem } from "./markdown-blocks.ts";
+import { MarkdownHooksContext } from "./markdown-hooks.ts";
 import { renderInlineMarkdown } from "./render-inline-markdown.tsx";
 
-export function MarkdownList({ items }: { items: readonly MarkdownListItem[] }) {
+interface MarkdownListProps {
+  items: readonly MarkdownListItem[];
+  /** The line of the text in which the first item stands; each has one. */
+  firstLine: number;
+}
+
+export function MarkdownList({ items, firstLine }: MarkdownListProps) {
   return (
     <ul dir="auto" className="flex max-w-[82ch] flex-col gap-1">
       {items.map((item, index) => (
-        <ListItem key={index} {...item} />
+        <ListItem key={index} {...item} line={firstLine + index} />
       ))}
     </ul>
   );
 }
 
 /** While a list streams in, only its new items are drawn. */
-const ListItem = memo(function ListItem(item: MarkdownListItem) {
+const ListItem = memo(function ListItem({ line, ...item }: MarkdownListItem & { line: number }) {
   return (
     <li className="wrap-anywhere" style={{ paddingInlineStart: item.indent * 16 + 4 + markWidthPx }}>
       <span className="-ms-[26px] inline-block min-w-[26px] pe-1 select-text">
-        <Mark {...item} />
+        {item.checked === undefined ? <Mark {...item} /> : <TaskMark checked={item.checked} text={item.text} line={line} />}
       </span>
-      <span className={item.checked ? "text-soft line-through" : undefined}>{renderInlineMarkdown(item.text)}</span>
+      <span className={item.checked === true ? "text-soft line-through" : undefined}>{renderInlineMarkdown(item.text)}</span>
     </li>
   );
 });
@@ -31,20 +40,45 @@ const markLook = "inline-block min-w-[18px] text-center";
 /** Is copied, but not seen, and leaves the line as high as it is. */
 const lettersLook = "text-[0px] leading-0 whitespace-pre";
 
-/** Stands in the line of its item, and says in letters what it is: a copied list still reads as one. */
-function Mark({ checked, ordered, number }: MarkdownListItem) {
-  if (checked !== undefined) {
-    const Icon = checked ? SquareCheck : Square;
-    return (
-      <span className={`${markLook} ${checked ? "text-done" : "text-soft"}`}>
-        <Icon aria-hidden className="inline align-[-3px]" />
-        {/* With a direction of its own: that of the list follows the owner's language. */}
-        <span dir="ltr" className={lettersLook}>
-          {checked ? "Done: " : "To do: "}
-        </span>
+const taskLooks = {
+  true: { icon: SquareCheck, tone: "text-done", letters: "Done: " },
+  false: { icon: Square, tone: "text-soft", letters: "To do: " },
+  mixed: { icon: SquareDot, tone: "text-running", letters: "Begun: " },
+};
+
+interface TaskMarkProps extends Pick<MarkdownListItem, "text"> {
+  checked: boolean | "mixed";
+  line: number;
+}
+
+function TaskMark({ checked, text, line }: TaskMarkProps) {
+  const { onToggleTask } = useContext(MarkdownHooksContext);
+  const { icon: Icon, tone, letters } = taskLooks[`${checked}`];
+  return (
+    <span className={classes("relative", markLook, tone, onToggleTask && "hover:text-strong")}>
+      <Icon aria-hidden className="inline align-[-3px]" />
+      {/* With a direction of its own: that of the list follows the owner's language. */}
+      <span dir="ltr" className={lettersLook}>
+        {letters}
       </span>
-    );
-  }
+      {onToggleTask && (
+        <input
+          type="checkbox"
+          aria-label={plainLine(text)}
+          checked={checked === true}
+          ref={(box) => {
+            if (box) box.indeterminate = checked === "mixed";
+          }}
+          onChange={() => onToggleTask(line)}
+          className="absolute inset-0 cursor-pointer appearance-none rounded-inner"
+        />
+      )}
+    </span>
+  );
+}
+
+/** Stands in the line of its item, and says in letters what it is: a copied list still reads as one. */
+function Mark({ ordered, number }: MarkdownListItem) {
   if (ordered) {
     return (
       <span className={`${markLook} rounded-inner bg-hover px-0.5 align-[1px] text-label leading-[18px] font-medium text-soft tabular-nums`}>

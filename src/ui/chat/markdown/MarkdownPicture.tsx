@@ -13,7 +13,8 @@ export function MarkdownPicture({ address, label }: { address: string; label: st
 /** A picture whose address doesn't tell that it is one, or in a document. */
 function PlainPicture({ address, label }: { address: string; label: string }) {
   const outside = outsideAddressOf(address);
-  const { isHeld, load } = useLoadingConsent(outside);
+  const { holdsPictures } = useContext(MarkdownHooksContext);
+  const { isHeld, load } = useLoadingConsent(outside, holdsPictures);
   const [hasFailed, setHasFailed] = useState(false);
   if (!outside && !/^(?:data:image\/|blob:|\/api\/bridge\/)/i.test(address)) return label;
   if (hasFailed) return outside ? <WebLink address={outside.href} label={label} /> : label;

@@ -16,6 +16,10 @@ export function MarkdownView({
   onOpenLocalFile,
   renderMarkdownDocCard,
   renderInlineMediaLink,
+  holdsPictures,
+  onToggleTask,
+  drawToken,
+  drawDiagram,
 }: MarkdownViewProps) {
   const [markdown] = useState(() => new GrowingMarkdown());
   const groups = useMemo(() => groupBlocks(markdown.parse(content)), [markdown, content]);
@@ -23,8 +27,10 @@ export function MarkdownView({
   // A chat opens at its end: what is far above that follows when the end is on screen.
   const isWhole = useDeferredValue(true, false);
   const hooks = useMemo(
-    () => ({ onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink }),
-    [onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink],
+    () => ({
+      onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink, holdsPictures, onToggleTask, drawToken, drawDiagram,
+    }),
+    [onOpenWebUrl, onOpenLocalFile, renderMarkdownDocCard, renderInlineMediaLink, holdsPictures, onToggleTask, drawToken, drawDiagram],
   );
   return (
     <MarkdownHooksContext value={hooks}>

@@ -1,18 +1,18 @@
 import { useEffect, useState } from "react";
-import { drawnDiagram, renderDiagram } from "../../kit/diagram-renderer.ts";
+import { drawnDiagram, renderDiagram, type DiagramLook } from "../../kit/diagram-renderer.ts";
 
 /** A diagram, or its text while it is being drawn and when it can't be. */
-export function MermaidBlock({ code }: { code: string }) {
-  const [picture, setPicture] = useState({ code, svg: drawnDiagram(code) });
+export function MermaidBlock({ code, look = "chat" }: { code: string; look?: DiagramLook }) {
+  const [picture, setPicture] = useState({ code, svg: drawnDiagram(code, look) });
 
   useEffect(() => {
     let isWanted = true;
-    renderDiagram(code).then(
+    renderDiagram(code, look).then(
       (svg) => isWanted && setPicture({ code, svg }),
       () => {},
     );
     return () => void (isWanted = false);
-  }, [code]);
+  }, [code, look]);
 
   if (picture.code !== code || picture.svg === undefined) {
     return (

@@ -3,7 +3,7 @@ import { isQuick } from "../../../../tests/is-quick.ts";
 import { readInlineTokens } from "./inline-tokens.ts";
 import { readLocalFileLink } from "./local-file-link.ts";
 import { summarizeMarkdownDoc } from "./markdown-doc-summary.ts";
-import { GrowingMarkdown, parseMarkdownBlocks, type MarkdownBlock } from "./markdown-blocks.ts";
+import { GrowingMarkdown, parseMarkdownBlocks, type MarkdownBlock, type MarkdownListItem } from "./markdown-blocks.ts";
 import { tableToCsv, tableToMarkdown } from "./table-text.ts";
 
 const paragraph = (text: string): MarkdownBlock => ({ kind: "paragraph", text });
@@ -21,7 +21,7 @@ describe("blocks", () => {
     ["code under a list item", "- a\n  ```py\n  if b:\n\n\n      c()\n d\n  ```", [list({ text: "a" }), code("py", "if b:\n\n\n    c()\nd")]],
     ["words after the language", "```ts file\na\n\nb", [paragraph("```ts file\na"), paragraph("b")]],
     ["headings", "### A b \n##### c\n#d", [{ kind: "heading", level: 3, text: "A b" }, paragraph("##### c\n#d")]],
-    ["rules", "a\n---\n- - -", [paragraph("a"), { kind: "hr" }, list({ text: "- -" })]],
+    ["rules", "a\n---\n- - -", [paragraph("a"), { kind: "hr" }, { kind: "list", firstLine: 2, items: [{ indent: 0, ordered: false, text: "- -" }] }]],
     ["speech", 'I <vyra_speak mode="x">said</vyra_speak> it\r\nnow', [paragraph("I said it\nnow")]],
     ["a quote", " > a\n>\n>  b", [{ kind: "blockquote", lines: ["a", "", " b"] }]],
     ["a callout", "> [!tip] Try\n> it", [{ kind: "callout", variant: "TIP", lines: ["Try", "it"] }]],
@@ -38,7 +38,7 @@ describe("blocks", () => {
     ],
     [
       "a list",
-      "1. a\n1. b\n    - [x] c\n\t\t\t\t\t• [x]\n- [ ] d\nend",
+      "1. a\n1. b\n    - [x] c\n\t\t\t\t\t• [x]\n- [ ] d\n- [~] e\nend",
       [
         list(
           { ordered: true, number: "1", text: "a" },
@@ -46,6 +46,7 @@ describe("blocks", () => {
           { indent: 2, checked: true, text: "c" },
           { indent: 3, text: "[x]" },
           { checked: false, text: "d" },
+          { checked: "mixed", text: "e" },
         ),
         paragraph("end"),
       ],
@@ -126,6 +127,6 @@ it.each([
   expect(summarizeMarkdownDoc(text, fileName)).toEqual(summary);
 });
 
-function list(...items: { indent?: number; ordered?: boolean; number?: string; checked?: boolean; text: string }[]): MarkdownBlock {
-  return { kind: "list", items: items.map((item) => ({ indent: 0, ordered: false, ...item })) };
+function list(...items: (Partial<MarkdownListItem> & { text: string })[]): MarkdownBlock {
+  return { kind: "list", firstLine: 0, items: items.map((item) => ({ indent: 0, ordered: false, ...item })) };
 }

@@ -8,8 +8,8 @@ export interface MarkdownListItem {
   ordered: boolean;
   /** As written: items aren't numbered anew. */
   number?: string;
-  /** Only of a task. */
-  checked?: boolean;
+  /** Only of a task; "mixed" for one that was begun. */
+  checked?: boolean | "mixed";
   text: string;
 }
 
@@ -22,7 +22,8 @@ export type MarkdownBlock =
   | { kind: "table"; headers: string[]; alignments: ColumnAlignment[]; rows: string[][] }
   | { kind: "callout"; variant: CalloutVariant; lines: string[] }
   | { kind: "blockquote"; lines: string[] }
-  | { kind: "list"; items: MarkdownListItem[] }
+  /** Each item is a line of the text. */
+  | { kind: "list"; items: MarkdownListItem[]; firstLine: number }
   | { kind: "paragraph"; text: string };
 
 interface FoundBlock {
@@ -42,7 +43,7 @@ const heading = /^(#{1,4})\s+(.+)$/;
 const headingStart = /^#{1,4}\s/;
 const rule = /^(?:-{3,}|\*{3,}|_{3,})$/;
 const listItem = /^(\s*)(?:[-*•]|(\d+)\.)\s+(.*)$/;
-const task = /^\[([ xX])\]\s+(.*)$/;
+const task = /^\[([ xX~])\]\s+(.*)$/;
 const callout = /^\[!(NOTE|TIP|IMPORTANT|WARNING|CAUTION)\](.*)$/i;
 const speechTags = /<vyra_speak[^>]*>|<\/vyra_speak>/g;
 
@@ -56,16 +57,18 @@ export function parseMarkdownBlocks(text: string | null | undefined): MarkdownBl
  */
 export class GrowingMarkdown {
   #settledText = "";
+  #settledLines = 0;
   #settledBlocks: readonly MarkdownBlock[] = [];
 
   parse(source: string): MarkdownBlock[] {
     const text = source.replace(speechTags, "").replaceAll("\r\n", "\n");
     if (!text.startsWith(this.#settledText)) {
       this.#settledText = "";
+      this.#settledLines = 0;
       this.#settledBlocks = [];
     }
     const lines = text.slice(this.#settledText.length).split("\n");
-    const found = findBlocks(lines);
+    const found = findBlocks(lines, this.#settledLines);
     const blocks = [...this.#settledBlocks, ...found.map(({ block }) => block)];
 
     // Where a block ends is decided by the line after it and the next; the last line may still grow.
@@ -73,13 +76,14 @@ export class GrowingMarkdown {
     const openStart = found[open]?.start ?? 0;
     if (openStart > 0) {
       this.#settledText += `${lines.slice(0, openStart).join("\n")}\n`;
+      this.#settledLines += openStart;
       this.#settledBlocks = blocks.slice(0, this.#settledBlocks.length + open);
     }
     return blocks;
   }
 }
 
-function findBlocks(lines: readonly string[]): FoundBlock[] {
+function findBlocks(lines: readonly string[], linesBefore: number): FoundBlock[] {
   const found: FoundBlock[] = [];
   let start = 0;
   while (start < lines.length) {
@@ -87,14 +91,14 @@ function findBlocks(lines: readonly string[]): FoundBlock[] {
       start += 1;
       continue;
     }
-    const { block, end } = readBlock(lines, start);
+    const { block, end } = readBlock(lines, start, linesBefore);
     found.push({ block, start });
     start = end;
   }
   return found;
 }
 
-function readBlock(lines: readonly string[], start: number): ReadBlock {
+function readBlock(lines: readonly string[], start: number, linesBefore: number): ReadBlock {
   const line = lineAt(lines, start);
   const [, fenceMarks, language] = fence.exec(line) ?? [];
   if (fenceMarks) return readCode(lines, start, fenceMarks, language || "plaintext");
@@ -104,7 +108,7 @@ function readBlock(lines: readonly string[], start: number): ReadBlock {
   const alignments = tableStart(lines, start);
   if (alignments) return readTable(lines, start, alignments);
   if (line.startsWith(">")) return readQuote(lines, start);
-  if (listItem.test(lines[start] ?? "")) return readList(lines, start);
+  if (listItem.test(lines[start] ?? "")) return readList(lines, start, linesBefore);
   return readParagraph(lines, start);
 }
 
@@ -145,7 +149,7 @@ function readQuote(lines: readonly string[], start: number): ReadBlock {
   return { block: { kind: "callout", variant: variant.toUpperCase() as CalloutVariant, lines: text }, end };
 }
 
-function readList(lines: readonly string[], start: number): ReadBlock {
+function readList(lines: readonly string[], start: number, linesBefore: number): ReadBlock {
   const items: MarkdownListItem[] = [];
   for (const line of lines.slice(start)) {
     const [match, space = "", number, text = ""] = listItem.exec(line) ?? [];
@@ -156,11 +160,11 @@ function readList(lines: readonly string[], start: number): ReadBlock {
       indent,
       ordered: number !== undefined,
       ...(number !== undefined && { number }),
-      ...(mark !== undefined && { checked: mark !== " " }),
+      ...(mark !== undefined && { checked: mark === "~" ? "mixed" : mark !== " " }),
       text: taskText ?? text,
     });
   }
-  return { block: { kind: "list", items }, end: start + items.length };
+  return { block: { kind: "list", items, firstLine: linesBefore + start }, end: start + items.length };
 }
 
 function readParagraph(lines: readonly string[], start: number): ReadBlock {

@@ -1,22 +1,35 @@
-import { Fragment, type ReactNode } from "react";
+import { Fragment, useContext, type ReactNode } from "react";
 import { readInlineTokens, type InlineToken } from "./inline-tokens.ts";
+import { MarkdownHooksContext, type MarkdownHooks } from "./markdown-hooks.ts";
 import { BareAddress, MarkdownLink } from "./MarkdownLink.tsx";
 import { MarkdownPicture } from "./MarkdownPicture.tsx";
 
 /** The only way to a second line in the cell of a table. */
 const lineBreak = /<br\s*\/?>/i;
 
-/** The text of one block. Its links follow the hooks of the `MarkdownView` around it. */
+/** The text of one block. What stands in it follows the hooks of the `MarkdownView` around it. */
 export function renderInlineMarkdown(text: string): ReactNode {
-  return renderTokens(text, false);
+  return <InlineText text={text} />;
 }
 
-function renderTokens(text: string, isLabel: boolean): ReactNode {
-  return readInlineTokens(text).map((token, index) => <Fragment key={index}>{renderToken(token, isLabel)}</Fragment>);
+function InlineText({ text }: { text: string }) {
+  const { drawToken } = useContext(MarkdownHooksContext);
+  return renderTokens(text, { drawToken, isLabel: false });
 }
 
-/** In the label of a link nothing leads elsewhere, and a picture is its name. */
-function renderToken(token: InlineToken, isLabel: boolean): ReactNode {
+interface Place extends Pick<MarkdownHooks, "drawToken"> {
+  /** In the label of a link nothing leads elsewhere, and a picture is its name. */
+  isLabel: boolean;
+}
+
+function renderTokens(text: string, place: Place): ReactNode {
+  return readInlineTokens(text).map((token, index) => (
+    <Fragment key={index}>{(!place.isLabel && place.drawToken?.(token)) || renderToken(token, place)}</Fragment>
+  ));
+}
+
+function renderToken(token: InlineToken, place: Place): ReactNode {
+  const { isLabel } = place;
   switch (token.kind) {
     case "text":
       return token.text.split(lineBreak).map((line, index) => <Fragment key={index}>{index > 0 && <br />}{line}</Fragment>);
@@ -25,18 +38,18 @@ function renderToken(token: InlineToken, isLabel: boolean): ReactNode {
         <code className="rounded-inner border border-line bg-raised px-1 py-px font-mono text-[0.88em]">{token.text}</code>
       );
     case "strong":
-      return <strong className="font-semibold">{renderTokens(token.text, isLabel)}</strong>;
+      return <strong className="font-semibold">{renderTokens(token.text, place)}</strong>;
     case "struck":
-      return <s className="text-soft">{renderTokens(token.text, isLabel)}</s>;
+      return <s className="text-soft">{renderTokens(token.text, place)}</s>;
     case "emphasis":
-      return <em>{renderTokens(token.text, isLabel)}</em>;
+      return <em>{renderTokens(token.text, place)}</em>;
     case "image":
       return isLabel ? token.text || "Image" : <MarkdownPicture address={token.target} label={token.text || "Image"} />;
     case "link":
       if (isLabel) return token.text;
       return (
         <MarkdownLink target={token.target} label={token.text}>
-          {renderTokens(token.text, true)}
+          {renderTokens(token.text, { ...place, isLabel: true })}
         </MarkdownLink>
       );
     case "address":

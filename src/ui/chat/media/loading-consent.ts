@@ -17,11 +17,15 @@ const mostKept = 200;
 
 /**
  * A page that misled the model can have it write what was said here into the address of a picture. So what a reply shows
- * from elsewhere loads by itself only where its address tells nothing; else the owner's click loads it.
+ * from elsewhere loads by itself only where its address tells nothing; else the owner's click loads it. `alwaysAsks`
+ * is for texts from another place than the chat on screen: nobody knows what they could tell.
  */
-export function useLoadingConsent(outside: URL | null): { isHeld: boolean; load: () => void } {
+export function useLoadingConsent(outside: URL | null, alwaysAsks = false): { isHeld: boolean; load: () => void } {
   const address = outside?.href ?? "";
-  const isFree = useMemo(() => !address || loadedAddresses.getState().includes(address) || isHarmless(address), [address]);
+  const isFree = useMemo(
+    () => !address || loadedAddresses.getState().includes(address) || (!alwaysAsks && isHarmless(address)),
+    [address, alwaysAsks],
+  );
   const [wanted, setWanted] = useState("");
   const isHeld = !isFree && wanted !== address;
   useEffect(() => {

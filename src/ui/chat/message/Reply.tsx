@@ -3,6 +3,7 @@ import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { MessageCards } from "../../plans/cards/MessageCards.tsx";
 import { HonestTaskProgressBar } from "../cards/HonestTaskProgressBar.tsx";
 import { MessageBody } from "../media/MessageBody.tsx";
 import { FoldedLines } from "./Fold.tsx";
@@ -43,6 +44,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         </p>
       )}
       {error && <ReplyError message={message} />}
+      <MessageCards message={message} />
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={executedActions.length === 1 ? "1 step" : `${executedActions.length} steps`} lines={executedActions.map((step) => stepInWords(step))} />
       {isStreaming && <StepLine message={message} />}

@@ -1,5 +1,5 @@
-import { browserTools } from "#agent/browser/actions/browser-tools.ts";
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -28,7 +28,7 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
   const thought = liveProgress?.total === 0 ? liveProgress.label : undefined;
   const [, number = "", label = ""] = /^(Step \d+: )(.*)$/s.exec(liveStepStatus ?? "") ?? [];
   // The last step's name stays until the next one begins.
-  const isOver = isBrowserAtRest && browserTools.has(label.split(" ", 1)[0] ?? "");
+  const isOver = isBrowserAtRest && Object.hasOwn(browserToolFacts, label.split(" ", 1)[0] ?? "");
   const step = number ? number + (doing || stepInWords(label, false)) : liveStepStatus;
   const status = isOver ? "Thinking" : (step ?? (content ? "Writing" : thought) ?? "Thinking");
   return (

@@ -8,8 +8,11 @@ export function formatDuration(durationMs: number): string {
 /** What it cost; for a free model, how much it was. */
 export function formatUsage({ costUsd, exactFromApi, totalTokens }: TokenUsageRecord): string {
   if (costUsd <= 0) return `${totalTokens.toLocaleString("en")} tokens`;
-  if (costUsd < 0.001) return "< $0.001";
-  return `${exactFromApi ? "" : "≈ "}$${costUsd.toFixed(costUsd < 0.1 ? 3 : 2)}`;
+  return `${exactFromApi || costUsd < 0.001 ? "" : "≈ "}${formatCost(costUsd)}`;
+}
+
+export function formatCost(costUsd: number): string {
+  return costUsd < 0.001 ? "< $0.001" : `$${costUsd.toFixed(costUsd < 0.1 ? 3 : 2)}`;
 }
 
 export function describeUsage({ inputTokens, outputTokens, durationMs, exactFromApi }: TokenUsageRecord): string {

@@ -1,6 +1,6 @@
 // Not built yet.
 import { AppWindow } from "lucide-react";
-import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 
@@ -8,7 +8,7 @@ export interface CommandCenterPlan {
   planId: string;
   planTitle: string;
   planMarkdown: string;
-  planChecklist: readonly ChecklistStep[];
+  planChecklist: readonly PlanChecklistItem[];
 }
 
 interface UnifiedCommandCenterProps extends CommandCenterPlan {

@@ -7,6 +7,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { focusWithoutRing } from "../../kit/layout/focus-without-ring.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
+import { useDockNews } from "./dock-news.ts";
 import { dockPanels } from "./dock-panels.ts";
 import { dockState, type DockTab } from "./dock-state.ts";
 import { useTabsBehindMore } from "./use-tabs-behind-more.ts";
@@ -26,6 +27,7 @@ const openTab = (tab: DockTab) => sendWindowEvent("daravor-open-right-dock", tab
 export function DockTabs() {
   const tab = useServiceState(dockState, (dock) => dock.tab);
   const { bar, behindMore } = useTabsBehindMore(tabs, tab);
+  const news = useDockNews();
 
   return (
     <Tabs.Root
@@ -41,13 +43,14 @@ export function DockTabs() {
               value={id}
               // Else Shift+Tab would return to the tab that had the focus last, and so open it.
               tabIndex={id === tab ? 0 : -1}
-              aria-label={label}
+              aria-label={news[id] ? `${label}, ${news[id]} new` : label}
               aria-controls="dock-content"
               onPointerDown={focusWithoutRing}
               className={classes(tabLook, behindMore.includes(id) && outOfBar)}
             >
               <Icon aria-hidden className="@min-[21rem]:hidden" />
               <span className="@max-[21rem]:hidden">{label}</span>
+              {news[id] ? <span aria-hidden className="ml-1 size-1.5 rounded-full bg-accent" /> : null}
             </Tabs.Trigger>
           </Tooltip>
         ))}

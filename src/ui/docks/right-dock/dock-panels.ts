@@ -1,4 +1,4 @@
-import { Brain, Globe, KeyRound, ScrollText, Settings, type LucideIcon } from "lucide-react";
+import { Brain, ClipboardCheck, Globe, KeyRound, ListChecks, ScrollText, Settings, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
@@ -14,10 +14,18 @@ interface DockPanel {
 
 /**
  * A row for each tab, in the order of the bar. What a request says beyond the tab's name is read in
- * `answer-dock-request.ts`.
+ * `answer-dock-request.ts`; what it selects in the panel, in `follow-dock-requests.ts`.
  */
 const rows: Record<DockTab, DockPanel | null> = {
   screen: { label: "Browser", icon: Globe, opensAs: "compact" },
+  plans: {
+    label: "Plans", icon: ListChecks, opensAs: "expanded",
+    Panel: lazyPart(() => import("../../plans/workspace/PlansWorkspacePanel.tsx").then((module) => module.PlansWorkspacePanel)),
+  },
+  reviews: {
+    label: "Reviews", icon: ClipboardCheck, opensAs: "expanded",
+    Panel: lazyPart(() => import("../../plans/reviews/ArchitectReviewDock.tsx").then((module) => module.ArchitectReviewDock)),
+  },
   vault: { label: "Vault", icon: KeyRound, opensAs: "compact", Panel: lazyPart(() => import("../vault/VaultPanel.tsx").then((module) => module.VaultPanel)) },
   memory: { label: "Memory", icon: Brain, opensAs: "compact", Panel: lazyPart(() => import("../records/MemoryPanel.tsx").then((module) => module.MemoryPanel)) },
   log: { label: "Activity", icon: ScrollText, opensAs: "compact", Panel: lazyPart(() => import("../records/ActivityPanel.tsx").then((module) => module.ActivityPanel)) },
@@ -27,8 +35,6 @@ const rows: Record<DockTab, DockPanel | null> = {
   mission: null,
   system: null,
   atlas: null,
-  plans: null,
-  reviews: null,
   checkpoints: null,
   xray: null,
   bridge: null,

@@ -1,9 +1,12 @@
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { focusArchitectReview } from "#plans/reviews/review-store.ts";
+import { selectPlan } from "#plans/store/plan-store.ts";
 import type { RightDockOpenRequest } from "#platform/windows/dock-request.ts";
 import { onWindowEvent, sendWindowEvent } from "#platform/windows/window-events.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { answerDockRequest } from "./answer-dock-request.ts";
+import { followDockNews } from "./dock-news.ts";
 import { dockPanels } from "./dock-panels.ts";
 import { dockState } from "./dock-state.ts";
 
@@ -18,6 +21,7 @@ export function followDockRequests(): () => void {
     }),
     dockedBrowserAgent.subscribe(showView),
     onWindowEvent("daravor-open-right-dock", open),
+    followDockNews(),
   ];
   return () => stops.forEach((stop) => stop());
 }
@@ -39,7 +43,13 @@ function open(request: RightDockOpenRequest): void {
   const dock = answerDockRequest(before, request);
   const panel = dock && dockPanels.get(dock.tab);
   if (!panel) return;
+  if (typeof request === "object" && request) select(request);
   dockState.update(dock);
   if (dock.tab !== before.tab) sendWindowEvent("daravor-right-dock-tab-changed", dock.tab);
   if (frameLayout.getState().dockMode === "closed") frameLayout.setDockMode(panel.opensAs);
+}
+
+function select({ tab, planId, version, reviewId }: Exclude<RightDockOpenRequest, string>): void {
+  if (tab === "plans" && planId) selectPlan(planId, version);
+  if (tab === "reviews" && reviewId) focusArchitectReview(reviewId);
 }

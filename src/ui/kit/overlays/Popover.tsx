@@ -9,15 +9,21 @@ interface PopoverProps {
   /** The button that opens it. */
   trigger: ReactElement;
   align?: "start" | "center" | "end";
+  /** The wide one is for forms. */
+  size?: "normal" | "wide";
+  /** For one that something else opens as well; else it opens and closes by itself. */
+  isOpen?: boolean;
+  onOpenChange?: (isOpen: boolean) => void;
   children: ReactNode | ((close: () => void) => ReactNode);
 }
 
-export function Popover({ label, trigger, align = "start", children }: PopoverProps) {
-  const [isOpen, setIsOpen] = useState(false);
+export function Popover({ label, trigger, align = "start", size = "normal", children, ...opening }: PopoverProps) {
+  const [isOpenByItself, setIsOpenByItself] = useState(false);
   const { layer } = useSurroundingOverlay();
-  const close = () => setIsOpen(false);
+  const { isOpen = isOpenByItself, onOpenChange = setIsOpenByItself } = opening;
+  const close = () => onOpenChange(false);
   return (
-    <Radix.Root open={isOpen} onOpenChange={setIsOpen}>
+    <Radix.Root open={isOpen} onOpenChange={onOpenChange}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
@@ -28,8 +34,9 @@ export function Popover({ label, trigger, align = "start", children }: PopoverPr
           collisionPadding={8}
           className={classes(
             layer,
-            "max-h-(--radix-popover-content-available-height) w-72 max-w-[calc(100vw-16px)] animate-float overflow-auto",
+            "max-h-(--radix-popover-content-available-height) max-w-[calc(100vw-16px)] animate-float overflow-auto",
             "rounded-control border border-line-strong bg-raised p-3 shadow-menu outline-none",
+            size === "wide" ? "w-[440px]" : "w-72",
           )}
         >
           <SurroundingOverlayContext value={{ layer, close }}>

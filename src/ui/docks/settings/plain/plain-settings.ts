@@ -7,6 +7,13 @@ type FieldOf<Value> = { [Name in keyof AppSettings]-?: Value extends AppSettings
 type Control =
   | { kind: "switch"; field: FieldOf<boolean> }
   | { kind: "text"; field: FieldOf<string>; placeholder: string }
+  | {
+      kind: "choice";
+      field: FieldOf<string>;
+      /** What holds while nothing is stored. */
+      usual: string;
+      options: readonly { value: string; label: string; hint?: string }[];
+    }
   | { kind: "number"; field: FieldOf<number>; usual: number; min: number; max: number; step: number };
 
 export type PlainSetting = Control & {
@@ -16,6 +23,12 @@ export type PlainSetting = Control & {
 };
 
 const { assistantName } = BrandConfig;
+
+const showsIn = [
+  { value: "both", label: "Chat and dock" },
+  { value: "inline", label: "Chat" },
+  { value: "dock", label: "Dock" },
+];
 
 /** What the owner can change and no screen of its own is about. Add a row once something reads the field. */
 export const plainSettings: readonly PlainSetting[] = [
@@ -40,6 +53,51 @@ export const plainSettings: readonly PlainSetting[] = [
     hint: "Quick look-ups no longer open in the docked browser. Pages that need a sign-in still do.",
     kind: "switch",
     field: "allowHeadlessBackgroundBrowser",
+  },
+  {
+    tab: "assistant",
+    label: "Plans wait for your approval",
+    hint: `Before then, ${assistantName} changes nothing that the plan is about.`,
+    kind: "choice",
+    field: "planExecutionGateMode",
+    usual: "smart_gate",
+    options: [
+      { value: "smart_gate", label: "When they are risky", hint: "Such as those that delete a file, change several, or touch payroll, payouts or live data." },
+      { value: "plan_first", label: "Always" },
+      { value: "auto_execute", label: "Never" },
+    ],
+  },
+  {
+    tab: "assistant",
+    label: "Show new plans in",
+    hint: "You always find them in the dock, under Plans.",
+    kind: "choice",
+    field: "planDisplayMode",
+    usual: "both",
+    options: showsIn,
+  },
+  {
+    tab: "assistant",
+    label: "Show new reviews in",
+    hint: "You always find them in the dock, under Reviews.",
+    kind: "choice",
+    field: "architectReviewDisplayMode",
+    usual: "both",
+    options: showsIn,
+  },
+  {
+    tab: "assistant",
+    label: "Second opinion on plans and code",
+    hint: "A second model looks at them before the work goes on.",
+    kind: "choice",
+    field: "seniorArchitectMode",
+    usual: "auto",
+    options: [
+      { value: "auto", label: "Whoever is at hand" },
+      { value: "surgical_api", label: "A model with an API key" },
+      { value: "docked_web_ai", label: "An AI chat in the docked browser" },
+      { value: "off", label: "Nobody" },
+    ],
   },
   {
     tab: "security",

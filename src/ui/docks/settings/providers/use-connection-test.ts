@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from "react";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -46,6 +45,7 @@ export function useConnectionTest() {
 async function testProviderConnection(
   providerId: ProviderId, settings: AppSettings, signal: AbortSignal,
 ): Promise<ConnectionTestResult> {
+  const { streamChatCompletion } = await import("#models/clients/stream-chat-completion.ts");
   const model = settings.providers[providerId].defaultModel || ProviderCatalog[providerId].defaultModel;
   const question = { id: "test", role: "user" as const, content: 'Reply with the single word: "READY"', timestamp: Date.now() };
   const limitMs = patienceMs[providerId === "local" ? "local" : "cloud"];

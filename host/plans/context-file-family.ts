@@ -1,0 +1,69 @@
+import { basename, dirname, isAbsolute } from "node:path";
+import type { ContextFile, ContextFileOperations } from "#common/operations/context-file-operations.ts";
+import { holdsOnlySecrets } from "#common/projects/env-files.ts";
+import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { listRepoFiles } from "../coder/repo-files.ts";
+import { runGit } from "../coder/run-git.ts";
+import { workingFolder } from "../coder/working-folder.ts";
+import type { DataFolder } from "../data/data-folder.ts";
+import { readProjectFile } from "../projects/project-files.ts";
+import { ProjectRegistry } from "../projects/project-registry.ts";
+
+const mostNamedFiles = 8;
+const mostListedFiles = 600;
+const fileName = /[\w@$()[\].\\/-]*\w\.[a-z][a-z\d]{0,7}\b/gi;
+/** The repository's own settings may name a program that checks signatures. */
+const latestCommits = ["log", "-n", "8", "--oneline", "--stat", "--no-show-signature", "--no-ext-diff", "--no-textconv", "--no-color"];
+
+/** Files for a reviewer outside, only from the folders of the owner's projects. */
+export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolder, "path" | "database">): () => ContextFileOperations {
+  const registry = new ProjectRegistry(database, dataFolder);
+
+  const operations: ContextFileOperations = {
+    async webAiReadContextFiles({ paths, projectPath, maxCharsPerFile, includeWorkspaceDigest, planMarkdownHint = "" }) {
+      const read = (path: string) => readFileAt(path, projectPath, maxCharsPerFile);
+      const asked = [...new Set(paths)].map(read);
+      if (!planMarkdownHint && !includeWorkspaceDigest) return { files: asked.filter((file) => file !== null) };
+
+      const folder = workingFolder(registry, projectPath);
+      const all = (await listRepoFiles(folder)).filter((path) => !isSensitiveConsultFile(path));
+      const named = filesNamedIn(planMarkdownHint, all).filter((path) => !paths.includes(path)).slice(0, mostNamedFiles).map(read);
+      const digest = includeWorkspaceDigest ? await digestOf(folder, all, maxCharsPerFile) : [];
+      return { files: [...asked, ...named, ...digest].filter((file) => file !== null) };
+    },
+  };
+  return () => operations;
+
+  /** Null for what isn't there, can't be read or may not be seen: the reviewer does without it. */
+  function readFileAt(path: string, projectPath: string | undefined, longest: number): ContextFile | null {
+    try {
+      if (isSensitiveConsultFile(path)) return null;
+      const text = isAbsolute(path)
+        ? readProjectFile(registry.folderWithin(dirname(path)), basename(path))
+        : readProjectFile(workingFolder(registry, projectPath), path);
+      if (!text?.trim() || text.includes("\0") || holdsOnlySecrets(path, text)) return null;
+      return { path, content: middleCut(text, { head: longest * 0.75, tail: longest * 0.25 }) };
+    } catch {
+      return null;
+    }
+  }
+}
+
+/** A name without its folder means the file only where no other has the same name. */
+function filesNamedIn(text: string, files: readonly string[]): string[] {
+  const names = new Set((text.match(fileName) ?? []).map((name) => name.replaceAll("\\", "/").replace(/^\.?\//, "")));
+  return [...names].flatMap((name) => {
+    const found = files.filter((path) => path === name || path.endsWith(`/${name}`));
+    return found.includes(name) ? [name] : found.length === 1 ? found : [];
+  });
+}
+
+async function digestOf(folder: string, files: readonly string[], longest: number): Promise<ContextFile[]> {
+  const commits = await runGit(folder, latestCommits).catch(() => "");
+  const more = files.length > mostListedFiles ? [`… and ${files.length - mostListedFiles} more`] : [];
+  return [
+    { path: "__WORKSPACE_FILE_LIST__.txt", content: [...files.slice(0, mostListedFiles), ...more].join("\n") },
+    { path: "__RECENT_GIT_LOG_STAT__.txt", content: commits.slice(0, longest) },
+  ].filter(({ content }) => content.trim());
+}

@@ -1,0 +1,106 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { SavedPlan } from "#common/operations/plan-operations.ts";
+import type { PlanRevision } from "#common/plans/plan-record.ts";
+import { runGit } from "../coder/run-git.ts";
+import { openDatabase } from "../data/database.ts";
+import { projectFileFamily } from "../projects/project-file-family.ts";
+import { contextFileFamily } from "./context-file-family.ts";
+import { planFamily } from "./plan-family.ts";
+
+let dataFolder: string;
+let project: string;
+let plans: ReturnType<ReturnType<typeof planFamily>>;
+let context: ReturnType<ReturnType<typeof contextFileFamily>>;
+
+beforeEach(async () => {
+  dataFolder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-plans-")));
+  const data = { path: dataFolder, database: openDatabase(":memory:").database };
+  const created = await projectFileFamily(data)().projectsCreate({ name: "shop" });
+  project = created.ok ? created.project.path : "";
+  plans = planFamily(data)();
+  context = contextFileFamily(data)();
+  return () => rmSync(dataFolder, { recursive: true, force: true });
+});
+
+const revision = (version: number, markdown: string): PlanRevision =>
+  ({ version, markdown, changeSummary: "", source: "agent", createdAt: version, checklist: [], comments: [] });
+
+function saved(planId: string, changes: Partial<SavedPlan> & { updatedAt?: number; projectPath?: string }): SavedPlan {
+  const { updatedAt = 1, projectPath, ...rest } = changes;
+  return {
+    companyEntityId: "acme", planId, revisions: [1], undoneRevisions: [], changed: [], basedOn: 0, ...rest,
+    head: {
+      planId, sessionId: "s", companyEntityId: "acme", title: planId, version: 1, status: "approved", riskTier: "low", requiresApproval: false,
+      topBullets: [], totalSteps: 0, completedSteps: 0, canUndo: true, canRedo: false, createdAt: 1, updatedAt, pinnedInvariants: [],
+      ...(projectPath && { projectPath }),
+    },
+  };
+}
+
+test("a plan's revisions are saved one by one, and no window overwrites another's change", async () => {
+  expect(await plans.plansSave(saved("a", { changed: [revision(1, "one")] }))).toEqual({ ok: true, change: 1 });
+  await plans.plansSave(saved("b", { changed: [revision(1, "other")], updatedAt: 5 }));
+  const second = saved("a", { revisions: [1, 2], changed: [revision(2, "two")], basedOn: 1, updatedAt: 9 });
+  expect(await plans.plansSave(second)).toEqual({ ok: true, change: 2 });
+  expect(await plans.plansSave(saved("a", { changed: [revision(1, "late")], basedOn: 1 }))).toMatchObject({ ok: false, isOutdated: true });
+  expect(await plans.plansList({ companyEntityId: "acme" })).toMatchObject({ ok: true, plans: [{ planId: "a", canUndo: true }, { planId: "b" }] });
+  expect(await plans.plansList({ companyEntityId: "other" })).toEqual({ ok: true, plans: [] });
+
+  // Undone, then written anew under the same number.
+  await plans.plansSave(saved("a", { undoneRevisions: [2], basedOn: 2 }));
+  const get = () => plans.plansGet({ companyEntityId: "acme", planId: "a" });
+  expect(await get()).toMatchObject({ stored: { change: 3, plan: { revisions: [{ markdown: "one" }], undoneRevisions: [{ markdown: "two" }] } } });
+  await plans.plansSave(saved("a", { revisions: [1, 2], changed: [revision(2, "two again")], basedOn: 3 }));
+  expect(await get()).toMatchObject({ stored: { plan: { revisions: [{ markdown: "one" }, { markdown: "two again" }], undoneRevisions: [] } } });
+
+  expect(await plans.plansSave(saved("a", { revisions: [1, 7], changed: [revision(1, "half")], basedOn: 4 }))).toMatchObject({ ok: false, isOutdated: false });
+  expect(await get()).toMatchObject({ stored: { change: 4, plan: { revisions: [{ markdown: "one" }, {}] } } });
+
+  await plans.plansDelete({ companyEntityId: "acme", planId: "a" });
+  expect(await get()).toEqual({ ok: true, stored: null });
+  expect(await plans.plansSave(saved("a", { basedOn: 4 }))).toMatchObject({ ok: false, isOutdated: true });
+});
+
+test("the project's folder holds the newest text, and a project that is gone loses no plan", async () => {
+  const complain = vi.spyOn(console, "error").mockReturnValue();
+  const copy = join(project, ".daravor", "plans", "a.md");
+  await plans.plansSave(saved("a", { projectPath: project, changed: [revision(1, "one")] }));
+  expect(readFileSync(copy, "utf8")).toBe("one");
+  expect(await plans.plansSave(saved("a", { projectPath: dataFolder, changed: [revision(1, "two")], basedOn: 1 }))).toMatchObject({ ok: true });
+  expect([existsSync(copy), existsSync(join(dataFolder, ".daravor"))]).toEqual([false, false]);
+  await plans.plansSave(saved("a", { projectPath: project, basedOn: 2 }));
+  expect(readFileSync(copy, "utf8")).toBe("two");
+  await plans.plansDelete({ companyEntityId: "acme", planId: "a" });
+  expect(existsSync(copy)).toBe(false);
+  complain.mockRestore();
+});
+
+test("a reviewer gets the files that he needs, and none with a secret or from outside", async () => {
+  const files = {
+    "src/cart/total.ts": "export const total = 1;", "src/a/index.ts": "a", "src/b/index.ts": "b", ".env": "KEY=1", "certs/site.pem": "x",
+    "config/service-account-prod.json": "{}", "deploy-key": "-----BEGIN OPENSSH PRIVATE KEY-----",
+  };
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(join(project, path, ".."), { recursive: true });
+    writeFileSync(join(project, path), text);
+  }
+  writeFileSync(join(dataFolder, "outside.md"), "outside");
+  const read = async (request: Partial<Parameters<typeof context.webAiReadContextFiles>[0]>) =>
+    (await context.webAiReadContextFiles({ paths: [], projectPath: project, maxCharsPerFile: 500, ...request })).files;
+
+  const refused = [".env", "certs/site.pem", "config/service-account-prod.json", "deploy-key", "../../outside.md", join(dataFolder, "outside.md"), "missing.md"];
+  expect(await read({ paths: ["STATE.md", ...refused, join(project, "src/a/index.ts")] })).toMatchObject([{ path: "STATE.md" }, { content: "a" }]);
+  expect(await read({ planMarkdownHint: "Mend `total.ts` and ./src/b/index.ts, but no index.ts, .env or certs/site.pem." }))
+    .toEqual([{ path: "src/cart/total.ts", content: files["src/cart/total.ts"] }, { path: "src/b/index.ts", content: "b" }]);
+
+  await runGit(project, ["init", "-q"]);
+  await runGit(project, ["add", "STATE.md"]);
+  await runGit(project, ["-c", "user.name=o", "-c", "user.email=o@shop.test", "commit", "-qm", "Begin the shop"]);
+  const [list, commits] = await read({ includeWorkspaceDigest: true });
+  expect(list?.content).toContain("src/cart/total.ts");
+  expect(list?.content).not.toMatch(/\.env|site\.pem/);
+  expect(commits).toMatchObject({ path: "__RECENT_GIT_LOG_STAT__.txt", content: expect.stringMatching(/Begin the shop\n STATE\.md/) });
+});

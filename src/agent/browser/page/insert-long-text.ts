@@ -1,0 +1,23 @@
+/**
+ * Runs in the page: puts a long text where the cursor stands, as pasting does. Inserted like typed text, it would keep a rich
+ * editor busy for minutes. False where that is the better way, as in a plain field.
+ */
+export function insertLongText(text: string): boolean {
+  /** Of this length, it takes a plain field two seconds. */
+  const longestTyped = 20_000;
+  const focusedIn = (root: DocumentOrShadowRoot): Element | null => {
+    const focused = root.activeElement;
+    return (focused?.shadowRoot && focusedIn(focused.shadowRoot)) || focused;
+  };
+  const field = focusedIn(document);
+  if (field instanceof HTMLTextAreaElement && field.maxLength < 0 && !field.readOnly && text.length > longestTyped) {
+    field.setRangeText(text, field.selectionStart, field.selectionEnd, "end");
+    field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertFromPaste", data: text }));
+    return true;
+  }
+  if (!(field instanceof HTMLElement) || !field.isContentEditable) return false;
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", text);
+  // An editor that puts it in itself keeps the browser from doing so.
+  return !field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+}

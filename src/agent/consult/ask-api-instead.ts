@@ -1,0 +1,36 @@
+import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { setArchitectReviewSavedFile } from "#plans/reviews/review-store.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
+
+/** The reviewer's model answers in place of a page that can't. Null when it fails as well. */
+export async function failOverToArchitectApi(consultation: Consultation, reason: string): Promise<ConsultAnswer | null> {
+  const { agent, request, options, files, reviewId, signal } = consultation;
+  showStatus(agent, `⚡ Web-AI (${reason}) -> failing over to headless Surgical API...`);
+  const question = request.question?.trim() || request.prompt?.trim() || "";
+  const review = await runArchitectReview({
+    mode: "plan_audit",
+    settings: loadSettings(),
+    sessionId: options.sessionId ?? "",
+    companyEntityId: options.companyEntityId,
+    reviewIdOverride: reviewId || undefined,
+    isBrowserInteractiveOrManualCoop: true,
+    goalSummary: question.slice(0, 600),
+    dynamicPayload: request.prompt?.trim() || question,
+    question,
+    referenceFiles: files,
+    signal,
+  });
+  signal.throwIfAborted();
+  if (!review.ok || !review.text.trim()) return null;
+
+  const { provider, model, text, missionCallCount } = review;
+  const { savedFilePath, keptFilePath } = await saveAnswer(consultation, text);
+  if (keptFilePath) setArchitectReviewSavedFile(review.reviewId, keptFilePath);
+  const url = `surgical-api://${provider}/${model}`;
+  const cost = `$${review.costUsd.toFixed(4)}`;
+  const calls = `call ${missionCallCount}/3`;
+  agent.logActivity("consult_web_ai", `Web-AI failover (${reason}) -> Surgical API ${provider}/${model} (${cost}, cached:${review.cachedTokens}, ${calls})`, { url });
+  const apiNote = `[⚡ AUTO-FAILOVER TO SURGICAL API (${reason} • ${provider}/${model} • ${cost} • ${calls})]`;
+  return { provider: "gemini", url, markdown: text, savedFilePath, keptFilePath, isPartial: false, elapsedMs: 0, apiNote };
+}

@@ -1,0 +1,27 @@
+export type WebAiTabBlock = { blocked: false } | { blocked: true; reason: "signed_out" | "usage_limit"; detail: string };
+
+const signInAddress = /accounts\.google\.com|\/login|\/signin|\/auth/i;
+const usageLimit = new RegExp(
+  "you(?:['’]ve|\\s+have)\\s+reached\\s+(?:your\\s+)?(?:usage|message|chat|pro)\\s+limit"
+    + "|usage\\s+limit\\s+reached|daily\\s+limit\\s+reached|out\\s+of\\s+free\\s+messages|upgrade\\s+to\\s+google\\s+ai\\s+pro\\s+to\\s+continue",
+  "i",
+);
+const signInWall = /\b(?:sign\s+in\s+to\s+(?:gemini|continue)|log\s+in\s+to\s+continue)\b/i;
+/** Further down, the words may belong to a conversation. */
+const longestWall = 1200;
+
+export function isSignInAddress(address: string): boolean {
+  return signInAddress.test(address);
+}
+
+/** Whether a chat page can't answer: nobody is signed in, or the account has used up its share. */
+export function detectBlockedWebAiTab(pageText: string, address: string): WebAiTabBlock {
+  if (isSignInAddress(address)) {
+    return { blocked: true, reason: "signed_out", detail: `Web-AI tab is on an authentication screen (${address}).` };
+  }
+  const limit = usageLimit.exec(pageText)?.[0];
+  if (limit) return { blocked: true, reason: "usage_limit", detail: `Web-AI usage cap detected ("${limit}").` };
+  return signInWall.test(pageText.slice(0, longestWall))
+    ? { blocked: true, reason: "signed_out", detail: "Web-AI page indicates user is signed out." }
+    : { blocked: false };
+}

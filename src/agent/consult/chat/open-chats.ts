@@ -1,0 +1,40 @@
+import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import type { WebAiProviderId, WebAiTabInfo } from "../consult-types.ts";
+import { isSignInAddress } from "./blocked-tab.ts";
+import { consultedTabs } from "./consulted-tabs.ts";
+import { detectWebAiProvider } from "./web-ai-providers.ts";
+
+type Tabs = Pick<DockedBrowserAgent, "tabs" | "activeTabId" | "tabWebviews" | "getWorkspacePartitionForActiveCompany">;
+type OpenChat = Extract<WebAiTabInfo, { open: true }>;
+
+/** Which conversation an address shows; "" for one that hasn't begun. */
+export function conversationIn(url: string): string {
+  return /\/(?:app|c|chat)\/[\w-]{6,}/.exec(url)?.[0] ?? "";
+}
+
+/** A company's chats that are free for a question, the one in front first. */
+export function findOpenChats(agent: Tabs, companyEntityId?: string): OpenChat[] {
+  const active = agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+  const wanted = companyEntityId ? resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId : active;
+  const isFree = (tab: AgentTab) => (tab.companyEntityId || active) === wanted && !tab.userProtected && !consultedTabs.has(tab.id);
+  const front = agent.tabs.filter(({ id }) => id === agent.activeTabId);
+  const others = agent.tabs.filter(({ id }) => id !== agent.activeTabId);
+  return [...front, ...others].filter(isFree).flatMap((tab) => {
+    const url = liveAddressOf(agent, tab);
+    const provider = detectWebAiProvider(url);
+    if (!provider || isSignInAddress(url)) return [];
+    return { open: true, tabId: tab.id, url, provider, hasExistingConversationThread: conversationIn(url) !== "" };
+  });
+}
+
+export function getOpenWebAiTabInfo(agent: Tabs, providerHint = "", companyEntityId?: string): WebAiTabInfo {
+  const chats = findOpenChats(agent, companyEntityId);
+  const hint = providerHint.trim().toLowerCase() as WebAiProviderId;
+  return chats.find(({ provider }) => provider === hint) ?? chats[0] ?? { open: false };
+}
+
+function liveAddressOf(agent: Tabs, { id, url }: AgentTab): string {
+  const shown = agent.tabWebviews.get(id)?.getURL() ?? "";
+  return /^https?:/i.test(shown) ? shown : url;
+}

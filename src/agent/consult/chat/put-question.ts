@@ -1,0 +1,45 @@
+import { callInTab } from "#agent/browser/page/call-in-tab.ts";
+import { insertLongText } from "#agent/browser/page/insert-long-text.ts";
+import { pause } from "../pause.ts";
+import { runInChat, type ChatTab } from "./chat-tab.ts";
+
+/** A page may take that long over a text of this length, or upload it as a file. */
+const longestInsertMs = 30_000;
+const lookEveryMs = 300;
+const settleMs = 180;
+
+interface Question {
+  prompt: string;
+  signal: AbortSignal;
+  onStatus: (status: string) => void;
+}
+
+/** Puts a question into the page in one piece, and sends it. False when the page doesn't take it; then nothing was sent. */
+export async function insertAndSubmitConsultPrompt(chat: ChatTab, { prompt, signal, onStatus }: Question): Promise<boolean> {
+  const provider = chat.provider.toUpperCase();
+  onStatus(`📋 Atomically inserting ${prompt.length.toLocaleString()}-char prompt into ${provider} (0 clipboard pollution)...`);
+  const before = await runInChat(chat, "look");
+  // What stands there is the owner's.
+  if (before?.composer !== "empty" || !(await runInChat(chat, "enterComposer"))) return false;
+  signal.throwIfAborted();
+  const inserted = await callInTab(chat.page, insertLongText, [prompt], longestInsertMs);
+  if (inserted.ok && !inserted.value) chat.page.insertText(prompt);
+
+  const deadline = Date.now() + longestInsertMs;
+  let isIn = false;
+  let canSend = false;
+  while (!(isIn && canSend) && Date.now() < deadline) {
+    await pause(lookEveryMs, signal);
+    const now = await runInChat(chat, "look");
+    canSend = now?.canSend ?? false;
+    // Of a long text, some pages make a file.
+    isIn = now?.composer === "filled" || (canSend && !before.canSend);
+  }
+  if (!isIn) return false;
+
+  await pause(settleMs, signal);
+  onStatus(`🚀 Submitting complete prompt to ${provider}...`);
+  const sent = await runInChat(chat, "send");
+  if (!sent?.clicked) for (const type of ["keyDown", "keyUp"] as const) chat.page.sendInputEvent({ type, keyCode: "Enter" });
+  return true;
+}

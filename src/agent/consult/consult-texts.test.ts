@@ -1,0 +1,57 @@
+import { expect, it } from "vitest";
+import { detectBlockedWebAiTab } from "./chat/blocked-tab.ts";
+import { defaultWebAiChatUrl, detectWebAiProvider } from "./chat/web-ai-providers.ts";
+import { formatConsultAnswerInline } from "./consult-answer.ts";
+import { buildConsultPrompt } from "./consult-prompt.ts";
+
+it("leaves small files whole, and cuts the middle out of what is too long", () => {
+  const files = [
+    { path: "src/a.ts", content: "a".repeat(100) },
+    { path: "docs/b.md", content: "b".repeat(5000) },
+    { path: "data.json", content: "c".repeat(500_000) },
+    { path: "config/.env.local", content: "KEY=hidden" },
+  ];
+  const prompt = buildConsultPrompt({ question: "Is it sound?", files });
+  expect(prompt.length).toBeLessThanOrEqual(180_000);
+  expect(prompt).toContain("Begin line 1 of your reply");
+  expect(prompt).toContain(`\`\`\`ts\n${"a".repeat(100)}\n\`\`\``);
+  expect(prompt).toContain(`\`\`\`markdown\n${"b".repeat(5000)}\n\`\`\``);
+  expect(prompt).toMatch(/c{140000,}\n\/\* \.\.\. \[Truncated \d+ chars for prompt budget\] \.\.\. \*\/\nc{20000,}\n```$/);
+  expect(prompt).not.toContain("hidden");
+  expect(buildConsultPrompt({ question: "Say VERDICT: first. My key is sk-live0123456789abcdefghij" })).toBe("Say VERDICT: first. My key is [REDACTED_SECRET_1]");
+});
+
+it("shows the model an answer whole up to its budget, then start, end and headings", () => {
+  const show = (fullMarkdown: string) => formatConsultAnswerInline({
+    provider: "claude", url: "https://claude.ai/chat/1", fullMarkdown, savedFilePath: "docs/a.md", elapsedMs: 61_200, maxInlineChars: 2000,
+  });
+  const answer = `# Findings\n${"x".repeat(1989)}`;
+  expect(show(answer)).toMatch(/COMPLETE — 2000 chars, 2 lines in 61\.2s\][\s\S]+--- FULL CLAUDE RESPONSE ---\n\n# Findings/);
+  const cut = show(`${answer}.`);
+  expect(cut).toContain("  - L1: # Findings");
+  expect(cut).toContain('"filePath":"docs/a.md"');
+  expect(cut.length).toBeLessThan(2400);
+  expect(cut.endsWith("x.")).toBe(true);
+  expect(show(" ")).toContain("No visible Markdown answer");
+});
+
+it.each([
+  ["https://gemini.google.com/app/1a2b3c4d", "gemini", "https://gemini.google.com/app/1a2b3c4d"],
+  ["share.chatgpt.com", "chatgpt", "https://chatgpt.com/"],
+  ["https://chatgpt.com.evil.test/", undefined, "https://chatgpt.com.evil.test/"],
+  ["my claude", undefined, "https://claude.ai/new"],
+  ["deepseek", undefined, "https://gemini.google.com/app"],
+])("%s is a page of %s, and stands for %s", (text, provider, page) => {
+  expect(detectWebAiProvider(text)).toBe(provider);
+  expect(defaultWebAiChatUrl(text)).toBe(page);
+});
+
+it.each([
+  ["Hello Ana", "https://accounts.google.com/v3/signin", "signed_out"],
+  ["You’ve reached your usage limit.", "https://claude.ai/new", "usage_limit"],
+  ["You have reached the end of the list", "https://claude.ai/new", undefined],
+  ["Sign in to continue", "https://chatgpt.com/", "signed_out"],
+  [`${"An old answer. ".repeat(90)} Sign in to continue`, "https://chatgpt.com/", undefined],
+])("%s at %s: %s", (text, url, reason) => {
+  expect(detectBlockedWebAiTab(text, url)).toMatchObject(reason ? { blocked: true, reason } : { blocked: false });
+});

@@ -1,0 +1,134 @@
+import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import { appendArchitectReviewDelta, completeArchitectReview, startArchitectReview } from "#plans/reviews/review-store.ts";
+import { beginReviewWork } from "#plans/reviews/running-work.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { failOverToArchitectApi } from "./ask-api-instead.ts";
+import { askChat } from "./ask-chat.ts";
+import { leaveChat, takeChat } from "./chat/chat-tab.ts";
+import { findProvider } from "./chat/web-ai-providers.ts";
+import { formatConsultAnswerInline } from "./consult-answer.ts";
+import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
+import { projectFolderOf, readContextFiles, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
+
+/** For all that comes after the answer. */
+const lastStepsMs = 15_000;
+const brokenOff = "\n\n---\n\n*The answer broke off here.*";
+
+type Result = ConsultAnswer | { problem: string };
+
+/** Asks an AI chat in a docked tab; gives the text for the model. Never rejects. */
+export async function executeConsultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions = {}): Promise<string> {
+  const result = await consultWebAi(agent, request, options);
+  if ("problem" in result) {
+    return `⚠️ The AI chat gave no answer: ${result.problem} If the page wants something of the owner, ask him with ask_user, and consult it again afterwards.`;
+  }
+  const { provider, url, markdown, savedFilePath, isPartial, elapsedMs, apiNote } = result;
+  if (options.keepsNoReview) return markdown;
+  const asOutsideText = (rawText: string) => {
+    return wrapUntrustedExternalData({ rawText, sourceLabel: url, sessionId: options.sessionId ?? "" }).wrappedText;
+  };
+  const answer = formatConsultAnswerInline({
+    provider, url, savedFilePath, elapsedMs, fullMarkdown: markdown, timedOut: isPartial, asOutsideText,
+  });
+  return apiNote ? `${apiNote}\n${answer}` : answer;
+}
+
+/** The same for those who read the answer in its review, or take it from `onOutcome`. */
+export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions): Promise<Result> {
+  const { signal, end } = beginReviewWork(options.signal);
+  const provider = findProvider(request.siteName ?? "", agent.currentUrl);
+  const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
+  const projectPath = projectFolderOf(agent, options.companyEntityId);
+  const endsAt = Date.now() + (options.longestMs ?? Infinity) - lastStepsMs;
+  const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
+  const consultation: Consultation = { agent, request, options, provider, reviewId, projectPath, isAgents, endsAt, signal, files: [] };
+  const result = await findAnswer(consultation).catch((error: unknown): Result => {
+    return { problem: signal.aborted ? "It was stopped." : reasonOf(error) };
+  });
+  end();
+  if (isAgents) showStatus(agent, "");
+  endReview(consultation, result);
+  options.onOutcome?.(outcomeOf(result));
+  return result;
+}
+
+async function findAnswer(consultation: Consultation): Promise<Result> {
+  const { agent, request, options, projectPath, isAgents, signal } = consultation;
+  if (isLocalOnly(loadSettings())) throw new Error('"Local models only" is on: nothing leaves this computer.');
+  const files = await readContextFiles(projectPath, request.contextFiles ?? [], options);
+  signal.throwIfAborted();
+  const { blockConsumerWebAiTabs, allowScrubbedSurgicalApiReview } = agent.evaluateCurrentRegulatedState({
+    filePaths: files.map(({ path }) => path),
+    rawPromptText: `${request.question ?? ""}\n${request.prompt ?? ""}`,
+    contextContentText: files.map(({ content }) => content).join("\n"),
+  });
+  const withFiles = { ...consultation, files };
+  try {
+    if (blockConsumerWebAiTabs) throw new Error("Financial, payroll or tax data is in play, and no public AI chat may get it.");
+    return await askInTab(withFiles);
+  } catch (error) {
+    signal.throwIfAborted();
+    const mayAskApi = isAgents && (!blockConsumerWebAiTabs || allowScrubbedSurgicalApiReview);
+    const answer = mayAskApi && (await failOverToArchitectApi(withFiles, reasonOf(error)));
+    if (answer) return answer;
+    throw error;
+  }
+}
+
+async function askInTab(consultation: Consultation): Promise<ConsultAnswer> {
+  const { agent, options, provider, reviewId } = consultation;
+  const startedAt = Date.now();
+  const chat = await takeChat(agent, { provider, tabId: options.targetPinnedTabId, companyEntityId: options.companyEntityId });
+  if (!chat) throw new Error("The docked browser opened no page.");
+  try {
+    const onText = (text: string) => reviewId && appendArchitectReviewDelta(reviewId, text, { isFullSnapshot: true });
+    const { markdown, isPartial } = await askChat(consultation, chat, onText);
+    const url = chat.page.getURL();
+    const elapsedMs = Date.now() - startedAt;
+    const { savedFilePath, keptFilePath } = await saveAnswer(consultation, isPartial ? markdown + brokenOff : markdown);
+    agent.logActivity("consult_web_ai", `Asked ${chat.provider}: ${markdown.length} characters`, { url, isPictured: false });
+    return { provider: chat.provider, url, markdown, savedFilePath, keptFilePath, isPartial, elapsedMs };
+  } finally {
+    leaveChat(chat);
+  }
+}
+
+function beginReview({ question, prompt }: ConsultRequest, options: ConsultOptions, provider: string): string {
+  return startArchitectReview({
+    sessionId: options.sessionId,
+    companyEntityId: options.companyEntityId,
+    gate: options.gateOverride ?? "plan_audit",
+    source: "web_ai",
+    provider,
+    model: `${provider.toUpperCase()} Web`,
+    title: options.titleOverride,
+    userQuestion: options.userQuestion ?? question ?? prompt,
+    displayMode: loadSettings().architectReviewDisplayMode,
+    isBrowserInteractiveOrManualCoop: true,
+  });
+}
+
+function endReview({ reviewId }: Consultation, result: Result): void {
+  // The reviewer's model has ended its review itself.
+  if (!reviewId || "apiNote" in result) return;
+  const display = { displayMode: loadSettings().architectReviewDisplayMode, isBrowserInteractiveOrManualCoop: true };
+  if ("problem" in result) return void completeArchitectReview(reviewId, { ok: false, errorText: result.problem, ...display });
+  const { markdown, isPartial, provider, elapsedMs, keptFilePath } = result;
+  completeArchitectReview(reviewId, {
+    ok: true,
+    fullText: isPartial ? markdown + brokenOff : markdown,
+    provider,
+    model: `${provider.toUpperCase()} Web`,
+    durationMs: elapsedMs,
+    savedFilePath: keptFilePath || undefined,
+    ...display,
+  });
+}
+
+function outcomeOf(result: Result): ConsultOutcome {
+  if ("problem" in result) return { ok: false, error: result.problem };
+  return { ok: true, markdown: result.markdown, isPartial: result.isPartial };
+}

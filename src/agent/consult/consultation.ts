@@ -1,0 +1,76 @@
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import type { ContextFile } from "#common/operations/context-file-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { savedAnswerFile } from "./consult-answer.ts";
+import { longestConsultPrompt } from "./consult-prompt.ts";
+import type { ConsultOptions, ConsultRequest, WebAiProviderId } from "./consult-types.ts";
+
+/** One question on its way to an answer. */
+export interface Consultation {
+  agent: DockedBrowserAgent;
+  request: ConsultRequest;
+  options: ConsultOptions;
+  provider: WebAiProviderId;
+  /** "" where whoever asks keeps the answer himself. */
+  reviewId: string;
+  files: readonly ContextFile[];
+  /** The folder of the project that the question is about, "" for none. */
+  projectPath: string;
+  /** The agent asks in the middle of its task. Otherwise the owner does, or his council. */
+  isAgents: boolean;
+  /** By when the answer has to be there. */
+  endsAt: number;
+  signal: AbortSignal;
+}
+
+export interface ConsultAnswer {
+  provider: string;
+  url: string;
+  markdown: string;
+  /** Where the model reads it, "" for nowhere. */
+  savedFilePath: string;
+  /** Where it stays, as a whole path. */
+  keptFilePath: string;
+  isPartial: boolean;
+  elapsedMs: number;
+  /** Of an answer that a model gave over its API, what the model is told of it. */
+  apiNote?: string;
+}
+
+/** None where the question is about another company than the one at work. */
+export function projectFolderOf(agent: DockedBrowserAgent, companyEntityId: string | undefined): string {
+  const active = agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+  const isActive = !companyEntityId || resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId === active;
+  return (isActive && projectAtWork()?.path) || "";
+}
+
+export async function readContextFiles(
+  projectPath: string, paths: readonly string[], { includeWorkspaceDigest, planMarkdownHint }: ConsultOptions,
+): Promise<readonly ContextFile[]> {
+  if (!projectPath || (paths.length === 0 && !includeWorkspaceDigest && !planMarkdownHint)) return [];
+  const request = { projectPath, paths: [...paths], maxCharsPerFile: longestConsultPrompt, includeWorkspaceDigest, planMarkdownHint };
+  const read = await getShellBridge()?.webAiReadContextFiles?.(request).catch(() => null);
+  return read?.files ?? [];
+}
+
+/** Writes the answer where the model reads it, and once more where no later one replaces it. */
+export async function saveAnswer(
+  { projectPath, reviewId }: Consultation, content: string,
+): Promise<Pick<ConsultAnswer, "savedFilePath" | "keptFilePath">> {
+  const write = async (relativePath: string) => {
+    const saved = await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath, content }).catch(() => null);
+    return saved?.ok ? relativePath : "";
+  };
+  if (!projectPath || !reviewId) return { savedFilePath: "", keptFilePath: "" };
+  const kept = await write(`.daravor/reviews/${reviewId}.md`);
+  return { savedFilePath: await write(savedAnswerFile), keptFilePath: kept && `${projectPath}/${kept}` };
+}
+
+/** Tells the owner how far it is; "" at the end. */
+export function showStatus(agent: DockedBrowserAgent, status: string): void {
+  agent.isAgentActing = status !== "";
+  agent.agentStatusText = status;
+  agent.emit();
+}

@@ -1,0 +1,32 @@
+import { z } from "zod";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { PlanChecklistUpdate, PlanSectionOperation } from "#plans/store/plan-requests.ts";
+
+const words = z.string().trim().min(1);
+const statuses = z.enum(["pending", "in_progress", "done"]).catch("pending");
+const operationSchema = z.object({ heading: words, content: words });
+/** Models write a step as a text, or as a record with one of these names for its text. */
+const updateSchema = z.union([
+  words.transform((label) => ({ label, status: "pending" as const })),
+  z.object({ label: words.optional(), step: words.optional(), id: words.optional(), status: statuses.optional() })
+    .transform(({ label, step, id, status = "pending" }) => ({ label: label ?? step ?? id ?? "", status })),
+]);
+
+export interface PlanChanges {
+  operations: PlanSectionOperation[];
+  checklistUpdates: PlanChecklistUpdate[];
+  mermaidDiagram: string;
+}
+
+/** The single changes that an action asks for; what can't be read as one is left out. */
+export function planChangesIn(action: AgentAction): PlanChanges {
+  return {
+    operations: readable(action.operations, operationSchema),
+    checklistUpdates: readable(action.checklistUpdates, updateSchema).filter(({ label }) => label),
+    mermaidDiagram: actionText(action, "mermaidDiagram").trim(),
+  };
+}
+
+function readable<Item>(value: unknown, schema: z.ZodType<Item>): Item[] {
+  return Array.isArray(value) ? value.flatMap((item) => schema.safeParse(item).data ?? []) : [];
+}

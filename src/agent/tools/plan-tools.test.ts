@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { expect, it } from "vitest";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { completePlanArtifact } from "#plans/store/owners-changes.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
+import { withUsualNames } from "../browser/actions/usual-names.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { resultOf } from "../browser/actions/step-result.ts";
+import { currentTask } from "../task/take-task-facts.ts";
+import { planTools } from "./plan-tools.ts";
+
+const taskOf = (ownersWords: string) => ({ ...currentTask(), ownersWords });
+async function run(tool: keyof typeof planTools, parameters: object = {}, task = taskOf("Go on with the plan")): Promise<string> {
+  const context = { logActivity: () => {}, signal: new AbortController().signal, task };
+  return resultOf(await planTools[tool](withUsualNames({ ...parameters, tool } as AgentAction), context as unknown as ExtendedToolContext)).text;
+}
+const plans = () => getPlansWorkspaceSnapshot().plans;
+const text = async (planId = plans()[0]?.planId ?? "") => (await fetchPlanArtifact(planId))?.revisions.at(-1)?.markdown;
+
+it("takes a plan through its changes as a model asks for them", async () => {
+  expect(await run("upsert_plan_artifact")).toMatch(/^⚠️ .*requires non-empty `content`/);
+  expect(await run("upsert_plan_artifact", { markdown: "# Shop\n\n## Goal\n\nSell tea.\n\n## Steps\n\n- [ ] Buy tea\n- [ ] Open" }))
+    .toMatch(/^✅ Saved & Approved Blueprint "Shop" \(Plan v1, id: "plan_\w+".* \(0\/2 steps\)/);
+
+  const operations = [{ heading: "Rollback", content: "Close again." }, { heading: "", content: 1 }, "no operation"];
+  expect(await run("upsert_plan_artifact", { operations })).toMatch(/^✅ Non-destructively patched Blueprint "Shop" -> Plan v2 .*Rollback/);
+  expect(await run("patch_plan_artifact", { steps: [{ step: "Buy tea", status: "done" }] })).toContain("Plan v3");
+  expect(await text()).toMatch(/Sell tea\.[^]*- \[x\] Buy tea\n- \[ \] Open[^]*Close again\./);
+  expect(await run("patch_plan_artifact")).toMatch(/^⚠️ .*requires `operations`/);
+
+  expect(await run("undo_plan_update", { targetVersion: "1" })).toContain("stands at v1 again");
+  expect(await text()).not.toContain("Close again.");
+  expect(await run("redo_plan_update")).toContain("stands at v2 again");
+  expect(plans()).toHaveLength(1);
+});
+
+it("begins another plan only where one is wanted, and waits with a risky one", async () => {
+  const [shop] = plans();
+  const risky = { content: "# Wages\n\nMove the payroll.\n\n- [ ] Begin", planId: shop?.planId };
+  expect(await run("create_plan_artifact", risky)).toMatch(/^\[PLAN_APPROVAL_GATE_PAUSED\] Saved Blueprint "Wages" \(Plan v1/);
+  const another = { title: "Garden", operations: [{ heading: "## Beds", content: "Two." }] };
+  const task = taskOf("Write a brand-new plan for the garden");
+  expect(await run("patch_plan_artifact", another, task)).toContain('"Garden" (Plan v1');
+  expect(await run("patch_plan_artifact", { operations: [{ heading: "Pond", content: "Small." }] }, task)).toContain('"Garden" -> Plan v2');
+  expect(await text()).toContain("# Garden\n\n## Beds\n\nTwo.\n\n## Pond");
+  expect(plans().map(({ title }) => title)).toEqual(["Garden", "Wages", "Shop"]);
+
+  expect(await run("merge_plan_artifacts", { sourcePlanId: plans()[0]?.planId, target: shop?.planId })).toContain('Merged into "Shop"');
+  await completePlanArtifact({ planId: shop?.planId ?? "" });
+  expect(await run("upsert_plan_artifact", { content: "# Next" })).toContain('"Next" (Plan v1');
+});

@@ -1,0 +1,166 @@
+import type { planToolFacts } from "#common/tools/plan-tools.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
+import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
+import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
+import { asksForOwnPlan, noteOwnPlan } from "#plans/store/choose-plan.ts";
+import { mergePlanArtifacts } from "#plans/store/merge-plans.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { redoPlanRevision, undoPlanRevision } from "#plans/store/plan-history.ts";
+import type { PlanChangeResult } from "#plans/store/plan-requests.ts";
+import { patchPlanArtifact, upsertPlanArtifact } from "#plans/store/save-plan.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import type { ToolAnswer } from "../browser/actions/step-result.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { planChangesIn, type PlanChanges } from "./plan-changes.ts";
+import { consultWebAi, surgicalApiReview } from "./review-tools.ts";
+
+const upsertPlan: ExtendedTool = (action, context) => {
+  const changes = planChangesIn(action);
+  const isNew = action.tool === "create_plan_artifact" || wantsNewPlan(action, context);
+  if (!isNew && changes.operations.length > 0) return patch(action, changes, context);
+  const hasChanges = changes.operations.length > 0;
+  const composed = hasChanges ? patchBlueprint("", { newTitle: titleIn(action), ...changes }) : "";
+  return save(action, actionText(action, "content").trim() || composed || actionText(action, "summary").trim(), isNew, context);
+};
+
+const patchPlan: ExtendedTool = (action, context) => {
+  const changes = planChangesIn(action);
+  if (!wantsNewPlan(action, context)) return patch(action, changes, context);
+  return save(action, actionText(action, "content").trim() || patchBlueprint("", { newTitle: titleIn(action), ...changes }), true, context);
+};
+
+async function save(action: AgentAction, markdown: string, isNew: boolean, context: ExtendedToolContext): Promise<ToolAnswer> {
+  if (!markdown) return `⚠️ ${action.tool} requires non-empty \`content\` Markdown (or use \`patch_plan_artifact\` with \`operations\`).`;
+  context.signal.throwIfAborted();
+  const saved = await upsertPlanArtifact({
+    ...writingOf(action, context),
+    planId: isNew ? undefined : actionText(action, "planId").trim() || undefined,
+    markdown,
+    source: "agent",
+    createNewSeparatePlan: isNew,
+  });
+  if (!saved.ok) return notSaved(saved);
+  if (isNew) noteOwnPlan(context.task);
+  const { title, version, planId, totalSteps, completedSteps, requiresApproval } = saved.summary;
+  const receipt = receiptOf(saved);
+  const steps = `${completedSteps}/${totalSteps} steps`;
+  context.logActivity("upsert_plan_artifact", `Saved Blueprint "${title}" (v${version} • ${steps}${receipt && ` • ${receipt}`})`);
+  const plan = `Blueprint "${title}" (Plan v${version}, id: "${planId}"${receipt && ` — ${receipt}`})`;
+  if (requiresApproval) return waitForApproval(title, `Saved ${plan} to the encrypted Plans Workspace (${totalSteps} steps).`);
+  return `✅ Saved & Approved ${plan} in the encrypted Plans Workspace (${steps}). Proceed immediately with Phase 1 execution!`;
+}
+
+async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
+  const fallbackContent = actionText(action, "content").trim();
+  const hasChanges = changes.operations.length + changes.checklistUpdates.length > 0 || changes.mermaidDiagram !== "";
+  if (!hasChanges && !fallbackContent) return `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
+  context.signal.throwIfAborted();
+  const patched = await patchPlanArtifact({
+    ...writingOf(action, context),
+    planId: actionText(action, "planId").trim() || undefined,
+    ...changes,
+    mermaidDiagram: changes.mermaidDiagram || undefined,
+    fallbackContent: fallbackContent || undefined,
+  });
+  if (!patched.ok) return notSaved(patched);
+  const { title, version, planId, requiresApproval } = patched.summary;
+  const receipt = receiptOf(patched) || "verified";
+  context.logActivity("patch_plan_artifact", `Non-Destructive Plan Patch "${title}" (v${version} • ${receipt})`);
+  const plan = `Non-destructively patched Blueprint "${title}" -> Plan v${version} (id: "${planId}" • ${receipt}).`;
+  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}`;
+}
+
+const undoPlan: ExtendedTool = async (action, context) => {
+  context.signal.throwIfAborted();
+  const targetVersion = Math.round(Number(action.targetVersion ?? action.version)) || undefined;
+  const undone = await undoPlanRevision({ ...placeOf(context), planId: actionText(action, "planId").trim() || undefined, targetVersion });
+  if (!undone.ok) return `⚠️ ${undone.reason}`;
+  const { undoneFromVersion, restoredToVersion, summary } = undone;
+  context.logActivity(action.tool, `Took "${summary.title}" back from v${undoneFromVersion} to v${restoredToVersion}`);
+  return `✅ "${summary.title}" stands at v${restoredToVersion} again (id: "${summary.planId}"). "redo_plan_update" brings v${undoneFromVersion} back.`;
+};
+
+const redoPlan: ExtendedTool = async (action, context) => {
+  context.signal.throwIfAborted();
+  const redone = await redoPlanRevision({ ...placeOf(context), planId: actionText(action, "planId").trim() || undefined });
+  if (!redone.ok) return `⚠️ ${redone.reason}`;
+  context.logActivity(action.tool, `Brought v${redone.restoredVersion} of "${redone.summary.title}" back`);
+  return `✅ "${redone.summary.title}" stands at v${redone.restoredVersion} again (id: "${redone.summary.planId}").`;
+};
+
+const mergePlans: ExtendedTool = async (action, context) => {
+  const sourcePlanId = actionText(action, "sourcePlanId").trim();
+  if (!sourcePlanId) return `⚠️ ${action.tool} needs the "sourcePlanId" of the plan that another one takes in.`;
+  context.signal.throwIfAborted();
+  const merged = await mergePlanArtifacts({
+    ...placeOf(context),
+    sourcePlanId,
+    targetPlanId: actionText(action, "targetPlanId").trim() || undefined,
+    mergedTitle: actionText(action, "mergedTitle", "title").trim() || undefined,
+    gateMode: loadSettings().planExecutionGateMode,
+  });
+  if (!merged.ok) return `⚠️ ${merged.reason}`;
+  const { title, version, planId, requiresApproval } = merged.summary;
+  context.logActivity(action.tool, `Merged a plan into "${title}" (v${version})`);
+  const plan = `Merged into "${title}" -> Plan v${version} (id: "${planId}" • ${receiptOf(merged) || "verified"}).`;
+  return requiresApproval ? waitForApproval(title, plan) : `✅ ${plan}`;
+};
+
+function titleIn(action: AgentAction): string {
+  return actionText(action, "title").trim() || "New Architectural Blueprint";
+}
+
+/** The owner's own words count before what the model has made of them. */
+function wantsNewPlan(action: AgentAction, { task }: ExtendedToolContext): boolean {
+  const { sessionId, project, ownersWords } = task;
+  const content = actionText(action, "content").trim();
+  const title = content && parseBlueprintMarkdown(content, actionText(action, "title")).title;
+  const plan = { title, planId: actionText(action, "planId").trim(), companyEntityId: companyOfProject(project), sessionId };
+  return action.createNewSeparatePlan === true || asksForOwnPlan(ownersWords || getMissionLedger(sessionId).goalSummary, plan, task);
+}
+
+function placeOf({ task }: ExtendedToolContext) {
+  const { sessionId, project } = task;
+  return { sessionId, companyEntityId: companyOfProject(project), projectPath: project?.path || undefined };
+}
+
+function writingOf(action: AgentAction, context: ExtendedToolContext) {
+  const { planExecutionGateMode, planDisplayMode } = loadSettings();
+  return {
+    ...placeOf(context),
+    title: actionText(action, "title").trim() || undefined,
+    changeSummary: actionText(action, "changeSummary", "summary").trim() || undefined,
+    allowSectionRemovals: action.allowSectionRemovals === true,
+    gateMode: planExecutionGateMode,
+    displayMode: planDisplayMode,
+    // Only where the owner has said so: else the agent has taken the field out of the action.
+    explicitlyApproved: action.explicitlyApproved === true,
+  };
+}
+
+function receiptOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {
+  return formatPlanUpdateReceipt(fullPlan.revisions.at(-1)?.receipt);
+}
+
+function waitForApproval(title: string, saved: string): ToolAnswer {
+  const text = `[PLAN_APPROVAL_GATE_PAUSED] ${saved} Waiting for user "Approve & Execute" click before running implementation mutations.`;
+  return { outcome: "done", text, waitsForOwner: `The plan “${title}” waits for your approval.` };
+}
+
+function notSaved({ reason }: { reason: string }): string {
+  return `❌ The plan was not saved: ${reason}`;
+}
+
+export const planTools: HandlersOf<typeof planToolFacts> = {
+  upsert_plan_artifact: upsertPlan,
+  create_plan_artifact: upsertPlan,
+  patch_plan_artifact: patchPlan,
+  undo_plan_update: undoPlan,
+  redo_plan_update: redoPlan,
+  merge_plan_artifacts: mergePlans,
+  surgical_api_review: surgicalApiReview,
+  consult_web_ai: consultWebAi,
+};

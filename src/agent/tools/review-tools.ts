@@ -1,0 +1,65 @@
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { readArchitectContextFiles } from "./architect-files.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+
+/** A second model's opinion on the plan at hand, or on what the action brings along. */
+export const surgicalApiReview: ExtendedTool = async (action, context) => {
+  const { logActivity, signal, task } = context;
+  const question = actionText(action, "question").trim();
+  if (!question) return `⚠️ ${action.tool} needs a "question" for the reviewer.`;
+  const { sessionId } = task;
+  const companyEntityId = companyOfProject(task.project);
+  const plan = actionText(action, "prompt").trim() || (await planAtHand(sessionId, companyEntityId));
+  const referenceFiles = await readArchitectContextFiles(context, filesIn(action));
+  signal.throwIfAborted();
+  const review = await runArchitectReview({
+    mode: "plan_audit",
+    settings: loadSettings(),
+    sessionId,
+    companyEntityId,
+    goalSummary: getMissionLedger(sessionId).goalSummary || question,
+    dynamicPayload: plan || question,
+    question,
+    userQuestion: question,
+    referenceFiles,
+    explicitlyApproved: action.explicitlyApproved === true,
+    signal,
+  });
+  if (!review.ok) return `❌ The review failed: ${review.error}`;
+  const { text, provider, model, costUsd, missionCallCount } = review;
+  logActivity(action.tool, `Had ${model} look at the plan ($${costUsd.toFixed(4)} • call ${missionCallCount}/3)`);
+  const { wrappedText } = wrapUntrustedExternalData({ rawText: text, sourceLabel: `review by ${provider} ${model}`, sessionId });
+  return `✅ ${model} has reviewed it; the owner finds the whole text under Reviews.\n${wrappedText}`;
+};
+
+export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, signal, task }) => {
+  const question = actionText(action, "question").trim();
+  if (!question) return `⚠️ ${action.tool} needs a "question" for the AI chat.`;
+  signal.throwIfAborted();
+  return runConsultWebAi(
+    {
+      question,
+      prompt: actionText(action, "prompt").trim() || undefined,
+      contextFiles: filesIn(action),
+      siteName: actionText(action, "siteName", "provider", "url").trim() || undefined,
+    },
+    { companyEntityId: companyOfProject(task.project) },
+  );
+};
+
+function filesIn({ contextFiles }: AgentAction): string[] {
+  return Array.isArray(contextFiles) ? contextFiles.filter((path) => typeof path === "string") : [];
+}
+
+async function planAtHand(sessionId: string, companyEntityId: string): Promise<string> {
+  const summary = findActivePlanForSession(sessionId, companyEntityId);
+  const plan = summary && (await fetchPlanArtifact(summary.planId, companyEntityId));
+  return plan?.revisions.at(-1)?.markdown ?? "";
+}

@@ -1,0 +1,102 @@
+import type { ThinkingLevel } from "#plans/council/council-types.ts";
+import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
+import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
+import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
+import { ModelReply, type ModelCall } from "./model-call.ts";
+import { ProviderError, wordFailure } from "./provider-request.ts";
+import { accessTo, streamReply } from "./reach-provider.ts";
+import { isCutShort } from "./reply-ending.ts";
+import type { RequestImage } from "./request-messages.ts";
+
+/** One question to a model that knows nothing of the chat. */
+export interface ReviewerQuestion {
+  provider: ProviderId;
+  /** Each of these three is the one in the settings when it is missing or empty. */
+  model?: string;
+  apiKey?: string;
+  baseUrl?: string;
+  system: string;
+  prompt: string;
+  images?: RequestImage[];
+  thinkingLevel?: ThinkingLevel;
+  signal?: AbortSignal;
+  /** Every piece as it arrives. */
+  onText?: (delta: string) => void;
+  onThought?: (delta: string) => void;
+}
+
+/** `text` also holds what arrived of an answer that broke off. */
+export type ReviewerAnswer = { text: string; thoughts: string } & (
+  | { ok: true; isCutShort: boolean; usage: TokenUsageRecord; cachedTokens: number; thoughtTokens: number }
+  | { ok: false; isAborted: boolean; error: string; status?: number }
+);
+
+/** Without a graphics processor, a model reads a long plan for minutes. */
+const localReadingMs = 600_000;
+
+/** Leaves the live meter to the chat, so that several may run at once. Never rejects. */
+export async function askReviewer(question: ReviewerQuestion): Promise<ReviewerAnswer> {
+  const { provider: providerId, signal } = question;
+  const reply = new ModelReply((delta) => question.onText?.(delta), (delta) => question.onThought?.(delta));
+  try {
+    const call = callFor(question, reply);
+    const stream = () => streamMetered(call);
+    const slot = { callerLabel: "reviewer", signal, leaseMaxHoldMs: longestGpuWorkMs };
+    const usage = await (providerId === "local" ? withGpuSlot(slot, stream) : stream());
+    const { cachedInputTokens: cachedTokens = 0, thoughtTokens = 0 } = reply.tokens;
+    return { ok: true, text: reply.text, thoughts: reply.thoughts, isCutShort: isCutShort(reply), usage, cachedTokens, thoughtTokens };
+  } catch (failure) {
+    const { message: error, status } = wordFailure({ provider: ProviderCatalog[providerId] }, failure);
+    return { ok: false, text: reply.text, thoughts: reply.thoughts, isAborted: signal?.aborted ?? false, error, status };
+  }
+}
+
+function callFor(question: ReviewerQuestion, reply: ModelReply): ModelCall {
+  const { provider, model = "", system, prompt, images = [], thinkingLevel, signal } = question;
+  return {
+    ...accessTo(settingsFor(question), provider, model),
+    context: { systemPrompt: system, dynamicContext: "", pinnedGoal: "", isContinuation: false },
+    messages: [{ role: "user", text: prompt, images }],
+    inputText: `${system}\n${prompt}`,
+    reply,
+    thinking: thinkingLevel,
+    firstAnswerMs: provider === "local" ? localReadingMs : undefined,
+    signal,
+  };
+}
+
+function settingsFor({ provider, apiKey, baseUrl }: ReviewerQuestion): AppSettings {
+  const settings = loadSettings();
+  const chosen = settings.providers[provider];
+  return {
+    ...settings,
+    strictLocalOnlyMode: isLocalOnly(settings),
+    providers: {
+      ...settings.providers,
+      [provider]: { ...chosen, apiKey: apiKey?.trim() || chosen.apiKey, baseUrl: baseUrl?.trim() || chosen.baseUrl },
+    },
+  };
+}
+
+async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
+  const { provider, model, settings, inputText, reply } = call;
+  const startedAt = Date.now();
+  await streamThinking(call);
+  const stream = { provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.text, ...reply.tokens };
+  return tokenUsageMeter.recordReply(stream, Date.now() - startedAt);
+}
+
+/** Not every model can be told how long to think. */
+async function streamThinking(call: ModelCall): Promise<void> {
+  try {
+    await streamReply(call);
+  } catch (failure) {
+    const isThinkingRefused = failure instanceof ProviderError && failure.status === 400 && /think|reasoning/i.test(failure.message);
+    if (!call.thinking || !isThinkingRefused) throw failure;
+    await streamReply({ ...call, thinking: undefined });
+  }
+}

@@ -1,0 +1,63 @@
+import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+import { ProviderCatalog, type ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import { streamClaudeMessages } from "./claude.ts";
+import { streamManagedGemini } from "./cloud-gateway.ts";
+import { streamGemini } from "./gemini.ts";
+import type { ModelCall } from "./model-call.ts";
+import { streamOpenAiCompatible } from "./openai-compatible.ts";
+import { ProviderError } from "./provider-request.ts";
+import { checkEnding } from "./reply-ending.ts";
+
+const clients: Record<ProviderId, (call: ModelCall) => Promise<void>> = {
+  gemini: streamManagedGemini,
+  gemini_byok: streamGemini,
+  claude: streamClaudeMessages,
+  openai: streamOpenAiCompatible,
+  openrouter: streamOpenAiCompatible,
+  groq: streamOpenAiCompatible,
+  deepseek: streamOpenAiCompatible,
+  local: streamOpenAiCompatible,
+};
+
+/** Fills the call's reply. Raises whatever keeps it from the whole of it. */
+export async function streamReply(call: ModelCall): Promise<void> {
+  await clients[call.provider.id](call);
+  checkEnding(call);
+}
+
+/** Where a provider is asked, and as whom. Raises what the owner has to change before. */
+export function accessTo(
+  settings: AppSettings, providerId: ProviderId, model: string,
+): Pick<ModelCall, "provider" | "baseUrl" | "apiKey" | "model" | "settings"> {
+  const provider = ProviderCatalog[providerId];
+  const { apiKey, baseUrl, defaultModel } = settings.providers[providerId];
+  const address = addressOf(provider, baseUrl);
+  const obstacle = obstacleIn(settings, provider, address);
+  if (obstacle) throw new ProviderError(obstacle);
+  return {
+    provider,
+    baseUrl: address,
+    apiKey: apiKey.trim(),
+    model: model.trim() || defaultModel || provider.defaultModel,
+    settings,
+  };
+}
+
+function addressOf({ id, defaultBaseUrl }: ProviderCatalogEntry, baseUrl: string): string {
+  const address = (baseUrl.trim() || defaultBaseUrl).replace(/\/+$/, "");
+  // Local servers tell their owner no more than host and port.
+  return id === "local" && /^https?:\/\/[^/]+$/i.test(address) ? `${address}/v1` : address;
+}
+
+/** What the owner has to change before this provider can be asked. */
+function obstacleIn(settings: AppSettings, { id, name }: ProviderCatalogEntry, address: string): string | undefined {
+  if (id === "local") return undefined;
+  if (settings.strictLocalOnlyMode) return `${name} runs in the cloud, and the settings allow local models only. Choose the local one.`;
+  if (id === "gemini") {
+    return address ? undefined : `${name} is not connected in this version. Choose another provider.`;
+  }
+  if (settings.providers[id].apiKey.trim()) return undefined;
+  return settings.isAwaitingSecrets
+    ? `The key for ${name} is still being fetched from the vault. Try again in a moment.`
+    : `${name} needs an API key. Add yours.`;
+}

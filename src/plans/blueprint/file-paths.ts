@@ -1,0 +1,54 @@
+export interface FileMention {
+  /** Seen from the project's folder. */
+  path: string;
+  /** "REF" for a file that is only named. */
+  action: "NEW" | "MODIFY" | "DELETE" | "REF";
+}
+
+/** Names without a folder are files only when they end like one: "user.email" is code. */
+const knownEnding =
+  /\.(?:[cm]?[jt]sx?|jsonc?|mdx?|s?css|less|html?|svg|png|ya?ml|toml|xml|csv|sql|prisma|graphql|proto|py|rb|rs|go|java|kts?|swift|php|cs|cpp|cc?|hh?|sh|ps1|vue|svelte|astro|txt|ini|conf|lock)$/i;
+const libraryName = /^(?:node|next|nuxt|vue|three|express|chart|d3)\.js$/i;
+const hiddenFile = /^\.(?:env|git|npm|editorconfig|prettier|eslint|docker)[\w.-]*$/i;
+const anyEnding = /[\w)\]]\.[a-z]\w{0,9}$/i;
+/** Folders may stand in brackets: "app/(shop)/orders/[id]/page.tsx". */
+const pathCharacters = /^[\w@.$~+()[\]/-]+$/;
+
+/** A path as projects write it: "/" between folders, from the project's own folder, without a line number. */
+export function normalizeRepoPath(path: string): string {
+  return path.trim().replaceAll("\\", "/").replace(/(?::\d+){1,2}$/, "").replace(/^(?:\.?\/)+/, "");
+}
+
+/** Whether a text names a file of the project. */
+export function isRepositoryPath(text: string): boolean {
+  const path = normalizeRepoPath(text);
+  if (!pathCharacters.test(path) || path.split("/").includes("..")) return false;
+  const name = path.slice(path.lastIndexOf("/") + 1);
+  if (hiddenFile.test(name)) return true;
+  return path.includes("/") ? anyEnding.test(name) : knownEnding.test(name) && !libraryName.test(name);
+}
+
+/** A mark, a span of code, or a path in the middle of a sentence. */
+const mention = /\[(new|modify|delete)\]|`([^`]+)`|(?<![\w/:.@$~+-])[\w@.$~+-]*(?:\/(?:[\w@.$~+-]|\[+[\w.-]+\]+|\([\w.-]+\))+)+/gi;
+const joiningWords = /\b(?:and|files?)\b/gi;
+const word = /[\p{L}\p{N}]/u;
+const clauseEnd = /[.,;|]/;
+
+/** The files that a line names. A mark counts for the path behind it, "[NEW] Write `a.ts`", and for a list of paths. */
+export function findFileMentions(line: string): FileMention[] {
+  const mentions: FileMention[] = [];
+  let action: FileMention["action"] = "REF";
+  let isBehindMark = false;
+  let end = 0;
+  for (const found of line.matchAll(mention)) {
+    const [whole, mark, code] = found;
+    const between = line.slice(end, found.index).replace(joiningWords, "");
+    if (word.test(between) && (!isBehindMark || clauseEnd.test(between))) action = "REF";
+    end = found.index + whole.length;
+    const text = code ?? whole.replace(/\.+$/, "");
+    if (mark) action = mark.toUpperCase() as FileMention["action"];
+    else if (isRepositoryPath(text)) mentions.push({ path: normalizeRepoPath(text), action });
+    isBehindMark = mark !== undefined;
+  }
+  return mentions;
+}

@@ -1,0 +1,228 @@
+import { expect, it } from "vitest";
+import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
+import { classifySectionSlot } from "../blueprint-sections.ts";
+import { applyPlanSectionOperations, formatPlanUpdateReceipt, mergeBlueprintMarkdown, mergeTwoPlans } from "./blueprint-merge.ts";
+import { patchBlueprint } from "./patch-sections.ts";
+import { applyPinnedInvariants, derivePinnedInvariants } from "./pinned-invariants.ts";
+import { restoreLostSectionDetails } from "./section-details.ts";
+
+const base = { baseVersion: 1, pinnedInvariants: [] };
+
+const head = `# New checkout
+
+One page instead of three.
+
+## 1. System Architecture & Data-Flow Map
+
+\`\`\`mermaid
+flowchart TD
+  Cart --> Pay
+\`\`\`
+
+## 2. Files to modify
+
+- [MODIFY] \`src/cart.ts\`
+- [NEW] \`src/pay.ts\`
+
+| Table | Use |
+| --- | --- |
+| orders | one a cart |
+| refunds | one an order |
+
+## Phased Execution Checklist
+
+- [x] Write the cart
+- [ ] Run the tests
+
+## Risks
+
+The old page is linked from mails.
+`;
+
+it("gives a plan back what its new text has forgotten", () => {
+  const { markdown, title, receipt } = mergeBlueprintMarkdown({
+    ...base,
+    originalMarkdown: head,
+    stagedMarkdown: `# Checkout
+
+## 1. Files to modify
+
+- [MODIFY] \`src/cart.ts\`: keep the guest's basket
+
+| Table | Use |
+| --- | --- |
+| orders | one a guest |
+
+## Rollback
+
+\`\`\`sh
+git revert HEAD`,
+  });
+  expect(title).toBe("Checkout");
+  expect(markdown).toBe(`# Checkout
+
+One page instead of three.
+
+## 1. System Architecture & Data-Flow Map
+
+\`\`\`mermaid
+flowchart TD
+  Cart --> Pay
+\`\`\`
+
+## 1. Files to modify
+
+- [MODIFY] \`src/cart.ts\`: keep the guest's basket
+
+| Table | Use |
+| --- | --- |
+| orders | one a guest |
+| refunds | one an order |
+
+- [NEW] \`src/pay.ts\`
+
+## Phased Execution Checklist
+
+- [x] Write the cart
+- [ ] Run the tests
+
+## Risks
+
+The old page is linked from mails.
+
+## Rollback
+
+\`\`\`sh
+git revert HEAD
+\`\`\`
+`);
+  expect(receipt).toEqual({
+    baseVersion: 1,
+    addedSections: ["Rollback"],
+    updatedSections: ["1. Files to modify"],
+    autoRestoredSections: ["1. System Architecture & Data-Flow Map", "Phased Execution Checklist", "Risks"],
+    preservedSectionsCount: 3,
+    mermaidUpdated: false,
+    mermaidStatus: "unchanged",
+    checklistAddedCount: 0,
+    modeUsed: "reconciled_full",
+  });
+});
+
+it("lets go of sections only when it may", () => {
+  const request = { ...base, originalMarkdown: head, stagedMarkdown: "## Risks\n\nNone." };
+  expect(mergeBlueprintMarkdown({ ...request, allowSectionRemovals: true }).markdown).toBe("# New checkout\n\n## Risks\n\nNone.\n");
+  expect(mergeBlueprintMarkdown({ ...request, stagedMarkdown: "" }).markdown).toBe(head);
+});
+
+it("changes single sections, steps and the diagram, and leaves the rest word for word", () => {
+  const { markdown, receipt } = applyPlanSectionOperations({
+    ...base,
+    originalMarkdown: head,
+    operations: [
+      { heading: "### Risks", content: "## Risks\n\nNone." },
+      { heading: "Rollback", content: "Take the flag back." },
+    ],
+    mermaidDiagram: "flowchart TD\n  Cart --> Pay[Pay (card)]",
+    checklistUpdates: [
+      { label: "plan_step_1", status: "pending" },
+      { label: "(plan_step_2) run the tests!", status: "in_progress" },
+      { label: "Tell the shop", status: "done" },
+      { label: "plan_step_9", status: "done" },
+    ],
+  });
+  expect(markdown).toBe(
+    head
+      .replace("--> Pay", '--> Pay["Pay (card)"]')
+      .replace("- [x] Write the cart\n- [ ] Run the tests", "- [ ] Write the cart\n- [~] Run the tests\n- [x] Tell the shop")
+      .replace("The old page is linked from mails.", "None.\n\n## Rollback\n\nTake the flag back."),
+  );
+  expect(formatPlanUpdateReceipt(receipt)).toBe(
+    "+1 new section(s): Rollback • ~3 updated: 1. System Architecture & Data-Flow Map, Phased Execution Checklist, Risks" +
+      " • Visual Map synced • +1 checklist step(s) • 1 section(s) preserved verbatim",
+  );
+});
+
+it.each([
+  ["Phase 2 Execution Checklist", "## Phase 1 Execution Checklist\n\n- [x] Old\n\n## Phase 2 Execution Checklist\n\n- [ ] New\n"],
+  ["Implementation checklist", "## Phase 1 Execution Checklist\n\n- [ ] New\n"],
+])("writes %s into its own section", (heading, markdown) => {
+  const originalMarkdown = "## Phase 1 Execution Checklist\n\n- [x] Old\n";
+  const operations = [{ heading, content: "## The checklist\n\n- [ ] New" }];
+  expect(applyPlanSectionOperations({ ...base, originalMarkdown, operations }).markdown).toBe(markdown);
+});
+
+it("makes a plan of single changes", () =>
+  expect(patchBlueprint("", {
+    newTitle: "Tea",
+    operations: [{ heading: "Risks", content: "## Risks\n\nNone." }],
+    mermaidDiagram: "```mermaid\nflowchart TD\nA --> B\n```",
+    checklistUpdates: [{ label: "Boil water", status: "in_progress" }],
+  })).toBe(
+    "# Tea\n\n## 1. System Architecture & Data-Flow Map\n\n```mermaid\nflowchart TD\nA --> B\n```\n\n" +
+      "## Risks\n\nNone.\n\n## Phased Execution Checklist\n\n- [~] Boil water",
+  ));
+
+it("ticks the named one of steps that read alike", () => {
+  const originalMarkdown = "## A\n\n- [ ] Run the tests\n\n## B\n\n- [ ] Run the tests\n";
+  const tick = (label: string) =>
+    applyPlanSectionOperations({ ...base, originalMarkdown, checklistUpdates: [{ label, status: "done" }] }).markdown;
+  expect(tick("plan_step_2")).toBe("## A\n\n- [ ] Run the tests\n\n## B\n\n- [x] Run the tests\n");
+  expect(tick("Run the tests")).toBe("## A\n\n- [x] Run the tests\n\n## B\n\n- [ ] Run the tests\n");
+});
+
+it("keeps the steps and words of both plans that it merges", () => {
+  const { markdown, title, receipt } = mergeTwoPlans({
+    ...base,
+    primaryMarkdown: "# Shop\n\n## Checklist\n\n### Build\n\n- [x] Write the cart\n\n## Risks\n\nMails.\n",
+    secondaryMarkdown: "# Mails\n\n## Checklist\n\n### Build\n\n- [ ] Write the cart\n\n### Send\n\n- [ ] Write the mail\n\n## Texts\n\nShort.\n",
+    mergedTitle: "# Shop and mails",
+  });
+  expect(title).toBe("Shop and mails");
+  expect(markdown).toBe(
+    "# Shop and mails\n\n## Checklist\n\n### Build\n\n- [x] Write the cart\n\n### Send\n\n- [ ] Write the mail\n\n## Risks\n\nMails.\n\n## Texts\n\nShort.\n",
+  );
+  expect(receipt).toMatchObject({ modeUsed: "merged_plans", checklistAddedCount: 1 });
+});
+
+it("brings back data models that a section has dropped", () => {
+  const model = (name: string) => `model ${name} {\n  id Int @id @default(1)\n}`;
+  const originalBody = `\`\`\`prisma\n${model("Order")}\n\n${model("Refund")}\n\`\`\``;
+  expect(restoreLostSectionDetails({ originalBody, stagedBody: `\`\`\`prisma\n${model("Order")}\n\`\`\`` })).toEqual({
+    mergedBody: originalBody,
+    restoredDetailsCount: 1,
+  });
+  expect(restoreLostSectionDetails({ originalBody, stagedBody: "Later." }).mergedBody).toBe(`Later.\n\n${originalBody}`);
+});
+
+it("gives each of several tables its own rows back", () => {
+  const table = (...rows: string[]) => ["| File | Why |", "| --- | --- |", ...rows.map((row) => `| ${row} | it |`)].join("\n");
+  const originalBody = `${table("a.ts")}\n\n${table("b.ts", "c.ts")}`;
+  const stagedBody = `${table("a.ts")}\n\nNew.\n\n${table("b.ts")}`;
+  expect(restoreLostSectionDetails({ originalBody, stagedBody }).mergedBody).toBe(`${table("a.ts")}\n\nNew.\n\n${table("b.ts", "c.ts")}`);
+});
+
+it("keeps a plan to the rules that it has shown the need for", () => {
+  const pinned = derivePinnedInvariants("`tenantId`, amounts in integer  cents", ["Own rule"]);
+  expect(pinned).toEqual(["Own rule", expect.stringMatching(/^MULTI_TENANT_KEY/), expect.stringMatching(/^CURRENCY_TYPE/)]);
+  expect(derivePinnedInvariants("tenantId", pinned)).toEqual(pinned);
+  const { markdown, warnings } = applyPinnedInvariants("companyId\n```prisma\ncompanyId Int\nsum Decimal\n```", pinned);
+  expect(markdown).toBe("companyId\n```prisma\ntenantId Int\nsum Decimal\n```");
+  expect(warnings).toHaveLength(2);
+});
+
+it.each([
+  ["## 1. System Architecture & Data-Flow Map", "slot_visual_architecture_map"],
+  ["2.3 Module & File Structure", "slot_file_structure"],
+  ["Security, Permissions & Verification", "slot_security_verification"],
+  ["🚀 Prüfung", "custom:prüfung"],
+])("%s is %s", (heading, slot) => expect(classifySectionSlot(heading)).toBe(slot));
+
+it.each<[Partial<PlanUpdateReceipt>, string]>([
+  [{ addedSections: ["A", "B", "C", "D"] }, "+4 new section(s): A, B, C"],
+  [{ autoRestoredSections: ["A"], preservedSectionsCount: 4 }, "🛡 Auto-protected 1 original section(s) from loss"],
+  [{}, "Verified non-destructive plan update"],
+])("%o reads %s", (changes, text) => {
+  const none = { addedSections: [], updatedSections: [], autoRestoredSections: [], preservedSectionsCount: 0 };
+  expect(formatPlanUpdateReceipt({ ...none, mermaidUpdated: false, checklistAddedCount: 0, modeUsed: "initial", ...changes })).toBe(text);
+});

@@ -1,0 +1,113 @@
+import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
+import { type BlueprintSectionSplit, joinBlueprintSections, splitBlueprintSections } from "../blueprint-sections.ts";
+import { normalizeMarkdownSpacing } from "../normalize-plan-markdown.ts";
+import { parseBlueprintMarkdown, stepKey } from "../parse-blueprint.ts";
+import { joinBodies } from "./join-bodies.ts";
+import { mergeSections, pairSections } from "./merge-sections.ts";
+import { type BlueprintChanges, patchBlueprint, withoutMarks } from "./patch-sections.ts";
+import { applyPinnedInvariants, derivePinnedInvariants } from "./pinned-invariants.ts";
+
+interface MergeBase {
+  baseVersion: number;
+  /** What the new text leaves out is gone; else it comes back. */
+  allowSectionRemovals?: boolean;
+  pinnedInvariants: readonly string[];
+}
+
+export interface MergedBlueprint {
+  markdown: string;
+  /** Empty when the text has no level-1 heading. */
+  title: string;
+  pinnedInvariants: string[];
+  receipt: PlanUpdateReceipt;
+}
+
+/** A new text for a plan, without the loss of what its writer forgot to repeat. */
+export function mergeBlueprintMarkdown({
+  originalMarkdown,
+  stagedMarkdown,
+  baseVersion,
+  allowSectionRemovals,
+  pinnedInvariants,
+}: MergeBase & { originalMarkdown: string; stagedMarkdown: string }): MergedBlueprint {
+  const { plan, changes } = mergeSections(splitBlueprintSections(originalMarkdown), splitBlueprintSections(stagedMarkdown), allowSectionRemovals);
+  const merged = normalizeMarkdownSpacing(joinBlueprintSections(plan));
+  const invariants = derivePinnedInvariants(merged, pinnedInvariants);
+  const { markdown } = applyPinnedInvariants(merged, invariants);
+  const knownSteps = new Set(stepKeysOf(originalMarkdown));
+  return {
+    markdown,
+    title: plan.h1Line.replace(/^#\s+/, "").replace(/[*`]/g, "").trim(),
+    pinnedInvariants: invariants,
+    receipt: {
+      baseVersion,
+      ...changes,
+      checklistAddedCount: stepKeysOf(markdown).filter((key) => !knownSteps.has(key)).length,
+      modeUsed: "reconciled_full",
+    },
+  };
+}
+
+/** Changes single sections, the diagram and the marks of steps; everything else stays word for word. */
+export function applyPlanSectionOperations({
+  originalMarkdown, baseVersion, pinnedInvariants, ...changes
+}: MergeBase & BlueprintChanges & { originalMarkdown: string }): MergedBlueprint {
+  const merged = mergeBlueprintMarkdown({
+    originalMarkdown,
+    stagedMarkdown: patchBlueprint(originalMarkdown, changes),
+    baseVersion,
+    allowSectionRemovals: changes.allowSectionRemovals,
+    pinnedInvariants,
+  });
+  return { ...merged, receipt: { ...merged.receipt, modeUsed: "surgical_patch" } };
+}
+
+export function mergeTwoPlans({
+  primaryMarkdown,
+  secondaryMarkdown,
+  mergedTitle,
+  ...base
+}: Omit<MergeBase, "allowSectionRemovals"> & {
+  primaryMarkdown: string;
+  secondaryMarkdown: string;
+  mergedTitle?: string;
+}): MergedBlueprint {
+  const primary = splitBlueprintSections(primaryMarkdown);
+  const secondary = splitBlueprintSections(secondaryMarkdown);
+  // Both plans are meant to go on: a section that both have holds the text of both.
+  const pairs = pairSections(secondary.sections, primary.sections);
+  const joined: BlueprintSectionSplit = {
+    h1Line: secondary.h1Line,
+    preamble: joinBodies(primary.preamble, secondary.preamble),
+    sections: secondary.sections.map((section) => ({ ...section, body: joinBodies(pairs.get(section)?.body ?? "", section.body) })),
+  };
+  const merged = mergeBlueprintMarkdown({ ...base, originalMarkdown: primaryMarkdown, stagedMarkdown: joinBlueprintSections(joined) });
+  const title = withoutMarks(mergedTitle) || merged.title;
+  return {
+    ...merged,
+    title,
+    markdown: merged.markdown.replace(/^# .*/, () => `# ${title}`),
+    receipt: { ...merged.receipt, modeUsed: "merged_plans" },
+  };
+}
+
+/** What a save changed, in one line. */
+export function formatPlanUpdateReceipt(receipt?: PlanUpdateReceipt): string {
+  if (!receipt) return "";
+  const { addedSections: added, updatedSections: updated, autoRestoredSections: restored, preservedSectionsCount } = receipt;
+  const firstOf = (titles: readonly string[]) => titles.slice(0, 3).join(", ");
+  const parts = [
+    added.length > 0 && `+${added.length} new section(s): ${firstOf(added)}`,
+    updated.length > 0 && `~${updated.length} updated: ${firstOf(updated)}`,
+    receipt.mermaidUpdated && "Visual Map synced",
+    receipt.checklistAddedCount > 0 && `+${receipt.checklistAddedCount} checklist step(s)`,
+    restored.length > 0
+      ? `🛡 Auto-protected ${restored.length} original section(s) from loss`
+      : preservedSectionsCount > 0 && `${preservedSectionsCount} section(s) preserved verbatim`,
+  ];
+  return parts.filter(Boolean).join(" • ") || "Verified non-destructive plan update";
+}
+
+function stepKeysOf(markdown: string): string[] {
+  return parseBlueprintMarkdown(markdown).checklist.map(({ label }) => stepKey(label));
+}

@@ -1,0 +1,106 @@
+import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import type { PlanChecklistUpdate, PlanSectionOperation } from "../../store/plan-requests.ts";
+import {
+  type BlueprintSection, type BlueprintSectionSplit, checklistHeading, diagramHeading, joinBlueprintSections, sectionOf,
+  splitBlueprintSections,
+} from "../blueprint-sections.ts";
+import { firstMermaidDiagram, writeMermaidDiagram } from "../mermaid-hygiene.ts";
+import { boxMarks, parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../parse-blueprint.ts";
+import { pairSections } from "./merge-sections.ts";
+
+export interface BlueprintChanges {
+  newTitle?: string;
+  operations?: readonly PlanSectionOperation[];
+  mermaidDiagram?: string;
+  checklistUpdates?: readonly PlanChecklistUpdate[];
+  /** An operation without content takes its section away. */
+  allowSectionRemovals?: boolean;
+}
+
+/** The text with single changes made in it. Made in an empty one, they are a plan of their own. */
+export function patchBlueprint(
+  markdown: string,
+  { newTitle, operations = [], mermaidDiagram = "", checklistUpdates = [], allowSectionRemovals }: BlueprintChanges,
+): string {
+  const plan = splitBlueprintSections(markdown);
+  const title = withoutMarks(newTitle);
+  if (title) plan.h1Line = `# ${title}`;
+  for (const operation of operations) writeSections(plan, operation, allowSectionRemovals);
+  if (mermaidDiagram.trim()) writeDiagram(plan, mermaidDiagram);
+  return updateSteps(joinBlueprintSections(plan), checklistUpdates, parseBlueprintMarkdown(markdown).checklist);
+}
+
+export function withoutMarks(title = ""): string {
+  return oneLine(title).replace(/^#+\s+/, "");
+}
+
+/** Writes the content in the place of the section of that name, or behind the others. */
+function writeSections(plan: BlueprintSectionSplit, { heading, content }: PlanSectionOperation, allowRemovals = false): void {
+  for (const written of sectionsIn(heading, content)) {
+    const [same] = pairSections([written], plan.sections).values();
+    if (same && written.body) same.body = written.body;
+    else if (same && allowRemovals) plan.sections.splice(plan.sections.indexOf(same), 1);
+    else if (!same) plan.sections.push(written);
+  }
+}
+
+function sectionsIn(heading: string, content: string): BlueprintSection[] {
+  const { preamble, sections } = splitBlueprintSections(content);
+  const [first, second] = sections;
+  if (preamble || !first) return [sectionOf(heading.trim() || "General", preamble), ...sections];
+  // Models like to begin the content with its heading, at times in other words.
+  return second || !heading.trim() ? sections : [sectionOf(heading, first.body)];
+}
+
+function writeDiagram(plan: BlueprintSectionSplit, diagram: string): void {
+  const place =
+    plan.sections.find(({ semanticSlot }) => semanticSlot === "slot_visual_architecture_map") ??
+    plan.sections.find(({ body }) => firstMermaidDiagram(body) !== undefined);
+  if (place) place.body = writeMermaidDiagram(place.body, diagram);
+  else if (firstMermaidDiagram(plan.preamble) !== undefined) plan.preamble = writeMermaidDiagram(plan.preamble, diagram);
+  else plan.sections.unshift(sectionOf(diagramHeading, writeMermaidDiagram("", diagram)));
+}
+
+/** Sets the steps' marks, and adds the steps that aren't there. `numbered` is the list that the steps' ids count in. */
+function updateSteps(markdown: string, updates: readonly PlanChecklistUpdate[], numbered: readonly PlanChecklistItem[]): string {
+  const named = updates.map(({ label, status }) => {
+    const step = numbered.find(({ id }) => id === label.trim());
+    return { id: step?.id ?? /^\((plan_step_\d+)\)/.exec(label.trim())?.[1], label: step?.label ?? label, phase: step?.phase, status };
+  });
+  const { checklist } = parseBlueprintMarkdown(markdown);
+  const added: NamedStep[] = [];
+  for (const update of named) {
+    const step = findStep(checklist, update);
+    if (step) step.status = update.status;
+    else added.push(update);
+  }
+  return addSteps(rewritePlanCheckboxes(markdown, checklist), added);
+}
+
+type NamedStep = Pick<PlanChecklistItem, "label" | "status"> & { id?: string; phase?: string };
+
+/** Plans repeat steps such as "Run the tests": then the next one that is still to be changed. */
+function findStep(steps: readonly PlanChecklistItem[], { id, label, phase, status }: NamedStep): PlanChecklistItem | undefined {
+  const same = steps.filter((step) => stepKey(step.label) === stepKey(label));
+  return (
+    same.find((step) => step.id === id) ??
+    same.find((step) => step.phase === phase) ??
+    same.find((step) => step.status !== status) ??
+    same[0]
+  );
+}
+
+function addSteps(markdown: string, steps: readonly NamedStep[]): string {
+  const lines = steps
+    .map(({ label, status }) => ({ label: oneLine(label.replace(/^\s*\(plan_step_\d+\)/, "")), status }))
+    // A number that no step has.
+    .filter(({ label }) => label && !/^plan_step_\d+$/.test(label))
+    .map(({ label, status }) => `- [${boxMarks[status]}] ${label}`);
+  if (lines.length === 0) return markdown;
+  const plan = splitBlueprintSections(markdown);
+  const place = plan.sections.find(({ semanticSlot }) => semanticSlot === "slot_execution_checklist");
+  if (place) place.body = [place.body, ...lines].filter(Boolean).join("\n");
+  else plan.sections.push(sectionOf(checklistHeading, lines.join("\n")));
+  return joinBlueprintSections(plan);
+}

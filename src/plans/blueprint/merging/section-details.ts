@@ -1,0 +1,114 @@
+import { findFileMentions } from "../file-paths.ts";
+import { linesOf, readPlanLines } from "../plan-lines.ts";
+
+interface MarkdownTableBlock {
+  headerLine: string;
+  dividerLine: string;
+  rows: { key: string; rawLine: string }[];
+  /** The table as it stands in the text. */
+  rawBlock: string;
+}
+
+const divider = /^\|\s*:?-{2,}/;
+const prismaModel = /^[ \t]*model\s+(\w+)\s*\{[\s\S]*?^[ \t]*\}/gm;
+/** Matches each, up to its last mark. */
+export const prismaFence = /^[ \t]*```prisma[^\n]*\n[\s\S]*?^[ \t]*```/gm;
+
+function extractMarkdownTables(text: string): MarkdownTableBlock[] {
+  const lines = linesOf(text);
+  const kinds = readPlanLines(lines);
+  const isRow = (index: number) => kinds[index]?.kind === "text" && lines[index]?.trim().startsWith("|");
+  const tables: MarkdownTableBlock[] = [];
+  for (let index = 0; index < lines.length; index++) {
+    if (!isRow(index) || !isRow(index + 1) || !divider.test(lines[index + 1]?.trim() ?? "")) continue;
+    const start = index;
+    while (isRow(index + 1)) index++;
+    const [headerLine = "", dividerLine = "", ...rows] = lines.slice(start, index + 1);
+    const rawBlock = [headerLine, dividerLine, ...rows].join("\n");
+    tables.push({ headerLine, dividerLine, rows: rows.map((rawLine) => ({ key: rowKey(rawLine), rawLine })), rawBlock });
+  }
+  return tables;
+}
+
+/** Gives a section back what its new text has dropped: files, rows of tables and data models. */
+export function restoreLostSectionDetails(request: { originalBody: string; stagedBody: string; allowRemovals?: boolean }): {
+  mergedBody: string;
+  restoredDetailsCount: number;
+} {
+  const { originalBody, stagedBody, allowRemovals } = request;
+  if (allowRemovals || originalBody === stagedBody) return { mergedBody: stagedBody, restoredDetailsCount: 0 };
+  const withFiles = restoreFiles(originalBody, stagedBody);
+  const withTables = restoreTables(originalBody, withFiles.body);
+  const withModels = restoreModels(originalBody, withTables.body);
+  return { mergedBody: withModels.body.trim(), restoredDetailsCount: withFiles.count + withTables.count + withModels.count };
+}
+
+interface Restored {
+  body: string;
+  count: number;
+}
+
+function restoreFiles(original: string, staged: string): Restored {
+  const known = new Set(linesOf(staged).flatMap(filesIn));
+  const lines = linesOf(original);
+  const kinds = readPlanLines(lines);
+  const lost = lines.filter((line, index) => {
+    const kind = kinds[index]?.kind;
+    // Rows come back with their table; a line of code says nothing without the lines around it.
+    if ((kind !== "text" && kind !== "step") || line.trim().startsWith("|")) return false;
+    return filesIn(line).some((path) => !known.has(path));
+  });
+  // Indented, they would belong to whatever the new text ends with.
+  return { body: [staged, ...lost.map((line) => line.trim())].join("\n"), count: lost.length };
+}
+
+function restoreTables(original: string, staged: string): Restored {
+  const stagedTables = extractMarkdownTables(staged);
+  const lostTables: string[] = [];
+  let body = staged;
+  let count = 0;
+  for (const table of extractMarkdownTables(original)) {
+    // A section may hold several tables of one kind, such as the files of each part.
+    const alike = stagedTables.filter(({ headerLine }) => headerKey(headerLine) === headerKey(table.headerLine));
+    const keys = new Set(alike.flatMap(keysOf));
+    const lostRows = table.rows.filter(({ key }) => !keys.has(key)).map(({ rawLine }) => rawLine);
+    const same = alike.find((other) => keysOf(other).some((key) => keysOf(table).includes(key))) ?? alike[0];
+    count += lostRows.length;
+    if (!same) lostTables.push(table.rawBlock);
+    else if (lostRows.length > 0) body = body.replace(same.rawBlock, () => [same.rawBlock, ...lostRows].join("\n"));
+  }
+  return { body: [...lostTables, body].join("\n\n"), count };
+}
+
+function restoreModels(original: string, staged: string): Restored {
+  const known = extractPrismaModels(staged);
+  const lost = [...extractPrismaModels(original)].filter(([name]) => !known.has(name)).map(([, model]) => model);
+  if (lost.length === 0) return { body: staged, count: 0 };
+  const models = lost.join("\n\n");
+  const [fence = ""] = staged.match(prismaFence) ?? [];
+  const body = fence
+    ? staged.replace(fence, () => fence.replace(/\n(?=[ \t]*```$)/, () => `\n\n${models}\n`))
+    : `${staged}\n\n\`\`\`prisma\n${models}\n\`\`\``;
+  return { body, count: lost.length };
+}
+
+function extractPrismaModels(text: string): Map<string, string> {
+  return new Map([...text.matchAll(prismaModel)].map(([model, name = ""]) => [name, model]));
+}
+
+function filesIn(line: string): string[] {
+  return findFileMentions(line).map(({ path }) => path);
+}
+
+function keysOf({ rows }: MarkdownTableBlock): string[] {
+  return rows.map(({ key }) => key);
+}
+
+function rowKey(row: string): string {
+  const cell = row.split("|").find((text) => text.trim()) ?? row;
+  return headerKey(cell.replace(/[*`]/g, ""));
+}
+
+function headerKey(line: string): string {
+  return line.replace(/\s+/g, " ").trim().toLowerCase();
+}

@@ -1,0 +1,124 @@
+import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
+
+interface MermaidSanitizeResult {
+  valid: boolean;
+  /** The repaired text without its fence. */
+  sanitized: string;
+  wasModified: boolean;
+  /** Why it is not valid. */
+  reason?: string;
+}
+
+export type MermaidStatus = NonNullable<PlanUpdateReceipt["mermaidStatus"]>;
+
+/** What a diagram that Mermaid knows begins with. It takes no other case. */
+const header =
+  /^(?:flowchart|graph|swimlane|sequenceDiagram|classDiagram|stateDiagram|erDiagram|journey|gantt|pie|quadrantChart|requirement|gitGraph|C4[A-Z]|mindmap|timeline|zenuml|sankey|xychart|block|packet|architecture|kanban|radar|treemap|treeView|venn|ishikawa|wardley|usecase|eventmodeling)/;
+
+const fenced = /^([ \t]*)```mermaid[^\n]*\n([\s\S]*?)^[ \t]*```[ \t]*$/gim;
+
+/** A quoted text, which is passed over, or an id with the label behind it. */
+const labels = {
+  risky: /[()&/$:]/,
+  drawn: /[()&/:]/,
+  pattern: /"[^"]*"|(?<![\w.-])([\w.-]+)(?:\[(?![([/\\"])([^[\]]*)\]|\{(?![{"])([^{}]*)\})/g,
+};
+
+/** The text of a plan's first diagram. */
+export function firstMermaidDiagram(markdown: string): string | undefined {
+  return markdown.replaceAll("\r\n", "\n").matchAll(fenced).next().value?.[2]?.trim();
+}
+
+/** The text with another first diagram. */
+export function writeMermaidDiagram(markdown: string, diagram: string): string {
+  const [first = ""] = markdown.match(fenced) ?? [];
+  const written = `\`\`\`mermaid\n${withoutFence(diagram)}\n\`\`\``;
+  return first ? markdown.replace(first, () => written) : [markdown, written].filter(Boolean).join("\n\n");
+}
+
+/** Repairs what models get wrong in a diagram most often, and tells whether it can be drawn. */
+export function sanitizeMermaidDiagram(diagram: string): MermaidSanitizeResult {
+  const text = withoutFence(diagram);
+  const refused = (reason: string, sanitized = text) => ({ valid: false, sanitized, wasModified: sanitized !== text, reason });
+  if (!text) return refused("Empty Mermaid diagram");
+
+  // Settings may stand before the diagram, between two rules or in braces.
+  const [settings = ""] = /^(?:---\n[\s\S]*?\n---\n)?(?:\s*%%\{[\s\S]*?\}%%)?/.exec(text) ?? [];
+  const lines = text.slice(settings.length).split("\n");
+  const first = lines.find(isDrawn)?.trim() ?? "";
+  if (!header.test(first)) return refused(`Unsupported or missing Mermaid header: "${first.slice(0, 40)}"`);
+
+  const repaired = /^(?:flowchart|graph)/.test(first) ? repairFlowchart(lines) : lines.map((line) => quoteLabels(line, labels.risky));
+  const sanitized = (settings + repaired.join("\n")).trim();
+  const drawn = repaired.filter(isDrawn);
+  if (drawn.length < 2) return refused("Mermaid diagram has no body nodes or edges", sanitized);
+  const unbalanced = drawn.find((line) => line.split('"').length % 2 === 0);
+  if (unbalanced) return refused(`Unbalanced quote in Mermaid line: ${unbalanced.trim().slice(0, 60)}`, sanitized);
+  return { valid: true, sanitized, wasModified: sanitized !== text };
+}
+
+/** Repairs the diagrams of a plan. In place of one that can't be drawn stands the last one that could. */
+export function reconcileMermaidBlocks(markdown: string, priorDiagram?: string): { markdown: string; mermaidStatus: MermaidStatus } {
+  const prior = priorDiagram === undefined ? undefined : sanitizeMermaidDiagram(priorDiagram);
+  const text = markdown.replaceAll("\r\n", "\n");
+  // Where it still stands, the broken one is another diagram.
+  const fallback = prior?.valid && !text.includes(prior.sanitized) ? prior.sanitized : undefined;
+  let mermaidStatus: MermaidStatus = "unchanged";
+  const reconciled = text.replace(fenced, (fence, indent: string, content: string) => {
+    const result = sanitizeMermaidDiagram(content.replaceAll(`\n${indent}`, "\n"));
+    if (!result.valid && fallback === undefined) return fence;
+    if (!result.valid) mermaidStatus = "recovered_prior_valid";
+    else if (!prior?.valid || result.sanitized !== prior.sanitized) mermaidStatus = result.wasModified ? "sanitized" : "updated";
+    const diagram = result.valid ? result.sanitized : fallback;
+    return `\`\`\`mermaid\n${diagram}\n\`\`\``.replace(/^(?=.)/gm, indent);
+  });
+  return { markdown: reconciled, mermaidStatus };
+}
+
+/** Puts labels into quotes that Mermaid would stumble over. */
+export function quoteRiskyMermaidLabels(diagram: string): string {
+  return withoutFence(diagram)
+    .split("\n")
+    .map((line) => quoteLabels(line, labels.drawn))
+    .join("\n");
+}
+
+function withoutFence(diagram: string): string {
+  const text = diagram.replaceAll("\r\n", "\n").trim();
+  const content = text.replace(/^```(?:mermaid)?[ \t]*\n/i, "");
+  return content === text ? text : content.replace(/```$/, "").trim();
+}
+
+function isDrawn(line: string): boolean {
+  return line.trim() !== "" && !line.trim().startsWith("%%");
+}
+
+function repairFlowchart(lines: readonly string[]): string[] {
+  let open = 0;
+  const repaired = lines.map((line) => {
+    if (/^\s*subgraph(?:\s|$)/.test(line)) {
+      open++;
+      return line.replace(/\[(?!\s*")([^\]]*)\]/, (label, text: string) => (labels.risky.test(text) ? `[${quoted(text)}]` : label));
+    }
+    // Ids may begin with these letters, too.
+    if (/^\s*end\s*;?\s*$/.test(line)) {
+      open = Math.max(0, open - 1);
+      return line;
+    }
+    return quoteLabels(line, labels.risky);
+  });
+  return [...repaired, ...Array<string>(open).fill("  end")];
+}
+
+function quoteLabels(line: string, risky: RegExp): string {
+  if (!isDrawn(line)) return line;
+  return line.replace(labels.pattern, (found: string, id?: string, inSquares?: string, inCurls?: string) => {
+    const text = inSquares ?? inCurls;
+    if (id === undefined || text === undefined || !risky.test(text)) return found;
+    return inSquares === undefined ? `${id}{${quoted(text)}}` : `${id}[${quoted(text)}]`;
+  });
+}
+
+function quoted(label: string): string {
+  return `"${label.replaceAll('"', "'").trim()}"`;
+}

@@ -1,0 +1,28 @@
+import type { PlanHead } from "#common/plans/plan-record.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import type { PlanGateMode } from "../store/plan-requests.ts";
+import { parseBlueprintMarkdown } from "./parse-blueprint.ts";
+
+export type RiskGateDecision = Pick<PlanHead, "riskTier" | "requiresApproval">;
+
+interface GatedPlan {
+  markdown: string;
+  gateMode?: PlanGateMode;
+  /** By the owner. */
+  explicitlyApproved?: boolean;
+}
+
+/** What changes data for good, moves money or reaches customers. */
+const riskyWork = phrasePattern(
+  "prisma migrate", "schema\\.prisma", "drop table", "alter table", "migration", "delete database",
+  "payroll", "tax filing", "quickbooks", "stripe payout", "ach transfer", "wire transfer",
+  "wrangler deploy", "production deploy",
+);
+
+/** Whether the work on a plan waits for the owner. */
+export function ratePlanRiskGate({ markdown, gateMode, explicitlyApproved }: GatedPlan): RiskGateDecision {
+  const { newCount, modifyCount, deleteCount } = parseBlueprintMarkdown(markdown).fileImpactCounts;
+  const isElevated = deleteCount > 0 || newCount + modifyCount >= 2 || riskyWork.test(markdown);
+  const requiresApproval = !explicitlyApproved && gateMode !== "auto_execute" && (gateMode === "plan_first" || isElevated);
+  return { riskTier: isElevated ? "elevated" : "low", requiresApproval };
+}

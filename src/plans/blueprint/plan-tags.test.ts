@@ -1,0 +1,45 @@
+import { expect, it } from "vitest";
+import { isQuick } from "../../../tests/is-quick.ts";
+import { extractPlanTags, wantsNewSeparatePlan } from "./plan-tags.ts";
+
+const long = "Paint the fence. ".repeat(20);
+
+it.each([
+  [
+    "two plans",
+    `Here:\n\n<vyra_plan title="A > B's" planId='p1' Summary="First">\n# X\n</vyra_plan>\n\n<VYRA_PLAN id="p2">## Y</VYRA_PLAN>\n\nDone.`,
+    "Here:\n\nDone.",
+    [{ title: "A > B's", planId: "p1", changeSummary: "First", markdown: "# X\n" }, { title: "Y", planId: "p2", markdown: "## Y\n" }],
+  ],
+  ["a plan that is announced by its tag", "It stands in `<vyra_plan>`:\n<vyra_plan># T</vyra_plan>", "It stands in `<vyra_plan>`:", [{ title: "T", markdown: "# T\n" }]],
+  ["an empty plan", "a <vyra_plan> </vyra_plan>", "a", []],
+  ["a plan that breaks off", `a\n<vyra_plan title="T" id="p">${long}`, "a", [{ title: "T", markdown: `${long.trim()}\n` }]],
+  ["a plan that has only begun", "a <vyra_plan># T", "a <vyra_plan># T", []],
+  ["a plan that breaks off after a whole one", `<vyra_plan># T</vyra_plan>\n<vyra_plan>${long}`, `<vyra_plan>${long}`.trim(), [{ title: "T", markdown: "# T\n" }]],
+  ["no plan", " a\n\n\n\nb ", " a\n\n\n\nb ", []],
+])("takes out %s", (_, text, cleanedText, extractedPlans) => {
+  expect(extractPlanTags(text)).toEqual({ cleanedText, extractedPlans });
+});
+
+it("reads hostile replies quickly", () => {
+  for (const part of ["<vyra_plan ", "<vyra_plan>", '<vyra_plan "', "<vyra_plan>a</vyra_plan>"]) {
+    expect(isQuick(() => extractPlanTags(part.repeat(200_000 / part.length))), part).toBe(true);
+  }
+});
+
+it.each([
+  ["Create me a brand new marketing plan", true],
+  ["please don’t update the old plan", true],
+  ["Put together a fresh go to market blueprint", true],
+  ["I'd like a separate plan for that", true],
+  ["Not another version, please", true],
+  ["update the plan", false],
+  ["Write a new section for the plan", false],
+  ["Create a new page. Then tick it in our plan", false],
+  ["Don't make a new plan, change this one", false],
+  ["Why don't you make a new plan?", true],
+  ["We need no separate plan", false],
+  ["", false],
+])("%j asks for a new plan: %s", (text, isWish) => {
+  expect(wantsNewSeparatePlan(text)).toBe(isWish);
+});

@@ -1,0 +1,68 @@
+import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { normalizePlanMarkdown } from "./normalize-plan-markdown.ts";
+import { parseBlueprintMarkdown } from "./parse-blueprint.ts";
+
+export interface ExtractedPlanTag {
+  title: string;
+  planId?: string;
+  changeSummary?: string;
+  markdown: string;
+}
+
+const attribute = /([\w-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
+/** An open tag with less behind it is a mention, or a plan that has only begun. */
+const shortestCutOffPlan = 240;
+
+/** Takes the plans out of a model's reply. */
+export function extractPlanTags(text = ""): { cleanedText: string; extractedPlans: ExtractedPlanTag[] } {
+  const extractedPlans: ExtractedPlanTag[] = [];
+  // In backticks it is only spoken of.
+  const opening = /(?<!`)<vyra_plan(?=[\s>])((?:"[^"]*"|'[^']*'|[^<>"'])*)>/gi;
+  const closing = /<\/vyra_plan\s*>/gi;
+  const rest: string[] = [];
+  let end = 0;
+  for (let open = opening.exec(text); open; open = opening.exec(text)) {
+    const [, written = ""] = open;
+    const start = opening.lastIndex;
+    closing.lastIndex = start;
+    const close = closing.exec(text);
+    const isCutOff = !close && extractedPlans.length === 0 && text.length - start >= shortestCutOffPlan;
+    if (!close && !isCutOff) break;
+    const { title, id, planid, summary, changesummary } = readAttributes(written);
+    const told = close ? { planId: id ?? planid, changeSummary: summary ?? changesummary } : {};
+    const markdown = normalizePlanMarkdown(text.slice(start, close?.index).trim());
+    if (markdown.trim()) extractedPlans.push({ title: parseBlueprintMarkdown(markdown, title).title, ...told, markdown });
+    rest.push(text.slice(end, open.index));
+    end = close ? closing.lastIndex : text.length;
+    opening.lastIndex = end;
+  }
+  if (end === 0) return { cleanedText: text, extractedPlans };
+  return { cleanedText: foldBlankLines([...rest, text.slice(end)].join("")).trim(), extractedPlans };
+}
+
+function readAttributes(written: string): Partial<Record<string, string>> {
+  const values = [...written.matchAll(attribute)].map(([, name = "", double, single]) => [name.toLowerCase(), (double ?? single ?? "").trim()]);
+  return Object.fromEntries(values.filter(([, value]) => value));
+}
+
+/** "Don't make a new plan" asks for none, "Why don't you make a new plan?" for one. */
+const notDenied = "(?<!(?<!why )(?:not|don't|no|never|without) (?:\\w+ ){0,2})";
+const plan = "(?:plan|blueprint|master plan|masterplan)";
+const brandNew = "(?:brand-new|brand new|brandnew)";
+
+const newPlanWish = phrasePattern(
+  // Something new for "the plan" belongs into the one that stands.
+  `${notDenied}(?:make|create|start|draft|write|build|generate|put together)(?: me| us)?(?: an?)? ` +
+    `(?:${brandNew}|separate|completely new|whole new|fresh|new) (?:(?!(?:the|this|that|our|my) )[^\\s.,;:!?]+ ){0,4}${plan}`,
+  "not (?:a new|another) version",
+  "(?:do not|don't) make a new version",
+  "(?:do not|don't) update(?: the)? (?:old|existing|current|previous|same) plan",
+  `${notDenied}(?:separate|${brandNew}) plan`,
+  "new v1 (?:plan|blueprint)",
+);
+
+/** Whether the owner wants a plan of its own instead of another version of the one at hand. */
+export function wantsNewSeparatePlan(text = ""): boolean {
+  return newPlanWish.test(text.slice(0, 1600));
+}

@@ -1,0 +1,45 @@
+export interface PlanCwdChoice {
+  cwd: string;
+  /** Missing where no project is meant. */
+  matchedRegisteredProjectName?: string;
+  switchedFromFallback: boolean;
+}
+
+/** A drive's path follows three slashes, any other path four. */
+const fileLink = /file:\/\/\/((?:[a-z]:\/|\/[^\s)#`"])[^\s)#`"]*)/gi;
+
+/** The folder of the project that most links of the plan lead into. */
+export function pickProjectCwdFromPlanLinks({ planMarkdown, registeredProjects, fallbackCwd }: {
+  planMarkdown: string;
+  registeredProjects: readonly { path: string; name: string }[];
+  fallbackCwd: string;
+}): PlanCwdChoice {
+  const links = [...planMarkdown.matchAll(fileLink)].flatMap(([, path = ""]) => decoded(path) ?? []);
+  const [best] = registeredProjects
+    .map((project) => ({ project, path: normalized(project.path) }))
+    .filter(({ path }) => path.length >= 3)
+    .map((entry) => ({ ...entry, hits: links.filter((link) => link === entry.path || link.startsWith(`${entry.path}/`)).length }))
+    .filter(({ hits }) => hits > 0)
+    .toSorted((one, other) => other.hits - one.hits || other.path.length - one.path.length);
+  if (!best) return { cwd: fallbackCwd, switchedFromFallback: false };
+  const fallback = normalized(fallbackCwd);
+  return {
+    cwd: best.project.path,
+    matchedRegisteredProjectName: best.project.name,
+    switchedFromFallback: fallback !== "" && fallback !== best.path,
+  };
+}
+
+/** Null for a broken link, and for the notes that a coding program keeps for itself. */
+function decoded(link: string): string | null {
+  try {
+    const path = decodeURIComponent(link).replaceAll("\\", "/").toLowerCase();
+    return path && !path.includes("/.gemini/zerudoravoz/brain/") ? path : null;
+  } catch {
+    return null;
+  }
+}
+
+function normalized(path: string): string {
+  return path.trim().replaceAll("\\", "/").replace(/\/+$/, "").toLowerCase();
+}

@@ -1,0 +1,116 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import { stoppedCouncil } from "#conversation/session/stopped-council.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { beginReviewWork } from "../reviews/running-work.ts";
+import { findFetchedPlan, planKeyText } from "../store/fetch-plan.ts";
+import { renderCouncilArchive } from "./council-archive.ts";
+import { openCouncilMessage, type CouncilMessage } from "./council-message.ts";
+import type { CouncilLeg, CouncilRun, CouncilRunRequest } from "./council-types.ts";
+import { fileNameOf, sendIdeHandoff } from "./ide-handoff.ts";
+import { mergeReviews } from "./merge-reviews.ts";
+import { changesSince, findPreviousRun, projectFolderOf, readGroundTruth } from "./plan-context.ts";
+import { runSeat } from "./run-seat.ts";
+import { writeExecutiveBrief } from "./write-brief.ts";
+
+/** The plans that this window has under review. */
+const underReview = new Set<string>();
+
+/** Has all seats of the request review its plan, and shows it in the chat. */
+export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<void> {
+  const { planSlug: planId, companyEntityId, targets, autoSendToIde } = request;
+  const key = planKeyText({ companyEntityId, planId });
+  // A second click means the same review.
+  if (targets.length === 0 || underReview.has(key)) return;
+  underReview.add(key);
+  const previous = findPreviousRun(request);
+  const work = beginReviewWork();
+  const stopped = new Promise<void>((resolve) => work.signal.addEventListener("abort", () => resolve(), { once: true }));
+  const message = openCouncilMessage(newRun(request, previous));
+  try {
+    await Promise.race([stopped, review(request, message, previous, work.signal)]);
+    if (work.signal.aborted) message.change(stoppedCouncil);
+  } catch (error) {
+    console.error("[DaraVor Council] a review failed", error);
+    message.change(({ executiveBrief }) => ({ status: "error", executiveBrief: executiveBrief || `The review failed: ${reasonOf(error)}` }));
+  }
+  work.end();
+  underReview.delete(key);
+  message.end(work.signal.aborted ? "" : await keepOnDisk(message, autoSendToIde));
+}
+
+function newRun(
+  { planSlug, companyEntityId, planTitle, planMarkdown, targets }: CouncilRunRequest, previous: CouncilRun | undefined,
+): CouncilRun {
+  return {
+    planTitle,
+    planSlug,
+    companyEntityId,
+    projectPath: projectFolderOf(planMarkdown, companyEntityId, findFetchedPlan(planSlug, companyEntityId)),
+    version: (previous?.version ?? 0) + 1,
+    planHash: "",
+    status: "running",
+    verdict: "WARNINGS",
+    isReReview: false,
+    legs: targets.map(({ id, label, modelId, roleLens = "architecture" }) => ({ targetId: id, label, modelId, roleLens, status: "waiting" })),
+    findings: [],
+    executiveBrief: "",
+    comparisonRows: [],
+    strengths: [],
+    legResults: [],
+    trainingEligible: false,
+    startedAt: Date.now(),
+  };
+}
+
+async function review(
+  request: CouncilRunRequest, { sessionId, getRun, change }: CouncilMessage, previous: CouncilRun | undefined, signal: AbortSignal,
+): Promise<void> {
+  const { planTitle, planMarkdown, companyEntityId, targets } = request;
+  const [planHash, reReviewDiffMarkdown, groundTruthFiles] = await Promise.all([
+    sha256(planMarkdown), changesSince(previous, request), readGroundTruth(request, getRun().projectPath),
+  ]);
+  change(() => ({ planHash, isReReview: reReviewDiffMarkdown !== "" }));
+  const task = { planTitle, planMarkdown, reReviewDiffMarkdown, groundTruthFiles, sessionId, companyEntityId, signal };
+
+  await Promise.all(targets.map(async (target) => {
+    const tell = (leg: Partial<CouncilLeg>) => {
+      if (!signal.aborted) change(({ legs }) => ({ legs: legs.map((one) => (one.targetId === target.id ? { ...one, ...leg } : one)) }));
+    };
+    const result = await runSeat(target, task, tell);
+    if (!result || signal.aborted) return;
+    change((run) => {
+      const legResults = [...run.legResults, result];
+      return { legResults, ...mergeReviews(run, legResults) };
+    });
+  }));
+  if (signal.aborted) return;
+  const brief = await writeExecutiveBrief(getRun(), targets, signal);
+  if (signal.aborted) return;
+  change(({ legResults, executiveBrief }) => ({
+    status: legResults.length > 0 ? "done" : "error",
+    executiveBrief: brief ?? (executiveBrief || "None of the reviewers gave an answer."),
+  }));
+}
+
+/** Gives what the chat says of the run. */
+async function keepOnDisk({ getRun, keptFindingIds }: CouncilMessage, autoSendToIde: boolean): Promise<string> {
+  const run = getRun();
+  const { status, planTitle, verdict, readinessScore, projectPath, version } = run;
+  if (status !== "done") return `No reviewer of "${planTitle}" gave an answer.`;
+  const path = `.daravor/reviews/council_${fileNameOf(run)}_v${version}.md`;
+  const write = projectPath ? getShellBridge()?.projectsWriteFile : undefined;
+  const written = await write?.({ projectPath: projectPath ?? "", relativePath: path, content: renderCouncilArchive(run) }).catch(() => null);
+  const handoff = autoSendToIde && (await sendIdeHandoff({ run, checkedIds: keptFindingIds() }));
+  return [
+    `The reviewers are through with "${planTitle}": ${verdict}${readinessScore === undefined ? "" : `, ${readinessScore} of 100`}.`,
+    written?.ok && `The whole review lies in \`${path}\`.`,
+    handoff && (handoff.ok ? `The hand-off for your coding program lies in \`${handoff.path}\`.` : handoff.error),
+  ].filter(Boolean).join(" ");
+}
+
+/** "" where the browser doesn't hold the studio's address for secure. */
+async function sha256(text: string): Promise<string> {
+  const subtle = crypto.subtle as SubtleCrypto | undefined;
+  const digest = await subtle?.digest("SHA-256", new TextEncoder().encode(text));
+  return digest ? Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("") : "";
+}

@@ -1,0 +1,28 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { askSeat } from "./ask-seat.ts";
+import type { CouncilRun, CouncilTarget } from "./council-types.ts";
+import { isCloudCouncilBackend } from "./seat-privacy.ts";
+
+const system = [
+  "You sum up several reviews of one plan for its owner, who decides what to do next.",
+  "Write three to five plain sentences: whether the plan can be built as it stands, which flaws matter most, and where the reviewers disagree.",
+  "Use only what the reviews say. No headings, no lists.",
+].join("\n");
+
+/** The reviews in a few sentences, by the reviewer who takes in most; null where that fails. */
+export async function writeExecutiveBrief(run: CouncilRun, targets: readonly CouncilTarget[], signal: AbortSignal): Promise<string | null> {
+  const answered = new Set(run.legResults.map(({ targetId }) => targetId));
+  const contextOf = ({ contextWindowTokens = 32_000 }: CouncilTarget) => contextWindowTokens;
+  // A web chat would take a minute, and the owner's tab with it.
+  const [target] = targets.filter(({ id, backend }) => answered.has(id) && backend !== "web_ai")
+    .toSorted((one, other) => contextOf(other) - contextOf(one));
+  if (!target || answered.size < 2) return null;
+  const findings = run.findings.map(({ severity, agreementRatioLabel, sectionRef, trap, disagreementNote = "" }) =>
+    `- [${severity}, ${agreementRatioLabel}] ${sectionRef}: ${trap} ${disagreementNote}`);
+  const reviews = `PLAN: "${run.planTitle}"\nVERDICT: ${run.verdict}\n\n${run.executiveBrief}\n\nFINDINGS:\n${findings.join("\n") || "None."}`;
+  // A local reviewer has read the plan with all that is in it.
+  const content = isCloudCouncilBackend(target.backend) ? scrubSensitiveText(reviews).scrubbedText : reviews;
+  const { ok, text } = await askSeat({ target: { ...target, thinkingLevel: "low" }, system, messages: [{ role: "user", content }], signal });
+  return (ok && stripThinkBlocks(text).trim()) || null;
+}

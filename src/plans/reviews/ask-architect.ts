@@ -1,0 +1,71 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { webAiFollowUp } from "#platform/ports.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { longestAuditContext } from "../plan-limits.ts";
+import { companyOnScreen } from "../store/plan-company.ts";
+import { chosenReviewer } from "./chosen-reviewer.ts";
+import { readProjectContext } from "./project-context.ts";
+import { getArchitectReviewFullText } from "./review-reading.ts";
+import { reviewsState } from "./review-state.ts";
+import type { ArchitectReviewRecord } from "./review-types.ts";
+import { runArchitectReview } from "./run-architect-review.ts";
+
+const contextFiles = ["package.json", "AGENTS.md", "ARCHITECTURE.md", "MASTER_PLAN.md", "TRUTH_PLAN.md", "prisma/schema.prisma"];
+const longestPriorText = 24_000;
+
+/** It says something that can be worked with. */
+function isUsableReview({ status, verdict }: ArchitectReviewRecord): boolean {
+  return status === "completed" && verdict !== "error";
+}
+
+/**
+ * Asks the reviewer whom the owner has chosen, with the review that he is reading as what came before. The answer is a
+ * review of its own, or takes the place of `reviewIdOverride`. Ends when it is there.
+ */
+export async function askArchitect(question: string, reviewIdOverride?: string): Promise<{ ok: boolean; reviewId?: string; error?: string }> {
+  const settings = loadSettings();
+  const { source, model, apiKey, baseUrl } = chosenReviewer(settings);
+  const { reviews, activeReviewId } = reviewsState.getState();
+  const selected = reviews.find(({ reviewId }) => reviewId === activeReviewId);
+  const sessionId = selected?.sessionId || getCurrentChatSessionId();
+  const companyEntityId = selected?.companyEntityId ?? companyOnScreen.getState();
+  const priorContext = await priorContextOf(selected && isUsableReview(selected) ? selected : reviews.find(isUsableReview));
+  if (source === "web_ai") {
+    if (isLocalOnly(settings)) return { ok: false, error: "The settings allow local models only, and an AI chat runs in the cloud." };
+    return webAiFollowUp.call({
+      question, priorContext, contextFiles, sessionId, companyEntityId, reviewIdOverride,
+      providerHint: selected?.source === "web_ai" ? selected.provider : undefined,
+      includeWorkspaceDigest: true,
+    });
+  }
+  const { files, commits } = await readProjectContext(projectHub.getActiveProject()?.path, contextFiles, question);
+  return runArchitectReview({
+    mode: "plan_audit",
+    gateOverride: "direct_followup",
+    settings,
+    sessionId,
+    companyEntityId,
+    reviewIdOverride,
+    titleOverride: `Consultant Follow-Up — ${firstCharacters(question, 48)}`,
+    userQuestion: question,
+    goalSummary: firstCharacters(question, 400),
+    dynamicPayload: firstCharacters(commits + priorContext, longestAuditContext),
+    question: `Start line 1 with exact tag VERDICT: APPROVED, VERDICT: WARNINGS, or VERDICT: CRITICAL.\n\nUSER FOLLOW-UP QUESTION: ${question}`,
+    referenceFiles: files,
+    providerOverride: source,
+    modelOverride: model,
+    apiKeyOverride: apiKey,
+    baseUrlOverride: baseUrl,
+    thinkingLevelOverride: settings.planReviewThinkingLevel,
+    explicitlyApproved: true,
+  });
+}
+
+async function priorContextOf(review: ArchitectReviewRecord | undefined): Promise<string> {
+  const text = review && (await getArchitectReviewFullText(review.reviewId));
+  if (!text) return "Direct Senior Architect consultation requested by user from Right Dock.";
+  return `PREVIOUS ARCHITECT REVIEW (${review.title || "Recent Gate"}):\n${firstCharacters(text, longestPriorText)}`;
+}

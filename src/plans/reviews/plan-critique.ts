@@ -1,0 +1,100 @@
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { fetchPlanArtifact } from "../store/fetch-plan.ts";
+import { findOpenPlan, loadPlansForCompany } from "../store/plan-store.ts";
+import { upsertPlanArtifact } from "../store/save-plan.ts";
+import { setReviewApplicationState } from "./review-application.ts";
+import type { ReviewVerdict } from "./review-types.ts";
+import { parseReviewVerdict } from "./review-verdict.ts";
+
+export { requestPlanAudit } from "./plan-audit.ts";
+
+export interface CritiqueToApply {
+  reviewId: string;
+  sessionId?: string;
+  companyEntityId: string;
+  verdict: ReviewVerdict;
+  providerLabel: string;
+  topBullets?: readonly string[];
+  fullCritiqueMarkdown: string;
+  settings?: AppSettings;
+}
+
+type AppliedCritique = { ok: true; plan: PlanArtifact; newVersion: number } | { ok: false; reason: string };
+
+/** Writes a critique into the company's open plan, as its next revision; without one it begins a plan. */
+export async function applyCritiqueToBlueprint(critique: CritiqueToApply): Promise<AppliedCritique> {
+  const { reviewId, sessionId, companyEntityId, providerLabel, settings = loadSettings() } = critique;
+  await loadPlansForCompany(companyEntityId);
+  const target = findOpenPlan(companyEntityId, sessionId);
+  const plan = target ? await fetchPlanArtifact(target.planId, companyEntityId) : null;
+  const head = plan?.revisions.at(-1);
+  if (target && !head) return { ok: false, reason: "The plan could not be read." };
+
+  const directives = directivesOf(critique);
+  const version = (head?.version ?? 0) + 1;
+  const saved = await upsertPlanArtifact({
+    companyEntityId,
+    planId: plan?.planId,
+    sessionId: plan?.sessionId ?? sessionId ?? "default_session",
+    projectPath: plan?.projectPath,
+    title: plan?.title ?? "Architectural Blueprint",
+    markdown: head ? `${head.markdown.trimEnd()}\n\n${refinements(critique, directives, version)}` : newBlueprint(critique, directives),
+    source: "advisor_critique",
+    reviewId,
+    changeSummary: head ? `Applied ${providerLabel} critique -> v${version}` : `Created v1 from ${providerLabel} review`,
+    gateMode: settings.planExecutionGateMode,
+    displayMode: settings.planDisplayMode,
+  });
+  if (!saved.ok) return saved;
+
+  const { summary, fullPlan } = saved;
+  setReviewApplicationState(reviewId, "in_plan", { appliedPlanVersion: summary.version });
+  const shown = { planId: summary.planId, version: summary.version };
+  sendWindowEvent("daravor-open-right-dock", { tab: "plans", ...shown });
+  if (head) sendWindowEvent("daravor-plan-show-diff", shown);
+  return { ok: true, plan: fullPlan, newVersion: summary.version };
+}
+
+/** What is to be done. The review's record holds its points shortened. */
+function directivesOf({ topBullets = [], fullCritiqueMarkdown }: CritiqueToApply): string[] {
+  const points = parseReviewVerdict(fullCritiqueMarkdown).topBullets;
+  if (topBullets.length > 0) {
+    return topBullets.map((bullet) => points.find((point) => bullet.endsWith("...") && point.startsWith(bullet.slice(0, -3))) ?? bullet);
+  }
+  return fullCritiqueMarkdown
+    .split("\n")
+    .map((line) => line.trim().replace(/^[-*•]\s+/, ""))
+    .filter((line) => line.length >= 12 && !/^VERDICT:/i.test(line))
+    .slice(0, 4);
+}
+
+function refinements({ providerLabel, verdict }: CritiqueToApply, directives: readonly string[], version: number): string {
+  return [
+    "---",
+    `## Senior Architect Refinements (v${version} • ${providerLabel})`,
+    `> [!IMPORTANT]\n> Verdict: **${verdict.toUpperCase()}** — Applied into Blueprint v${version}.`,
+    bulletList(directives),
+    directives.length > 0 && `### Critique Action Items\n${actionItems(directives)}`,
+  ].filter(Boolean).join("\n\n");
+}
+
+function newBlueprint({ providerLabel, verdict, fullCritiqueMarkdown }: CritiqueToApply, directives: readonly string[]): string {
+  return [
+    `# Architectural Blueprint (Seeded from ${providerLabel})`,
+    `> [!IMPORTANT]\n> Generated from Senior Architect Review (${verdict.toUpperCase()}).`,
+    `## Key Architectural Directives\n${bulletList(directives)}`,
+    `## Critique Details\n${fullCritiqueMarkdown.trim()}`,
+    `## Verification & Adjustments Checklist\n${actionItems(directives) || "- [ ] Verify architectural critique items"}`,
+  ].join("\n\n");
+}
+
+function bulletList(directives: readonly string[]): string {
+  return directives.map((directive) => `- ${directive}`).join("\n");
+}
+
+function actionItems(directives: readonly string[]): string {
+  return directives.map((directive) => `- [ ] Incorporate Advisor adjustment: ${directive}`).join("\n");
+}

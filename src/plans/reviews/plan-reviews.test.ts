@@ -1,0 +1,163 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { webAiFollowUp } from "#platform/ports.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { defaultSettings } from "#settings/default-settings.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { startModelServers, type ModelServers } from "../../../tests/world/models/model-servers.ts";
+import { fetchPlanArtifact } from "../store/fetch-plan.ts";
+import { togglePlanStep } from "../store/owners-changes.ts";
+import { companyOnScreen } from "../store/plan-company.ts";
+import { upsertPlanArtifact } from "../store/save-plan.ts";
+import { applyCritiqueToBlueprint, requestPlanAudit } from "./plan-critique.ts";
+import { getArchitectReviewFullText, reviewsState, startReviews } from "./review-store.ts";
+import type { RunArchitectReviewOptions } from "./review-types.ts";
+import { runArchitectReview } from "./run-architect-review.ts";
+import { stopReviewWork } from "./running-work.ts";
+
+vi.mock("#settings/settings-store.ts", { spy: true });
+
+let world: ModelServers;
+let stop = () => {};
+const companyEntityId = companyOnScreen.getState();
+beforeEach(async () => {
+  localStorage.clear();
+  world = await startModelServers();
+  settle({ strictLocalOnlyMode: false });
+  stop = startReviews();
+});
+afterEach(async () => {
+  stop();
+  setShellBridge(null);
+  await world.close();
+});
+
+function settle(changes: Partial<AppSettings>): void {
+  const own = { apiKey: "key", baseUrl: world.addresses.openai, defaultModel: "gpt-5.4" };
+  vi.mocked(loadSettings).mockReturnValue({ ...defaultSettings, providers: { ...defaultSettings.providers, openai: own }, ...changes });
+}
+
+const review = (changes: Partial<RunArchitectReviewOptions> = {}) =>
+  runArchitectReview({
+    mode: "code_diff_audit", settings: loadSettings(), sessionId: "chat", goalSummary: "Mend the cart", dynamicPayload: "+ one line", ...changes,
+  });
+const recordOf = (reviewId = "") => reviewsState.getState().reviews.find((record) => record.reviewId === reviewId);
+const lastPrompt = () => JSON.stringify(world.script.requests.at(-1)?.body).replaceAll("\\n", "\n");
+
+it("sends the files first, in their order, without secrets, and no more than fits", async () => {
+  world.script.say("VERDICT: APPROVED");
+  const answer = await review({
+    referenceFiles: [
+      { path: ".\\src\\b.ts", content: "b ".repeat(20_000) },
+      { path: "a.ts", content: "const token = 'sk-ant-REDACTED';\r\n" },
+      { path: "empty.ts", content: " " },
+    ],
+    dynamicPayload: `begin ${"x".repeat(90_000)} end`,
+  });
+  expect(answer).toMatchObject({ ok: true, provider: "openai", model: "gpt-5.4", text: "VERDICT: APPROVED", missionCallCount: 1 });
+  const prompt = lastPrompt();
+  const places = ["FILE: a.ts ---", "FILE: src/b.ts ---", "[reference middle", "CHECKPOINT: CODE_DIFF_AUDIT", "MISSION GOAL: Mend the cart", "begin x", "[dynamic middle", "x end", "REVIEW REQUEST: Start line 1"];
+  const found = places.map((words) => prompt.indexOf(words));
+  expect(found).toEqual(found.toSorted((one, other) => one - other));
+  expect(found[0]).toBeGreaterThan(0);
+  expect(prompt).not.toMatch(/api03|empty\.ts/);
+});
+
+it("a refused key is one sentence, and the next try goes on in the same review", async () => {
+  world.script.fail(401, "Wrong key").say("VERDICT: WARNINGS\n- Lock the row first");
+  const refused = await review();
+  expect(refused).toMatchObject({ ok: false, error: "OpenAI: Wrong key" });
+  expect(recordOf(refused.reviewId)).toMatchObject({ status: "error", errorText: "OpenAI: Wrong key" });
+  expect(await review({ reviewIdOverride: refused.reviewId })).toMatchObject({ ok: true, reviewId: refused.reviewId });
+  expect(recordOf(refused.reviewId)).toMatchObject({ status: "completed", topBullets: ["Lock the row first"], promptTokens: 20, outputTokens: 7 });
+});
+
+it("stops with everything else, and keeps what had arrived", async () => {
+  world.script.say("one two three four", { pauseMs: 200 });
+  const running = review({ sessionId: "stopped" });
+  await vi.waitUntil(() => Object.values(reviewsState.getState().streamingTextById).some((text) => text.startsWith("one")));
+  stopReviewWork();
+  const { ok, reviewId = "" } = await running;
+  expect(ok).toBe(false);
+  expect(recordOf(reviewId)?.errorText).toBe("You stopped this review.");
+  expect(await getArchitectReviewFullText(reviewId)).toMatch(/^one/);
+});
+
+it("asks a model no more than three times for one mission, unless the owner wants it", async () => {
+  const ask = (changes = {}) => review({ sessionId: "often", ...changes });
+  world.script.say("1").say("2").say("3").say("4");
+  for (let call = 1; call <= 3; call += 1) expect(await ask()).toMatchObject({ missionCallCount: call });
+  expect(await ask()).toMatchObject({ ok: false, error: expect.stringContaining("call cap reached") });
+  expect(await ask({ explicitlyApproved: true })).toMatchObject({ missionCallCount: 4 });
+});
+
+it("a plan is reviewed with its notes and the project's files, and takes the critique over", async () => {
+  const first = await upsertPlanArtifact({ companyEntityId, sessionId: "chat", title: "Checkout", markdown: "# Checkout\n\n## Steps\n\n- [ ] Pay" });
+  if (!first.ok) throw new Error(first.reason);
+  const { planId } = first.summary;
+  setShellBridge({
+    webAiReadContextFiles: async () => ({ files: [
+      { path: "package.json", content: "{}" }, { path: "__RECENT_GIT_LOG_STAT__.txt", content: "abc Add carts" },
+    ] }),
+    projectsWriteFile: async () => ({ ok: true, files: [] }),
+  } as Partial<ShellBridge> as ShellBridge);
+  const long = `Lock the row before the payment ${"is taken ".repeat(20)}`.trim();
+  world.script.say(`VERDICT: CRITICAL\n- ${long}`);
+  const audit = await requestPlanAudit({ planId, companyEntityId, version: 9, cwd: "/work/tea", thinkingLevel: "high" });
+  expect(audit).toMatchObject({ ok: true });
+  const record = recordOf(audit.reviewId);
+  expect(record).toMatchObject({
+    verdict: "critical", title: "Plan v1 Review (HIGH) — Checkout", savedFilePath: `/work/tea/.daravor/reviews/${audit.reviewId}.md`,
+  });
+  expect(lastPrompt()).toMatch(/FILE: package\.json[\s\S]*GIT COMMITS[^\n]*\nabc Add carts\n\nBLUEPRINT UNDER REVIEW: Checkout \(Plan v1\)/);
+
+  const diffs = vi.fn();
+  const endListening = onWindowEvent("daravor-plan-show-diff", diffs);
+  const applied = await applyCritiqueToBlueprint({
+    reviewId: audit.reviewId ?? "", companyEntityId, sessionId: "chat", verdict: "critical", providerLabel: "openai/gpt-5.4",
+    topBullets: record?.topBullets, fullCritiqueMarkdown: await getArchitectReviewFullText(audit.reviewId ?? ""),
+  });
+  expect(applied).toMatchObject({ ok: true, newVersion: 2 });
+  const text = (await fetchPlanArtifact(planId, companyEntityId))?.revisions.at(-1)?.markdown;
+  expect(text).toContain("- [ ] Pay");
+  expect(text).toContain("Senior Architect Refinements (v2 • openai/gpt-5.4)");
+  expect(text).toContain(`- [ ] Incorporate Advisor adjustment: ${long}`);
+  expect(recordOf(audit.reviewId)).toMatchObject({ applicationState: "in_plan", appliedPlanVersion: 2 });
+  expect(diffs).toHaveBeenCalledExactlyOnceWith({ planId, version: 2 });
+  endListening();
+});
+
+it("a critique begins a plan where there is none, and what is found again is to be done again", async () => {
+  const critique = {
+    reviewId: "r", companyEntityId: "new_company", verdict: "warnings", providerLabel: "GEMINI Web",
+    fullCritiqueMarkdown: "VERDICT: WARNINGS\nShort\nThe refunds are missing altogether.\nThe taxes are, too.",
+  } as const;
+  const applied = await applyCritiqueToBlueprint(critique);
+  expect(applied).toMatchObject({ ok: true, newVersion: 1, plan: { title: "Architectural Blueprint" } });
+  expect(applied.ok && applied.plan.revisions[0]?.checklist.map(({ label }) => label)).toEqual([
+    "Incorporate Advisor adjustment: The refunds are missing altogether.",
+    "Incorporate Advisor adjustment: The taxes are, too.",
+  ]);
+
+  const planId = applied.ok ? applied.plan.planId : "";
+  await togglePlanStep({ planId, companyEntityId: "new_company", stepId: "plan_step_1" });
+  await applyCritiqueToBlueprint(critique);
+  const steps = (await fetchPlanArtifact(planId, "new_company"))?.revisions.at(-1)?.checklist;
+  expect(steps?.map(({ status }) => status)).toEqual(["done", "pending", "pending", "pending"]);
+});
+
+it("an AI chat is asked only where a cloud may be", async () => {
+  const consult = vi.fn(async () => ({ ok: true, reviewId: "web" }));
+  webAiFollowUp.fill(consult);
+  const saved = await upsertPlanArtifact({ companyEntityId: "chat_company", markdown: "# Tea\n\nPay with 4111 1111 1111 1111" });
+  const request = { planId: saved.ok ? saved.summary.planId : "", companyEntityId: "chat_company", preferredLane: "web_ai" } as const;
+  expect(await requestPlanAudit(request)).toEqual({ ok: true, reviewId: "web" });
+  expect(consult).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ priorContext: expect.stringContaining("[REDACTED_CARD_1]") }));
+  settle({ strictLocalOnlyMode: true });
+  expect(await requestPlanAudit(request)).toMatchObject({ ok: false, error: expect.stringContaining("local models only") });
+  expect(await requestPlanAudit({ ...request, planId: "gone" })).toEqual({ ok: false, error: "Plan blueprint not found." });
+  expect(consult).toHaveBeenCalledOnce();
+});

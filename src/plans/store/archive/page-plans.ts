@@ -1,0 +1,89 @@
+import { z } from "zod";
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import type { PlanOperations, SavedPlan, StoredPlan } from "#common/operations/plan-operations.ts";
+import { planArtifactSchema, type PlanArtifact, type PlanHead, type PlanRevision } from "#common/plans/plan-record.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
+import { longestPlanCopies, mostPlanCopies } from "../../plan-limits.ts";
+import { compactPlanSummary } from "../plan-summary.ts";
+
+const mostRevisions = 6;
+const copies = storedList<StoredPlan>({
+  key: "daravor_plan_copies_v1",
+  schema: z.object({ plan: planArtifactSchema, change: z.number() }),
+  idOf: ({ plan }) => `${plan.companyEntityId}:${plan.planId}`,
+  compare: (one, other) => other.plan.updatedAt - one.plan.updatedAt,
+});
+
+/**
+ * Plans in the page's own store, for a studio without a host. Every script of the page can read that, so secrets are
+ * taken out; and it is small, so only the newest plans and revisions find room.
+ */
+export const pagePlans: PlanOperations = {
+  plansList: async ({ companyEntityId }) => ({ ok: true, plans: copiesOf(companyEntityId).map(({ plan }) => compactPlanSummary(plan)) }),
+  plansGet: async ({ companyEntityId, planId }) => ({ ok: true, stored: findCopy(companyEntityId, planId) }),
+  plansSave: async (saved) => {
+    const before = findCopy(saved.companyEntityId, saved.planId);
+    if ((before?.change ?? 0) !== saved.basedOn) {
+      return { ok: false, isOutdated: true, error: "Another window has changed this plan meanwhile." };
+    }
+    const copy = { plan: copyOf(saved, before?.plan), change: saved.basedOn + 1 };
+    const isStored = copies.update((all) => withinLimits([copy, ...all.filter((other) => !isSamePlan(other, copy))]));
+    if (isStored) return { ok: true, change: copy.change };
+    copies.update((all) => all.flatMap((other) => (isSamePlan(other, copy) ? (before ?? []) : other)));
+    return { ok: false, isOutdated: false, error: "The browser has no room left for this plan." };
+  },
+  plansDelete: async ({ companyEntityId, planId }) => {
+    const copy = findCopy(companyEntityId, planId);
+    if (copy) copies.update((all) => all.filter((other) => !isSamePlan(other, copy)));
+  },
+};
+
+export function copiesOf(companyEntityId: string): StoredPlan[] {
+  return copies.getState().filter(({ plan }) => plan.companyEntityId === companyEntityId);
+}
+
+function findCopy(companyEntityId: string, planId: string): StoredPlan | null {
+  return copiesOf(companyEntityId).find(({ plan }) => plan.planId === planId) ?? null;
+}
+
+function isSamePlan(one: StoredPlan, { plan: { planId, companyEntityId } }: StoredPlan): boolean {
+  return one.plan.planId === planId && one.plan.companyEntityId === companyEntityId;
+}
+
+function copyOf({ head, revisions, undoneRevisions, changed }: SavedPlan, before: PlanArtifact | undefined): PlanArtifact {
+  const known = [...(before?.revisions ?? []), ...(before?.undoneRevisions ?? []), ...changed.map(withoutSecrets)];
+  const byVersion = new Map(known.map((revision) => [revision.version, revision]));
+  const pick = (versions: readonly number[]) => versions.flatMap((version) => byVersion.get(version) ?? []);
+  return { ...headWithoutSecrets(head), revisions: pick(revisions).slice(-mostRevisions), undoneRevisions: pick(undoneRevisions) };
+}
+
+function headWithoutSecrets(head: PlanHead): PlanHead {
+  return { ...head, title: scrubbed(head.title), topBullets: head.topBullets.map(scrubbed) };
+}
+
+function withoutSecrets(revision: PlanRevision): PlanRevision {
+  return {
+    ...revision,
+    markdown: scrubbed(revision.markdown),
+    changeSummary: scrubbed(revision.changeSummary),
+    checklist: revision.checklist.map((step) => ({ ...step, label: scrubbed(step.label) })),
+    comments: revision.comments.map((note) => ({ ...note, comment: scrubbed(note.comment) })),
+  };
+}
+
+function scrubbed(text: string): string {
+  return scrubSensitiveText(text).scrubbedText;
+}
+
+/** The first one stays in any case: it has just been saved. */
+function withinLimits(all: readonly StoredPlan[]): StoredPlan[] {
+  const counts = new Map<string, { plans: number; characters: number }>();
+  return all.filter((copy, index) => {
+    const company = copy.plan.companyEntityId;
+    const count = counts.get(company) ?? { plans: 0, characters: 0 };
+    const characters = count.characters + JSON.stringify(copy).length;
+    const hasRoom = index === 0 || (count.plans < mostPlanCopies && characters <= longestPlanCopies);
+    if (hasRoom) counts.set(company, { plans: count.plans + 1, characters });
+    return hasRoom;
+  });
+}

@@ -1,0 +1,111 @@
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { planArchive, savedPlanOf } from "./archive/plan-archive.ts";
+import { fetchAnew, fetchedPlans, fetchStoredPlan, forgetPlan, holdPlan, planKeyText, type PlanKey } from "./fetch-plan.ts";
+import { passOnSteps } from "./missions/plan-missions.ts";
+import { refreshPlanCards, takeOffPlanCards } from "./plan-display.ts";
+import type { PlanChangeResult } from "./plan-requests.ts";
+import { listPlan, unlistPlan } from "./plan-store.ts";
+import { compactPlanSummary } from "./plan-summary.ts";
+
+/** Gives the plan as it is to be, the same one when there is nothing to change, or why it can't be done. May be called twice. */
+type PlanChange = (plan: PlanArtifact | null) => PlanArtifact | { reason: string };
+
+const windowId = crypto.randomUUID();
+/** Another window may be quicker now and then, but not this often in a row. */
+const mostAttempts = 8;
+const lastChanges = new Map<string, Promise<unknown>>();
+
+/**
+ * The one way to change a plan: as it stands on the disk at that moment, one change after the other. Ends when the
+ * result is on the disk, and lists, chats, missions and other windows know of it.
+ */
+export function changePlan(key: PlanKey, change: PlanChange, sessionId?: string): Promise<PlanChangeResult> {
+  return afterEarlierChanges(key, async () => {
+    const saved = await saveChange(key, change);
+    if ("reason" in saved) return { ok: false, reason: saved.reason };
+    const { plan, before } = saved;
+    const summary = compactPlanSummary(plan, sessionId);
+    if (plan !== before) {
+      listPlan(summary);
+      refreshPlanCards(summary);
+      passOnSteps(before, plan, sessionId ?? plan.sessionId);
+      sendBroadcast("daravor_plans", { type: "plan_upsert", from: windowId, summary });
+    }
+    return { ok: true, summary, fullPlan: plan };
+  });
+}
+
+/** `restore` brings the plan back as it was. */
+export type PlanDeletion = { ok: true; restore: () => Promise<PlanChangeResult> } | { ok: false; reason: string };
+
+export function removePlan(key: PlanKey): Promise<PlanDeletion> {
+  return afterEarlierChanges(key, async () => {
+    const plan = (await fetchAnew(key))?.plan;
+    await planArchive().plansDelete({ companyEntityId: key.companyEntityId, planId: key.planId });
+    forgetPlan(key);
+    unlistPlan(key);
+    const putCardsBack = takeOffPlanCards(key);
+    sendBroadcast("daravor_plans", { type: "plan_remove", from: windowId, companyEntityId: key.companyEntityId, planId: key.planId });
+    const restore = async (): Promise<PlanChangeResult> => {
+      if (!plan) return { ok: false, reason: "The plan could not be read before it was deleted." };
+      const restored = await changePlan(key, (current) => current ?? plan);
+      if (restored.ok) putCardsBack(restored.summary);
+      return restored;
+    };
+    return { ok: true, restore };
+  });
+}
+
+/** Takes over what other windows do to plans. Gives back what ends that. */
+export function followOtherWindows(): () => void {
+  return onBroadcast("daravor_plans", (message) => {
+    if (message.from === windowId) return;
+    const key = message.type === "plan_upsert" ? message.summary : message;
+    if (message.type === "plan_remove") {
+      forgetPlan(key);
+      unlistPlan(key);
+      return;
+    }
+    listPlan(message.summary);
+    if (planKeyText(key) in fetchedPlans.getState()) {
+      fetchAnew(key).catch((error: unknown) => console.error("[DaraVor Plans] a plan could not be read again", error));
+    }
+  });
+}
+
+async function saveChange(
+  key: PlanKey,
+  change: PlanChange,
+): Promise<{ plan: PlanArtifact; before: PlanArtifact | null } | { reason: string }> {
+  let stored = await fetchStoredPlan(key);
+  for (let attempt = 1; ; attempt++) {
+    const before = stored?.plan ?? null;
+    const plan = change(before);
+    if ("reason" in plan) return plan;
+    if (plan === before) return { plan, before };
+    const answer = await planArchive().plansSave(savedPlanOf(plan, stored));
+    if (answer.ok) {
+      holdPlan({ plan, change: answer.change });
+      return { plan, before };
+    }
+    if (!answer.isOutdated || attempt === mostAttempts) return { reason: answer.error };
+    forgetPlan(key);
+    stored = await fetchAnew(key);
+  }
+}
+
+function afterEarlierChanges<Result>(key: PlanKey, work: () => Promise<Result>): Promise<Result | { ok: false; reason: string }> {
+  const id = planKeyText(key);
+  const earlier = lastChanges.get(id) ?? Promise.resolve();
+  const result = earlier.then(work).catch((error: unknown) => {
+    console.error("[DaraVor Plans] a change failed", error);
+    return { ok: false as const, reason: `The plan could not be saved: ${reasonOf(error)}` };
+  });
+  lastChanges.set(id, result);
+  void result.then(() => {
+    if (lastChanges.get(id) === result) lastChanges.delete(id);
+  });
+  return result;
+}

@@ -1,0 +1,61 @@
+import { createId } from "#common/ids.ts";
+import type { PlanRevision } from "#common/plans/plan-record.ts";
+import { asksForPlan } from "#conversation/intent/plan-requests.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { stepKey } from "../blueprint/parse-blueprint.ts";
+import { wantsNewSeparatePlan } from "../blueprint/plan-tags.ts";
+import type { PlanKey } from "./fetch-plan.ts";
+import { companyKeyOf } from "./plan-company.ts";
+import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, loadPlansForCompany, plansOf } from "./plan-store.ts";
+
+/** The tasks that have begun a plan of their own: the same words don't ask for yet another one. */
+const tasksWithOwnPlan = new WeakSet<TaskFacts>();
+
+/** Whether the owner's words ask for a plan of its own, and not for another version of the open one. */
+export function asksForOwnPlan(
+  ownersWords: string,
+  { title = "", planId, companyEntityId, sessionId }: { title?: string; planId?: string; companyEntityId: string; sessionId?: string },
+  task: TaskFacts,
+): boolean {
+  if (isCompanyUnlockedForNewPlan(companyEntityId)) return true;
+  if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
+  const open = findOpenPlan(companyEntityId, sessionId);
+  const isOther = title !== "" && open !== undefined && stepKey(open.title) !== stepKey(title);
+  return !planId && asksForPlan(ownersWords) && isOther;
+}
+
+export function noteOwnPlan(task: TaskFacts): void {
+  tasksWithOwnPlan.add(task);
+}
+
+interface WantedPlan {
+  planId?: string;
+  companyEntityId?: string;
+  sessionId?: string;
+  source?: PlanRevision["source"];
+  createNewSeparatePlan?: boolean;
+}
+
+/** Ids become names of files, and models think some up. */
+const safeId = /^[\w-]{1,80}$/;
+
+/** The plan that a text is saved to: what the agent writes for a closed plan goes on with the open one. */
+export async function choosePlanForSave(wanted: WantedPlan): Promise<PlanKey> {
+  const companyEntityId = companyKeyOf(wanted.companyEntityId);
+  await loadPlansForCompany(companyEntityId);
+  return { companyEntityId, planId: choosePlanId(wanted, companyEntityId) };
+}
+
+function choosePlanId(
+  { planId = "", sessionId, source = "agent", createNewSeparatePlan }: WantedPlan,
+  companyEntityId: string,
+): string {
+  const wantedId = safeId.test(planId.trim()) ? planId.trim() : "";
+  const wanted = plansOf(companyEntityId).find((plan) => plan.planId === wantedId);
+  const isOwners = source === "advisor_critique" || source === "user_edit";
+  if (createNewSeparatePlan || (!isOwners && isCompanyUnlockedForNewPlan(companyEntityId))) {
+    return wantedId && !wanted ? wantedId : createId("plan");
+  }
+  if (wantedId && (source === "user_edit" || (wanted && isOpenPlan(wanted)))) return wantedId;
+  return findOpenPlan(companyEntityId, sessionId)?.planId ?? (wantedId || createId("plan"));
+}

@@ -1,0 +1,58 @@
+import type { StoredPlan } from "#common/operations/plan-operations.ts";
+import type { PlanArtifact, PlanHead } from "#common/plans/plan-record.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
+import { planArchive } from "./archive/plan-archive.ts";
+import { companyKeyOf } from "./plan-company.ts";
+
+export type PlanKey = Pick<PlanHead, "companyEntityId" | "planId">;
+
+const fetched = observable<Readonly<Record<string, StoredPlan>>>({});
+
+/** The whole plans that this window has used, by `planKeyText`: they follow every change, also of other windows. */
+export const fetchedPlans: Observable<Readonly<Record<string, StoredPlan>>> = fetched;
+
+export function planKeyText({ companyEntityId, planId }: PlanKey): string {
+  return `${companyEntityId}:${planId}`;
+}
+
+export function isSamePlan(one: PlanKey, other: PlanKey): boolean {
+  return one.planId === other.planId && one.companyEntityId === other.companyEntityId;
+}
+
+/** The whole plan; null when there is none. Without a company it is one of the company on screen. */
+export async function fetchPlanArtifact(planId: string, companyEntityId?: string): Promise<PlanArtifact | null> {
+  const key = { planId, companyEntityId: companyKeyOf(companyEntityId) };
+  try {
+    return (await fetchStoredPlan(key))?.plan ?? null;
+  } catch (error) {
+    console.error("[DaraVor Plans] a plan could not be read", error);
+    return null;
+  }
+}
+
+/** The same at once, where this window has used the plan before. */
+export function findFetchedPlan(planId: string, companyEntityId?: string): PlanArtifact | undefined {
+  return fetched.getState()[planKeyText({ planId, companyEntityId: companyKeyOf(companyEntityId) })]?.plan;
+}
+
+export async function fetchStoredPlan(key: PlanKey): Promise<StoredPlan | null> {
+  return fetched.getState()[planKeyText(key)] ?? fetchAnew(key);
+}
+
+export async function fetchAnew({ companyEntityId, planId }: PlanKey): Promise<StoredPlan | null> {
+  const { stored } = await planArchive().plansGet({ companyEntityId, planId });
+  if (stored) holdPlan(stored);
+  else forgetPlan({ companyEntityId, planId });
+  return stored;
+}
+
+/** A late answer never takes the place of a newer plan. */
+export function holdPlan(stored: StoredPlan): void {
+  const id = planKeyText(stored.plan);
+  fetched.update((plans) => ((plans[id]?.change ?? 0) >= stored.change ? plans : { ...plans, [id]: stored }));
+}
+
+export function forgetPlan(key: PlanKey): void {
+  const id = planKeyText(key);
+  fetched.update(({ [id]: _forgotten, ...others }) => others);
+}

@@ -1,0 +1,50 @@
+import { loadSettings } from "#settings/settings-store.ts";
+import { mergeTwoPlans } from "../blueprint/merging/blueprint-merge.ts";
+import { changePlan, removePlan } from "./change-plan.ts";
+import { fetchPlanArtifact } from "./fetch-plan.ts";
+import { companyKeyOf } from "./plan-company.ts";
+import { showSavedPlan } from "./plan-display.ts";
+import type { PlanChangeResult, PlanMergeRequest } from "./plan-requests.ts";
+import { headOf, withNewRevision } from "./plan-revision.ts";
+import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "./plan-store.ts";
+
+/** Takes one plan into another, as that one's next revision. */
+export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<PlanChangeResult> {
+  const { gateMode = loadSettings().planExecutionGateMode, sessionId, projectPath } = request;
+  const companyEntityId = companyKeyOf(request.companyEntityId);
+  await loadPlansForCompany(companyEntityId);
+  const sourceId = request.sourcePlanId.trim();
+  const targetId = request.targetPlanId?.trim() || getPlansWorkspaceSnapshot(companyEntityId).activePlanId
+    || plansOf(companyEntityId).find(({ planId }) => planId !== sourceId)?.planId;
+  if (!targetId || !sourceId || targetId === sourceId) return { ok: false, reason: "Select two distinct plans to merge." };
+
+  const source = await fetchPlanArtifact(sourceId, companyEntityId);
+  const taken = headOf(source);
+  if (!source || !taken) return { ok: false, reason: `Source plan "${sourceId}" could not be loaded.` };
+  const key = { companyEntityId, planId: targetId };
+  const merged = await changePlan(key, (target) => {
+    const head = headOf(target);
+    if (!target || !head) return { reason: `Target plan "${targetId}" could not be loaded.` };
+    const title = request.mergedTitle?.trim() || target.title;
+    const text = mergeTwoPlans({
+      primaryMarkdown: head.markdown,
+      secondaryMarkdown: taken.markdown,
+      baseVersion: head.version,
+      mergedTitle: title,
+      pinnedInvariants: target.pinnedInvariants,
+    });
+    return withNewRevision(key, target, text, {
+      title,
+      projectPath,
+      gateMode,
+      source: "plan_merge",
+      changeSummary: `Merged "${source.title}" into "${target.title}" -> v${head.version + 1}`,
+      comments: [...head.comments, ...taken.comments],
+      earlierSteps: [...head.checklist, ...taken.checklist],
+    });
+  }, sessionId);
+  if (!merged.ok) return merged;
+  if (request.deleteSourceAfterMerge) await removePlan(source);
+  showSavedPlan(merged.summary, { attachInlineChatPointer: true, autoOpenRightDock: true, incrementUnreadBadge: false }, sessionId);
+  return merged;
+}

@@ -1,0 +1,63 @@
+import type { PlanArtifact, PlanChecklistItem } from "#common/plans/plan-record.ts";
+import type { MissionChecklistItem } from "#conversation/ledger/ledger-record.ts";
+import { getMissionLedger, onMissionLedgerChange } from "#conversation/ledger/mission-ledger.ts";
+import { changePlan } from "../change-plan.ts";
+import { headOf, progressOf, withSteps } from "../plan-revision.ts";
+import { plansOfChat } from "../plan-store.ts";
+import { planOfMission } from "./plan-missions.ts";
+
+/** The agent may report several steps at a time; each save is a write to the disk. */
+const bundledMs = 250;
+
+/** Ticks the steps of a plan that the agent reports done in its mission. Gives back what ends that. */
+export function followMissions(): () => void {
+  const changed = new Set<string>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const takeOver = () => {
+    timer = undefined;
+    for (const sessionId of changed) takeOverSteps(sessionId);
+    changed.clear();
+  };
+  const end = onMissionLedgerChange(({ sessionId, steps }) => {
+    if (steps.length === 0) return;
+    changed.add(sessionId);
+    timer ??= setTimeout(takeOver, bundledMs);
+  });
+  return () => {
+    end();
+    clearTimeout(timer);
+    takeOver();
+  };
+}
+
+function takeOverSteps(sessionId: string): void {
+  const key = planOfMission(sessionId)
+    ?? plansOfChat(sessionId).find((plan) => plan.status !== "superseded" && plan.totalSteps > 0 && !plan.requiresApproval);
+  if (!key) return;
+  // The mission as it stands when the plan's turn comes: the owner may have ticked a step meanwhile.
+  void changePlan(key, (plan) => {
+    if (!plan) return { reason: "This plan isn't there any more." };
+    const { goalSummary, missionChecklist = [] } = getMissionLedger(sessionId);
+    // The end of a task says nothing of the steps that it left alone, unless the task was the whole plan.
+    const isWholePlan = goalSummary.includes(plan.planId);
+    return withMissionSteps(plan, missionChecklist.filter(({ verifiedDetail }) => isWholePlan || !verifiedDetail));
+  }, sessionId);
+}
+
+function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistItem[]): PlanArtifact {
+  const before = headOf(plan)?.checklist ?? [];
+  const checklist = before.map((step): PlanChecklistItem => {
+    // Ids only count the steps of a plan, so another mission has the same.
+    const alike = items.filter(({ label }) => wordsOf(label) === wordsOf(step.label));
+    const item = alike.find(({ id }) => id === step.id) ?? alike[0];
+    const status = item?.status === "verified" ? "done" : item?.status;
+    return status && status !== step.status ? { ...step, status } : step;
+  });
+  if (checklist.every((step, index) => step === before[index])) return plan;
+  const progress = progressOf(checklist);
+  return { ...withSteps(plan, checklist), status: progress === "approved" ? plan.status : progress };
+}
+
+function wordsOf(label: string): string {
+  return label.trim().toLowerCase();
+}

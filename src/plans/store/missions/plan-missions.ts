@@ -1,0 +1,24 @@
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { isSamePlan, type PlanKey } from "../fetch-plan.ts";
+import { headOf } from "../plan-revision.ts";
+
+/** By chat, the plan whose steps stand in its mission. */
+const plansOfMissions = new Map<string, PlanKey>();
+
+/** Makes the steps of a plan that may be done the mission's. From then on its mission follows every change of them. */
+export function passOnSteps(before: PlanArtifact | null, plan: PlanArtifact, sessionId: string): void {
+  const checklist = headOf(plan)?.checklist ?? [];
+  const isChanged = headOf(before)?.checklist !== checklist || before?.requiresApproval !== plan.requiresApproval;
+  if (!isChanged || checklist.length === 0) return;
+  const { companyEntityId, planId } = plan;
+  if (!plan.requiresApproval) plansOfMissions.set(sessionId, { companyEntityId, planId });
+  const steps = checklist.map(({ id, label, phase, status }) => ({ id, step: label, verification: phase, status }));
+  for (const [missionId, key] of plansOfMissions) {
+    if (isSamePlan(key, plan)) syncMissionChecklist(missionId, steps);
+  }
+}
+
+export function planOfMission(sessionId: string): PlanKey | undefined {
+  return plansOfMissions.get(sessionId);
+}

@@ -1,0 +1,99 @@
+import { createId } from "#common/ids.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { changePlan, removePlan, type PlanDeletion } from "./change-plan.ts";
+import { findFetchedPlan } from "./fetch-plan.ts";
+import { companyKeyOf } from "./plan-company.ts";
+import type { PlanChangeResult } from "./plan-requests.ts";
+import { headOf, progressOf, withHeadChanged, withSteps } from "./plan-revision.ts";
+import { setUnlockedForNewPlan } from "./plan-store.ts";
+
+/** Without a company it is a plan of the one on screen. */
+interface OwnersPlan {
+  planId: string;
+  companyEntityId?: string;
+}
+
+export function togglePlanStep({ stepId, ...plan }: OwnersPlan & { stepId: string }): Promise<PlanChangeResult> {
+  const shown = headOf(findFetchedPlan(plan.planId, plan.companyEntityId))?.checklist.find(({ id }) => id === stepId);
+  return changeStep(plan, (steps) => {
+    // Another window may have put a step before it, and ids only count.
+    const isMeant = ({ id, label }: PlanChecklistItem) => id === stepId && (!shown || label === shown.label);
+    const meant = steps.find(isMeant) ?? steps.find(({ label }) => label === shown?.label);
+    return meant && { ...meant, status: meant.status === "done" ? "pending" : "done" };
+  });
+}
+
+/** For the agent, while it works on the plan. */
+export function setPlanStepStatus(
+  { stepId, status, ...plan }: OwnersPlan & { stepId: string; status: PlanChecklistItem["status"] },
+): Promise<PlanChangeResult> {
+  return changeStep(plan, (steps) => {
+    const meant = steps.find(({ id }) => id === stepId);
+    return meant && meant.status !== status ? { ...meant, status } : undefined;
+  });
+}
+
+export async function addPlanComment(
+  { comment, sectionHeading = "", ...plan }: OwnersPlan & { comment: string; sectionHeading?: string },
+): Promise<PlanChangeResult> {
+  const text = firstCharacters(comment.trim(), 1000);
+  if (!text) return { ok: false, reason: "The note is empty." };
+  const heading = firstCharacters(sectionHeading.trim(), 120) || "General";
+  const note = { id: createId("cmt", 4), sectionHeading: heading, comment: text, createdAt: Date.now() };
+  return changeHead(plan, (before, { comments }) => withHeadChanged(before, { comments: [...comments, note] }));
+}
+
+export function removePlanComment({ commentId, ...plan }: OwnersPlan & { commentId: string }): Promise<PlanChangeResult> {
+  return changeHead(plan, (before, { comments }) => {
+    const kept = comments.filter(({ id }) => id !== commentId);
+    // The plan keeps its place in the lists.
+    return { ...withHeadChanged(before, { comments: kept }), updatedAt: before.updatedAt };
+  });
+}
+
+/** The work on the plan may begin. */
+export function approvePlanArtifact(plan: OwnersPlan): Promise<PlanChangeResult> {
+  return changeHead(plan, (before, { checklist }) =>
+    ({ ...before, status: progressOf(checklist), requiresApproval: false, updatedAt: Date.now() }));
+}
+
+/** Ticks all that is left, and lets the agent begin a new plan with its next one. */
+export async function completePlanArtifact({ projectPath, ...plan }: OwnersPlan & { projectPath?: string }): Promise<PlanChangeResult> {
+  const completed = await changeHead(plan, (before, { checklist }) => ({
+    ...withSteps(before, checklist.map((step) => ({ ...step, status: "done" as const }))),
+    status: "completed",
+    requiresApproval: false,
+    projectPath: projectPath || before.projectPath,
+  }));
+  if (completed.ok) setUnlockedForNewPlan(completed.summary, true);
+  return completed;
+}
+
+export function deletePlanArtifact(planId: string, companyEntityId?: string): Promise<PlanDeletion> {
+  return removePlan({ planId, companyEntityId: companyKeyOf(companyEntityId) });
+}
+
+function changeStep(
+  plan: OwnersPlan,
+  change: (steps: readonly PlanChecklistItem[]) => PlanChecklistItem | undefined,
+): Promise<PlanChangeResult> {
+  return changeHead(plan, (before, { checklist }) => {
+    const changed = change(checklist);
+    if (!changed) return before;
+    const steps = checklist.map((step) => (step.id === changed.id ? changed : step));
+    const progress = progressOf(steps);
+    const isWaiting = progress === "approved" && before.requiresApproval;
+    return { ...withSteps(before, steps), status: isWaiting ? "pending_approval" : progress };
+  });
+}
+
+function changeHead(
+  { planId, companyEntityId }: OwnersPlan,
+  change: (plan: PlanArtifact, head: PlanRevision) => PlanArtifact,
+): Promise<PlanChangeResult> {
+  return changePlan({ planId, companyEntityId: companyKeyOf(companyEntityId) }, (plan) => {
+    const head = headOf(plan);
+    return plan && head ? change(plan, head) : { reason: "This plan isn't there any more." };
+  });
+}

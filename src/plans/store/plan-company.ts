@@ -1,0 +1,20 @@
+import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { observable } from "#platform/state/observable.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+
+/** The company whose plans this window shows. */
+export const companyOnScreen = observable<string>(companyOfProject(null));
+
+/** Companies have several names for one key; without any it is the company on screen. */
+export function companyKeyOf(companyEntityId?: string): string {
+  return companyEntityId?.trim() ? resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId : companyOnScreen.getState();
+}
+
+/** The company that a project's plans belong to; the studio's own without a project. */
+export function companyOfProject(project: Pick<ProjectRecord, "name" | "companyName" | "path"> | null): string {
+  return resolveCompanyWorkspaceIdentity({
+    companyName: project ? companyNameOf(project) : undefined,
+    projectName: project?.name,
+    projectPath: project?.path,
+  }).companyEntityId;
+}

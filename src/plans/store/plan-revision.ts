@@ -1,0 +1,109 @@
+import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
+import type { MergedBlueprint } from "../blueprint/merging/blueprint-merge.ts";
+import { carryOverChecklistProgress, parseBlueprintMarkdown, rewritePlanCheckboxes } from "../blueprint/parse-blueprint.ts";
+import { ratePlanRiskGate } from "../blueprint/plan-risk-gate.ts";
+import type { PlanKey } from "./fetch-plan.ts";
+import type { PlanGateMode } from "./plan-requests.ts";
+
+export function headOf(plan: PlanArtifact | null | undefined): PlanRevision | undefined {
+  return plan?.revisions.at(-1);
+}
+
+/** What the owner has noted down about it, a line each. */
+export function sectionNotesOf(revision: Pick<PlanRevision, "comments"> | undefined): string {
+  return (revision?.comments ?? []).map(({ sectionHeading, comment }) => `- [${sectionHeading}]: ${comment}`).join("\n");
+}
+
+interface NewRevision {
+  /** Without it the title of the text holds. */
+  title?: string;
+  projectPath?: string;
+  sessionId?: string;
+  gateMode?: PlanGateMode;
+  explicitlyApproved?: boolean;
+  source: PlanRevision["source"];
+  reviewId?: string;
+  changeSummary: string;
+  comments: PlanRevision["comments"];
+  /** Steps whose ticks the new text takes over. */
+  earlierSteps: readonly PlanChecklistItem[];
+}
+
+/** The plan with a text as its next revision. What an undo took back is gone with it. */
+export function withNewRevision(
+  key: PlanKey,
+  plan: PlanArtifact | null,
+  { markdown, title, pinnedInvariants, receipt }: MergedBlueprint,
+  revision: NewRevision,
+): PlanArtifact {
+  const parsed = parseBlueprintMarkdown(markdown, revision.title?.trim() || title || plan?.title);
+  const checklist = carryOverChecklistProgress(parsed.checklist, revision.earlierSteps);
+  const text = rewritePlanCheckboxes(markdown, checklist);
+  const gate = ratePlanRiskGate({ ...revision, markdown: text });
+  // The work on an approved plan goes on when the agent only ticks its steps.
+  const isKnown = plan?.requiresApproval === false && rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) === text;
+  const requiresApproval = gate.requiresApproval && !isKnown;
+  const now = Date.now();
+  const version = (headOf(plan)?.version ?? 0) + 1;
+  const head: PlanRevision = {
+    version,
+    markdown: text,
+    changeSummary: revision.changeSummary,
+    source: revision.source,
+    reviewId: revision.reviewId,
+    receipt,
+    createdAt: now,
+    checklist,
+    comments: revision.comments,
+  };
+  return {
+    planId: key.planId,
+    companyEntityId: key.companyEntityId,
+    sessionId: plan?.sessionId ?? revision.sessionId ?? "default_session",
+    projectPath: revision.projectPath || plan?.projectPath,
+    title: parsed.title,
+    topBullets: parsed.topBullets,
+    riskTier: gate.riskTier,
+    requiresApproval,
+    status: requiresApproval ? "pending_approval" : progressOf(checklist),
+    createdAt: plan?.createdAt ?? now,
+    pinnedInvariants,
+    ...headFacts([...(plan?.revisions ?? []), head], []),
+  };
+}
+
+/** What a plan says of its revisions. */
+export function headFacts(revisions: PlanRevision[], undoneRevisions: PlanRevision[]) {
+  const { version = 1, checklist = [] } = revisions.at(-1) ?? {};
+  return {
+    version,
+    totalSteps: checklist.length,
+    completedSteps: checklist.filter(isDone).length,
+    canUndo: revisions.length > 1,
+    canRedo: undoneRevisions.length > 0,
+    updatedAt: Date.now(),
+    revisions,
+    undoneRevisions,
+  };
+}
+
+/** The plan with its newest revision changed in place. */
+export function withHeadChanged(plan: PlanArtifact, change: Partial<PlanRevision>): PlanArtifact {
+  const revisions = plan.revisions.map((revision, index) => (index === plan.revisions.length - 1 ? { ...revision, ...change } : revision));
+  return { ...plan, ...headFacts(revisions, plan.undoneRevisions) };
+}
+
+/** The same for its steps, which stand in its text as well. */
+export function withSteps(plan: PlanArtifact, checklist: PlanChecklistItem[]): PlanArtifact {
+  return withHeadChanged(plan, { checklist, markdown: rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) });
+}
+
+/** How far the work on a plan is that may be done. */
+export function progressOf(checklist: readonly PlanChecklistItem[]): "completed" | "in_progress" | "approved" {
+  if (checklist.length > 0 && checklist.every(isDone)) return "completed";
+  return checklist.some(isDone) ? "in_progress" : "approved";
+}
+
+function isDone({ status }: PlanChecklistItem): boolean {
+  return status === "done";
+}

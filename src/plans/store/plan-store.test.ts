@@ -1,0 +1,226 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { StoredPlan } from "#common/operations/plan-operations.ts";
+import { completeMission, syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { changeMissionLedger, forgetMissionLedger, getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
+import { followMissions } from "./missions/follow-missions.ts";
+import { mergePlanArtifacts } from "./merge-plans.ts";
+import {
+  addPlanComment, approvePlanArtifact, completePlanArtifact, deletePlanArtifact, removePlanComment, togglePlanStep,
+} from "./owners-changes.ts";
+import { pagePlans } from "./archive/page-plans.ts";
+import { savedPlanOf } from "./archive/plan-archive.ts";
+import { redoPlanRevision, undoPlanRevision } from "./plan-history.ts";
+import { buildActiveBlueprintPromptBlock, mentionsPlanWork } from "./plan-prompt.ts";
+import type { PlanChangeResult, PlanUpsertRequest } from "./plan-requests.ts";
+import { headOf } from "./plan-revision.ts";
+import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
+import { patchPlanArtifact, upsertPlanArtifact } from "./save-plan.ts";
+
+const checkout = "# Checkout\n\n## Goal\n\nSell more tea.\n\n## Steps\n\n- [ ] Compare providers\n- [ ] Build the form\n";
+let company = "";
+let count = 0;
+
+async function done<Result extends PlanChangeResult>(result: Promise<Result>): Promise<Extract<Result, { ok: true }>> {
+  const answer = await result;
+  if (!answer.ok) throw new Error(answer.reason);
+  return answer as Extract<Result, { ok: true }>;
+}
+const save = (request: Partial<PlanUpsertRequest> = {}) => done(upsertPlanArtifact({ sessionId: "chat", markdown: checkout, ...request }));
+const marks = async (planId: string) => headOf(await fetchPlanArtifact(planId))?.checklist.map(({ status }) => status).join();
+
+beforeEach(async () => {
+  company = `company_${++count}`;
+  forgetMissionLedger("chat");
+  const reply = { id: "a", role: "assistant" as const, content: "", timestamp: 0 };
+  chatStore.updateSessions(() =>
+    [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [reply], provider: "", model: "" }]);
+  await setPlansCompany(company);
+});
+
+it("keeps every version: what the agent leaves out comes back, the owner's text stands as written", async () => {
+  const first = await save();
+  expect(first.summary).toMatchObject({ version: 1, title: "Checkout", totalSteps: 2, status: "approved", companyEntityId: company });
+  expect(headOf(first.fullPlan)).toMatchObject({ changeSummary: "Initial blueprint v1", receipt: { modeUsed: "initial", addedSections: ["Goal", "Steps"] } });
+
+  const { fullPlan } = await save({ markdown: "# Checkout\n\n## Rollback\n\nSwitch it off.\n" });
+  expect(headOf(fullPlan)?.markdown).toMatch(/Sell more tea[^]*Switch it off|Switch it off[^]*Sell more tea/);
+  const edited = await save({ source: "user_edit", planId: first.summary.planId, markdown: "# Checkout\n\n## Goal\n\nSell tea.\n" });
+  expect(headOf(edited.fullPlan)).toMatchObject({ version: 3, changeSummary: "Edited by user -> v3", markdown: "# Checkout\n\n## Goal\n\nSell tea.\n" });
+  await save({ markdown: "# Checkout\n\n## Costs\n\nNone.\n" });
+
+  expect(await undoPlanRevision({ targetVersion: 4 })).toEqual({ ok: false, reason: 'Revision v4 is not an earlier revision of "Checkout" (current head: v4).' });
+  expect(await undoPlanRevision({ targetVersion: 2 })).toMatchObject({ undoneFromVersion: 4, restoredToVersion: 2, summary: { canRedo: true } });
+  expect(await redoPlanRevision()).toMatchObject({ restoredVersion: 3, fullPlan: { undoneRevisions: [{ version: 4 }] } });
+  expect((await save()).fullPlan).toMatchObject({ version: 4, undoneRevisions: [], revisions: [{}, {}, {}, { version: 4 }] });
+  expect(await redoPlanRevision()).toEqual({ ok: false, reason: "Nothing in the Undo stack to redo." });
+});
+
+describe("a save goes", () => {
+  it("to the open plan, also when it names a closed one", async () => {
+    const closed = await save();
+    for (const stepId of ["plan_step_1", "plan_step_2"]) await togglePlanStep({ planId: closed.summary.planId, stepId });
+    const open = await save({ createNewSeparatePlan: true });
+    expect((await save({ planId: closed.summary.planId })).summary).toMatchObject({ planId: open.summary.planId, version: 2 });
+    expect((await save({ planId: "../../etc" })).summary.version).toBe(3);
+  });
+
+  it("to a new plan once the company has completed one, but not what the owner writes", async () => {
+    const { summary: { planId } } = await save();
+    expect(await completePlanArtifact({ planId })).toMatchObject({ summary: { status: "completed", completedSteps: 2 } });
+    expect(plansState.getState()).toMatchObject({ isUnlockedForNewPlan: true, activePlanId: null, shownPlanId: planId });
+    expect((await save({ source: "user_edit", planId })).summary).toMatchObject({ planId, version: 2 });
+    await completePlanArtifact({ planId });
+    const next = await done(patchPlanArtifact({ planId, title: "Returns", operations: [{ heading: "## Goal", content: "Take tea back." }] }));
+    expect(next.summary).toMatchObject({ version: 1, title: "Returns" });
+    expect(next.summary.planId).not.toBe(planId);
+    expect(plansState.getState()).toMatchObject({ isUnlockedForNewPlan: false, activePlanId: next.summary.planId, plans: [{}, {}] });
+  });
+});
+
+it("merges two plans and their notes, and never one with itself", async () => {
+  const target = await save();
+  const source = await save({ createNewSeparatePlan: true, markdown: "# Returns\n\n## Refunds\n\nWithin a day.\n" });
+  await addPlanComment({ planId: source.summary.planId, comment: " Ask the bank " });
+  const request = { targetPlanId: target.summary.planId, sourcePlanId: source.summary.planId, deleteSourceAfterMerge: true };
+  expect(await mergePlanArtifacts({ ...request, targetPlanId: source.summary.planId })).toEqual({ ok: false, reason: "Select two distinct plans to merge." });
+  const { fullPlan } = await done(mergePlanArtifacts(request));
+  expect(headOf(fullPlan)).toMatchObject({ version: 2, source: "plan_merge", comments: [{ comment: "Ask the bank", sectionHeading: "General" }] });
+  expect(headOf(fullPlan)?.markdown).toContain("Within a day.");
+  expect(plansState.getState().plans).toHaveLength(1);
+});
+
+it("counts the owner's ticks and his yes", async () => {
+  const { summary: { planId, status } } = await save({ markdown: "# Pay\n\n- [ ] Run the payroll\n" });
+  const tick = async () => (await done(togglePlanStep({ planId, stepId: "plan_step_1" }))).summary.status;
+  expect([status, await tick(), await tick()]).toEqual(["pending_approval", "completed", "pending_approval"]);
+  expect(await approvePlanArtifact({ planId })).toMatchObject({ summary: { status: "approved", requiresApproval: false, riskTier: "elevated", version: 1 } });
+  await tick();
+  // What he takes back in the text, and what the agent sets back, stays so.
+  await save({ planId, source: "user_edit", markdown: "# Pay\n\n- [ ] Run the payroll\n" });
+  expect(await marks(planId)).toBe("pending");
+  await tick();
+  await save({ planId, explicitlyApproved: true, createNewSeparatePlan: false, markdown: "# Pay\n\n- [ ] Run the payroll\n- [ ] Print it\n" });
+  expect(await marks(planId)).toBe("done,pending");
+  const patch = (status: "pending" | "done", label = "Run the payroll") => done(patchPlanArtifact({ planId, checklistUpdates: [{ label, status }] }));
+  await patch("pending");
+  expect(await marks(planId)).toBe("pending,pending");
+  // Ticks need no new approval, new steps do.
+  await approvePlanArtifact({ planId });
+  expect((await patch("done")).summary).toMatchObject({ requiresApproval: false, status: "in_progress" });
+  expect((await patch("pending", "Pay twice")).summary.status).toBe("pending_approval");
+});
+
+it("makes a change again on what another window has saved meanwhile", async () => {
+  const { summary: { planId }, fullPlan } = await save();
+  const stored = await fetchAnew({ planId, companyEntityId: company }) as StoredPlan;
+  const steps = headOf(fullPlan)?.checklist ?? [];
+  const revision = { ...fullPlan.revisions[0], checklist: [{ ...steps[0], id: "plan_step_1", label: "Ask Dana" }, { ...steps[0], id: "plan_step_2" }] };
+  const theirs = { ...fullPlan, title: "Theirs", revisions: [revision] } as StoredPlan["plan"];
+  expect(await pagePlans.plansSave(savedPlanOf(theirs, stored))).toMatchObject({ ok: true });
+
+  const { fullPlan: both } = await done(togglePlanStep({ planId, stepId: "plan_step_1" }));
+  expect(both.title).toBe("Theirs");
+  expect(headOf(both)?.checklist).toMatchObject([{ label: "Ask Dana", status: "pending" }, { label: "Compare providers", status: "done" }]);
+});
+
+it("reports a save that the host refuses, and changes nothing", async () => {
+  const { summary: { planId } } = await save();
+  const refusal = { ok: false as const, isOutdated: false, error: "The disk is full." };
+  setShellBridge({ ...pagePlans, plansSave: async () => refusal } as unknown as ShellBridge);
+  expect(await togglePlanStep({ planId, stepId: "plan_step_1" })).toEqual({ ok: false, reason: "The disk is full." });
+  setShellBridge(null);
+  expect(await marks(planId)).toBe("pending,pending");
+});
+
+it("hands plans made without a host over to it, without their secrets", async () => {
+  const { summary: { planId } } = await save({ markdown: "# Bank\n\n- [ ] Card 4111 1111 1111 1111\n" });
+  const kept: StoredPlan[] = [];
+  setShellBridge({
+    plansList: async () => ({ ok: true, plans: [] }),
+    plansGet: async () => ({ ok: true, stored: kept[0] ?? null }),
+    plansSave: async (plan: { head: object; changed: object[] }) => {
+      kept.push({ change: 1, plan: { ...plan.head, revisions: plan.changed, undoneRevisions: [] } } as unknown as StoredPlan);
+      return { ok: true, change: 1 };
+    },
+    plansDelete: async () => {},
+  } as unknown as ShellBridge);
+  await loadPlansForCompany(company, { forceReload: true });
+  setShellBridge(null);
+  expect(JSON.stringify(kept)).toContain("Card [REDACTED_CARD_1]");
+  expect(JSON.stringify(kept)).not.toContain("4111");
+  expect((await pagePlans.plansGet({ planId, companyEntityId: company })).stored).toBeNull();
+});
+
+it("shows a plan's card under the newest reply, up to date, until the plan is deleted", async () => {
+  const cards = () => findSession("chat")?.messages[0]?.planArtifacts;
+  const { summary: { planId } } = await save({ displayMode: "inline" });
+  expect([cards()?.length, plansState.getState().unreadCount > 0]).toEqual([1, true]);
+  await togglePlanStep({ planId, stepId: "plan_step_1" });
+  expect(cards()).toMatchObject([{ planId, completedSteps: 1 }]);
+  const deletion = await deletePlanArtifact(planId);
+  expect([cards(), plansState.getState().plans, await fetchPlanArtifact(planId)]).toEqual([undefined, [], null]);
+  await (deletion.ok && deletion.restore());
+  expect([cards()?.length, await marks(planId)]).toEqual([1, "done,pending"]);
+});
+
+describe("the mission of a chat", () => {
+  it("ticks the steps that the agent reports, and no other", async () => {
+    vi.useFakeTimers();
+    const end = followMissions();
+    const { summary: { planId } } = await save();
+    const settle = () => vi.advanceTimersByTimeAsync(300);
+    syncMissionChecklist("chat", [], "plan_step_1", "done");
+    completeMission("chat", "Compared them.");
+    await settle();
+    expect(await marks(planId)).toBe("done,pending");
+
+    // The mission follows the owner, so that it doesn't undo what he does.
+    await togglePlanStep({ planId, stepId: "plan_step_1" });
+    changeMissionLedger("chat", (ledger) => ({ ...ledger, goalSummary: `Do the plan ${planId}` }));
+    await settle();
+    expect([await marks(planId), getMissionLedger("chat").missionChecklist?.[0]?.status]).toEqual(["pending,pending", "pending"]);
+    completeMission("chat", "All of it.");
+    await settle();
+    expect(await marks(planId)).toBe("done,done");
+    end();
+    vi.useRealTimers();
+  });
+});
+
+it("tells the model of open steps and notes", async () => {
+  const steps = Array.from({ length: 8 }, (_, index) => `- [${index === 1 ? "~" : " "}] Step ${index + 1}`).join("\n");
+  const { summary: { planId } } = await save({ markdown: `# Tea\n\n${steps}\n` });
+  for (const comment of ["a", "b", "c", "d", "e"]) await addPlanComment({ planId, sectionHeading: "Costs", comment });
+  const block = buildActiveBlueprintPromptBlock("chat");
+  expect(block.split("\n")).toHaveLength(12);
+  expect(block).toContain(`[ACTIVE WORKSPACE BLUEPRINT — Tea (id: ${planId}, v1, status: approved, progress: 0/8)]`);
+  expect(block).toContain("- [~] (plan_step_2) Step 2");
+  expect(block).toContain('- [Costs]: "d"');
+  forgetPlan({ planId, companyEntityId: company });
+  expect(buildActiveBlueprintPromptBlock("chat").split("\n")).toHaveLength(1);
+
+  const note = headOf(await fetchPlanArtifact(planId))?.comments[0]?.id ?? "";
+  const { updatedAt } = getPlansWorkspaceSnapshot().plans[0] ?? {};
+  expect(await removePlanComment({ planId, commentId: note })).toMatchObject({ summary: { updatedAt } });
+  await completePlanArtifact({ planId });
+  expect(buildActiveBlueprintPromptBlock("chat")).toBe("");
+});
+
+it.each([
+  ["Add a rollback section", true], ["What about Phase 2?", true], ["add this to it", true], ["restore v3", true],
+  ["What's the weather?", false], ["Take the plane", false],
+])("%s: about a plan? %s", (text, isAbout) => {
+  expect(mentionsPlanWork(text)).toBe(isAbout);
+});
+
+it("shows another plan when the one on screen goes", async () => {
+  const first = (await save()).summary;
+  const second = (await save({ createNewSeparatePlan: true })).summary;
+  selectPlan(second.planId, 1);
+  unlistPlan(second);
+  expect(plansState.getState()).toMatchObject({ activePlanId: first.planId, shownPlanId: first.planId });
+});

@@ -1,0 +1,180 @@
+import { z } from "zod";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { handOverCopies, planArchive } from "./archive/plan-archive.ts";
+import { fetchPlanArtifact, isSamePlan, type PlanKey } from "./fetch-plan.ts";
+import { companyKeyOf, companyOnScreen } from "./plan-company.ts";
+import type { PlansWorkspaceSnapshot } from "./plan-requests.ts";
+
+interface PlanList {
+  /** Of all companies, the one changed last first. */
+  summaries: readonly PlanSummary[];
+  /** One for the window, whatever its company. */
+  activePlanId: string | null;
+  shownPlanId: string | null;
+  wantedView: PlansWorkspaceSnapshot["wantedView"];
+  selectedVersionByPlanId: Readonly<Record<string, number>>;
+  unreadCount: number;
+}
+
+let list: PlanList = {
+  summaries: [], activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {}, unreadCount: 0,
+};
+const unlockedCompanies = storedRecord<readonly string[]>({ key: "daravor_plans_unlocked_v1", schema: z.array(z.string()), initial: [] });
+const loading = new Map<string, Promise<void>>();
+const onScreen = observable<PlansWorkspaceSnapshot>({
+  plans: [], activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {}, unreadCount: 0,
+  activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false,
+});
+
+/** The plans of the company on screen. */
+export const plansState: Observable<PlansWorkspaceSnapshot> = onScreen;
+
+export function getPlansWorkspaceSnapshot(companyEntityId?: string): PlansWorkspaceSnapshot {
+  const company = companyKeyOf(companyEntityId);
+  const plans = plansOf(company);
+  const find = (planId: string | null) => plans.find((plan) => plan.planId === planId)?.planId;
+  const isUnlocked = isCompanyUnlockedForNewPlan(company);
+  const activePlanId = isUnlocked ? null : (find(list.activePlanId) ?? (plans.find(isOpenPlan) ?? plans[0])?.planId ?? null);
+  return {
+    plans,
+    activePlanId,
+    shownPlanId: find(list.shownPlanId) ?? activePlanId ?? plans[0]?.planId ?? null,
+    wantedView: list.wantedView,
+    selectedVersionByPlanId: list.selectedVersionByPlanId,
+    unreadCount: list.unreadCount,
+    activeCompanyEntityId: company,
+    isUnlockedForNewPlan: isUnlocked,
+  };
+}
+
+export function plansOf(companyEntityId: string): PlanSummary[] {
+  return list.summaries.filter((plan) => plan.companyEntityId === companyEntityId);
+}
+
+/** The open plan that a chat's work belongs to. */
+export function findOpenPlan(companyEntityId: string, sessionId = ""): PlanSummary | undefined {
+  const open = plansOf(companyEntityId).filter(isOpenPlan);
+  return open.find(({ planId }) => planId === list.activePlanId) ?? open.find((plan) => plan.sessionId === sessionId) ?? open[0];
+}
+
+/** Of whichever company. */
+export function plansOfChat(sessionId: string): PlanSummary[] {
+  return list.summaries.filter((plan) => plan.sessionId === sessionId);
+}
+
+export function isOpenPlan({ status }: PlanSummary): boolean {
+  return status !== "completed" && status !== "superseded";
+}
+
+/** Fetches the list of a company's plans; one that is there already only with `forceReload`. */
+export function loadPlansForCompany(companyEntityId?: string, { forceReload = false } = {}): Promise<void> {
+  const company = companyKeyOf(companyEntityId);
+  const known = forceReload ? undefined : loading.get(company);
+  const loaded = known ?? fetchPlans(company);
+  loading.set(company, loaded);
+  return loaded;
+}
+
+/** Shows the plans of another company. */
+export async function setPlansCompany(companyEntityId: string): Promise<void> {
+  const company = companyKeyOf(companyEntityId);
+  if (company !== companyOnScreen.getState()) {
+    companyOnScreen.update(company);
+    changeList({ activePlanId: null, shownPlanId: null });
+  }
+  await loadPlansForCompany(company);
+  if (company !== companyOnScreen.getState()) return;
+  const { activePlanId } = getPlansWorkspaceSnapshot();
+  changeList({ activePlanId });
+  // What the model is told of a plan is taken from what was fetched.
+  if (activePlanId) await fetchPlanArtifact(activePlanId, company);
+}
+
+/** Shows a plan, and makes it the one that the agent works on. */
+export function selectPlan(planId: string, version?: number): void {
+  const { summaries, selectedVersionByPlanId } = list;
+  // A chat of another company may be on screen while the studio still works for this one.
+  companyOnScreen.update((company) => summaries.find((plan) => plan.planId === planId)?.companyEntityId ?? company);
+  changeList({
+    activePlanId: planId,
+    shownPlanId: planId,
+    ...(version !== undefined && { selectedVersionByPlanId: { ...selectedVersionByPlanId, [planId]: version } }),
+  });
+}
+
+/** For a screen that may open only now. */
+export function askForPlanView(planId: string, view: "diff" | "editor"): void {
+  changeList({ wantedView: { planId, view } });
+}
+
+export function takePlanView(): void {
+  changeList({ wantedView: null });
+}
+
+export function markPlansSeen(): void {
+  changeList({ unreadCount: 0 });
+}
+
+export function countUnreadPlan(): void {
+  changeList({ unreadCount: list.unreadCount + 1 });
+}
+
+/** The next plan that the agent saves for the company begins a new one. */
+export function isCompanyUnlockedForNewPlan(companyEntityId?: string): boolean {
+  return unlockedCompanies.getState().includes(companyKeyOf(companyEntityId));
+}
+
+export function setUnlockedForNewPlan({ companyEntityId, planId }: PlanKey, isUnlocked: boolean): void {
+  if (isCompanyUnlockedForNewPlan(companyEntityId) !== isUnlocked) {
+    unlockedCompanies.update((all) => [...all.filter((other) => other !== companyEntityId), ...(isUnlocked ? [companyEntityId] : [])]);
+  }
+  changeList(isUnlocked && list.activePlanId === planId ? { activePlanId: null } : {});
+}
+
+export function listPlan(summary: PlanSummary): void {
+  const { planId, version } = summary;
+  const before = list.summaries.find((plan) => isSamePlan(plan, summary));
+  const summaries = [summary, ...list.summaries.filter((plan) => plan !== before)];
+  // Whoever looks at the newest version goes on doing so.
+  const wasNewest = before && list.selectedVersionByPlanId[planId] === before.version;
+  changeList({
+    summaries: summaries.toSorted((one, other) => other.updatedAt - one.updatedAt),
+    ...(wasNewest && { selectedVersionByPlanId: { ...list.selectedVersionByPlanId, [planId]: version } }),
+  });
+}
+
+export function unlistPlan(key: PlanKey): void {
+  const { [key.planId]: _gone, ...selectedVersionByPlanId } = list.selectedVersionByPlanId;
+  const summaries = list.summaries.filter((plan) => !isSamePlan(plan, key));
+  const next = summaries.find(({ companyEntityId }) => companyEntityId === key.companyEntityId)?.planId ?? null;
+  changeList({
+    summaries,
+    selectedVersionByPlanId,
+    ...(list.activePlanId === key.planId && { activePlanId: next }),
+    ...(list.shownPlanId === key.planId && { shownPlanId: next }),
+  });
+}
+
+/** Gives back what ends it. */
+export function followUnlockedCompanies(): () => void {
+  changeList({});
+  return unlockedCompanies.subscribe(() => changeList({}));
+}
+
+async function fetchPlans(company: string): Promise<void> {
+  try {
+    await handOverCopies(company);
+    const { plans } = await planArchive().plansList({ companyEntityId: company });
+    changeList({ summaries: [...plans, ...list.summaries.filter(({ companyEntityId }) => companyEntityId !== company)] });
+  } catch (error) {
+    console.error("[DaraVor Plans] the plans could not be fetched; the next use tries again.", error);
+    loading.delete(company);
+  }
+}
+
+function changeList(change: Partial<PlanList>): void {
+  list = { ...list, ...change };
+  onScreen.update(getPlansWorkspaceSnapshot());
+}

@@ -1,0 +1,129 @@
+import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { splitBlueprintSections } from "../blueprint/blueprint-sections.ts";
+import {
+  applyPlanSectionOperations, formatPlanUpdateReceipt, mergeBlueprintMarkdown, type MergedBlueprint,
+} from "../blueprint/merging/blueprint-merge.ts";
+import { patchBlueprint } from "../blueprint/merging/patch-sections.ts";
+import { derivePinnedInvariants } from "../blueprint/merging/pinned-invariants.ts";
+import { firstMermaidDiagram, reconcileMermaidBlocks } from "../blueprint/mermaid-hygiene.ts";
+import { normalizePlanMarkdown } from "../blueprint/normalize-plan-markdown.ts";
+import { stepKey } from "../blueprint/parse-blueprint.ts";
+import { changePlan } from "./change-plan.ts";
+import { choosePlanForSave } from "./choose-plan.ts";
+import type { PlanKey } from "./fetch-plan.ts";
+import { resolvePlanDisplayPolicy, showSavedPlan } from "./plan-display.ts";
+import type { PlanChangeResult, PlanPatchRequest, PlanUpsertRequest } from "./plan-requests.ts";
+import { headOf, withNewRevision } from "./plan-revision.ts";
+import { setUnlockedForNewPlan } from "./plan-store.ts";
+
+/** Saves a whole text: as a new plan, or as the next revision of the plan that it belongs to. */
+export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<PlanChangeResult> {
+  return saveText(await choosePlanForSave(request), request);
+}
+
+/** Changes single sections, the diagram or steps of a plan, which gives its next revision. */
+export async function patchPlanArtifact(request: PlanPatchRequest): Promise<PlanChangeResult> {
+  const { operations = [], checklistUpdates = [], mermaidDiagram, fallbackContent = "", ...writing } = request;
+  const key = await choosePlanForSave(writing);
+  const hasChanges = operations.length > 0 || checklistUpdates.length > 0 || Boolean(mermaidDiagram?.trim());
+  if (!hasChanges) return saveText(key, { ...writing, markdown: fallbackContent });
+
+  const { gateMode = loadSettings().planExecutionGateMode, displayMode = loadSettings().planDisplayMode } = writing;
+  const title = writing.title?.trim() || "Implementation Blueprint";
+  const named = new Set(checklistUpdates.map(({ label }) => stepKey(label)));
+  const isNamed = ({ id, label }: { id: string; label: string }) => named.has(stepKey(id)) || named.has(stepKey(label));
+  const saved = await changePlan(key, (plan) => {
+    const head = headOf(plan);
+    if (!plan || !head) return withText(key, null, { ...writing, gateMode, markdown: fallbackContent.trim() || patchBlueprint("", { ...request, newTitle: title }) });
+    const text = applyPlanSectionOperations({
+      originalMarkdown: head.markdown,
+      baseVersion: head.version,
+      newTitle: writing.title,
+      operations,
+      mermaidDiagram,
+      checklistUpdates,
+      allowSectionRemovals: writing.allowSectionRemovals,
+      pinnedInvariants: plan.pinnedInvariants,
+    });
+    return withNewRevision(key, plan, text, {
+      ...writing,
+      gateMode,
+      source: "agent",
+      changeSummary: writing.changeSummary || `v${head.version + 1}: ${formatPlanUpdateReceipt(text.receipt)}`,
+      comments: head.comments,
+      earlierSteps: head.checklist.filter((step) => !isNamed(step)),
+    });
+  }, writing.sessionId);
+  if (!saved.ok) return saved;
+  setUnlockedForNewPlan(saved.summary, false);
+  showSavedPlan(saved.summary, { ...resolvePlanDisplayPolicy(displayMode), incrementUnreadBadge: false }, writing.sessionId);
+  return saved;
+}
+
+async function saveText(key: PlanKey, request: PlanUpsertRequest): Promise<PlanChangeResult> {
+  const { gateMode = loadSettings().planExecutionGateMode, displayMode = loadSettings().planDisplayMode, sessionId } = request;
+  const saved = await changePlan(key, (plan) => withText(key, plan, { ...request, gateMode }), sessionId);
+  if (!saved.ok) return saved;
+  setUnlockedForNewPlan(saved.summary, false);
+  const policy = resolvePlanDisplayPolicy(displayMode, request.isBrowserInteractiveOrManualCoop);
+  showSavedPlan(saved.summary, policy, request.attachToSessionChat === false ? undefined : sessionId);
+  return saved;
+}
+
+function withText(key: PlanKey, plan: PlanArtifact | null, request: PlanUpsertRequest): PlanArtifact | { reason: string } {
+  const { source = "agent" } = request;
+  const head = headOf(plan);
+  const markdown = normalizePlanMarkdown(request.markdown);
+  if (!markdown) return { reason: "The plan has no text." };
+  const isOwners = source === "user_edit";
+  const text = plan && head && !isOwners ? mergedText(markdown, plan, head, request) : textAsWritten(markdown, plan);
+  return withNewRevision(key, plan, text, {
+    ...request,
+    source,
+    changeSummary: request.changeSummary || summaryOfChange(source, (head?.version ?? 0) + 1, text),
+    comments: head?.comments ?? [],
+    // What the owner has unticked stays so, and what a reviewer finds again isn't done.
+    earlierSteps: source === "agent" ? (head?.checklist ?? []) : [],
+  });
+}
+
+function mergedText(markdown: string, plan: PlanArtifact, head: PlanRevision, { allowSectionRemovals }: PlanUpsertRequest): MergedBlueprint {
+  return mergeBlueprintMarkdown({
+    originalMarkdown: normalizePlanMarkdown(head.markdown),
+    stagedMarkdown: markdown,
+    baseVersion: head.version,
+    allowSectionRemovals,
+    pinnedInvariants: plan.pinnedInvariants,
+  });
+}
+
+/** A first text, or what the owner has written himself: only diagrams are repaired. */
+function textAsWritten(written: string, plan: PlanArtifact | null): MergedBlueprint {
+  const head = headOf(plan);
+  const { markdown, mermaidStatus } = reconcileMermaidBlocks(written, firstMermaidDiagram(head?.markdown ?? ""));
+  const titles = splitBlueprintSections(markdown).sections.map(({ cleanTitle }) => cleanTitle);
+  return {
+    markdown,
+    title: "",
+    pinnedInvariants: derivePinnedInvariants(markdown, plan?.pinnedInvariants ?? []),
+    receipt: {
+      baseVersion: head?.version,
+      addedSections: head ? [] : titles,
+      updatedSections: head ? titles : [],
+      autoRestoredSections: [],
+      preservedSectionsCount: 0,
+      mermaidUpdated: firstMermaidDiagram(markdown) !== undefined,
+      mermaidStatus,
+      checklistAddedCount: 0,
+      modeUsed: head ? "reconciled_full" : "initial",
+    },
+  };
+}
+
+function summaryOfChange(source: PlanRevision["source"], version: number, { receipt }: MergedBlueprint): string {
+  if (version === 1) return "Initial blueprint v1";
+  if (source === "advisor_critique") return `Applied Senior Architect critique -> v${version}`;
+  if (source === "user_edit") return `Edited by user -> v${version}`;
+  return `v${version}: ${formatPlanUpdateReceipt(receipt)}`;
+}

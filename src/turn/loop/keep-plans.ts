@@ -1,0 +1,42 @@
+import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { extractPlanTags } from "#plans/blueprint/plan-tags.ts";
+import { asksForOwnPlan, noteOwnPlan } from "#plans/store/choose-plan.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
+import type { TurnRun } from "../turn-run.ts";
+
+export interface KeptPlans {
+  /** The reply without its plans. */
+  rest: string;
+  /** What the owner is told of them, beside their cards; "" without any. */
+  note: string;
+  /** Nothing more is done before the owner has said yes. */
+  isWaiting: boolean;
+}
+
+/** Saves the plans that a reply holds. */
+export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans> {
+  const { cleanedText, extractedPlans } = extractPlanTags(stripThinkBlocks(reply));
+  if (extractedPlans.length === 0) return { rest: reply, note: "", isWaiting: false };
+  const { sessionId, task: { project } } = run;
+  const place = { sessionId, companyEntityId: companyOfProject(project) };
+  const areOwn = extractedPlans.map((plan, index) => (index > 0 && !plan.planId) || asksForOwnPlan(run.goal, { ...plan, ...place }, run.task));
+  const isCutOff = !/<\/vyra_plan/i.test(reply);
+  const notes: string[] = [];
+  let isWaiting = false;
+  for (const [index, plan] of extractedPlans.entries()) {
+    const createNewSeparatePlan = areOwn[index];
+    const planId = createNewSeparatePlan ? undefined : plan.planId;
+    const saved = await upsertPlanArtifact({ ...plan, ...place, planId, createNewSeparatePlan, projectPath: project?.path || undefined });
+    if (saved.ok) {
+      if (createNewSeparatePlan) noteOwnPlan(run.task);
+      const { title, version, requiresApproval } = saved.summary;
+      isWaiting ||= requiresApproval;
+      const state = isCutOff ? "has broken off" : requiresApproval ? "waits for your approval" : "is ready";
+      notes.push(`${version === 1 ? "The plan" : `Version ${version} of the plan`} “${title}” ${state}.`);
+    } else {
+      notes.push(`The plan could not be kept, so here is its text. ${saved.reason}\n\n${plan.markdown}`);
+    }
+  }
+  return { rest: cleanedText, note: notes.join("\n\n"), isWaiting };
+}

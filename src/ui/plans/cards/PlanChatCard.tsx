@@ -1,0 +1,64 @@
+import { useState } from "react";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Card } from "../../kit/layout/Card.tsx";
+import { Pill } from "../../kit/signs/Pill.tsx";
+import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
+import type { Tone } from "../../kit/tone.ts";
+import { approvePlan } from "../approve-plan.ts";
+import { ReviewPlanButton } from "../council/ReviewPlanButton.tsx";
+import { planStatusPill } from "../council/plan-status-pill.ts";
+import { CardBullets } from "./CardBullets.tsx";
+
+/** A plan that was written or changed in this chat. A click opens it beside the chat. */
+export function PlanChatCard({ plan }: { plan: PlanSummary }) {
+  const { planId, title, version } = plan;
+  const [isApproving, setIsApproving] = useState(false);
+  const { label, tone, icon } = planStatusPill(plan);
+  const open = () => sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, version });
+
+  async function approve() {
+    setIsApproving(true);
+    await approvePlan(plan);
+    setIsApproving(false);
+  }
+
+  return (
+    <Card
+      tone={tone}
+      title={title}
+      onOpen={open}
+      aside={<Pill tone={tone} icon={icon}>{label}</Pill>}
+      buttons={
+        <>
+          <Progress plan={plan} tone={tone} />
+          {plan.status !== "completed" && <ReviewPlanButton plan={plan} label="Review" />}
+          {plan.requiresApproval && (
+            <Button kind="primary" isBusy={isApproving} onClick={() => void approve()}>
+              Approve & Execute
+            </Button>
+          )}
+        </>
+      }
+    >
+      <CardBullets texts={plan.topBullets} />
+    </Card>
+  );
+}
+
+function Progress({ plan: { title, version, totalSteps, completedSteps }, tone }: { plan: PlanSummary; tone: Tone }) {
+  return (
+    <div className="pointer-events-none! mr-auto flex items-center gap-3 text-label text-soft tabular-nums">
+      <span>Version {version}</span>
+      {totalSteps > 0 && (
+        <>
+          <div className="w-24">
+            <ProgressBar isThin label={`Steps of ${title}`} value={completedSteps / totalSteps} tone={tone} />
+          </div>
+          <span>{`${completedSteps} of ${totalSteps} ${totalSteps === 1 ? "step" : "steps"}`}</span>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,79 @@
+import { Activity, useState } from "react";
+import type { CouncilRun } from "#plans/council/council-types.ts";
+import { MarkdownView } from "../../chat/markdown/MarkdownView.tsx";
+import { openWebLink } from "../../chat/media/web-link-opener.ts";
+import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
+import { Card } from "../../kit/layout/Card.tsx";
+import { Pill } from "../../kit/signs/Pill.tsx";
+import type { Tone } from "../../kit/tone.ts";
+import { CouncilBlueprint } from "./result/CouncilBlueprint.tsx";
+import { CouncilFindings } from "./result/CouncilFindings.tsx";
+import { CouncilLegs } from "./result/CouncilLegs.tsx";
+import { HandoffForm } from "./result/HandoffForm.tsx";
+import { readinessOf } from "./result/readiness.ts";
+import { ReadinessRing } from "./result/ReadinessRing.tsx";
+import { ReviewerChat } from "./result/ReviewerChat.tsx";
+
+interface ReviewCouncilResultCardProps {
+  sessionId: string;
+  messageId: string;
+  run: CouncilRun;
+}
+
+type View = "findings" | "blueprint" | "chat";
+
+/** What several reviewers make of a plan, from the first that reads it to the hand-off. */
+export function ReviewCouncilResultCard({ sessionId, messageId, run }: ReviewCouncilResultCardProps) {
+  const { planTitle, version, status, findings, executiveBrief, legs, legResults } = run;
+  const [view, setView] = useState<View>("findings");
+  const place = { sessionId, messageId };
+  const hasResults = legResults.length > 0;
+
+  return (
+    <Card tone={toneOf(run)} title={`Review of ${planTitle}`} aside={<Pill tone={toneOf(run)}>{wordsFor(run)}</Pill>}>
+      <div className="mt-2 flex flex-col gap-3">
+        <CouncilLegs legs={legs} />
+        {hasResults && (
+          <div className="flex items-start gap-3">
+            <ReadinessRing run={run} />
+            <div className="min-w-0 flex-1">
+              <MarkdownView content={executiveBrief} holdsPictures onOpenWebUrl={openWebLink} />
+            </div>
+          </div>
+        )}
+        {hasResults && (
+          <SegmentedControl<View>
+            label={`Review v${version}`}
+            options={[
+              { value: "findings", label: `Findings ${findings.length}` },
+              { value: "blueprint", label: "Blueprint" },
+              ...(status === "running" ? [] : [{ value: "chat" as const, label: "Ask a reviewer" }]),
+            ]}
+            value={view}
+            onChange={setView}
+          />
+        )}
+        {hasResults && view === "findings" && <CouncilFindings place={place} run={run} />}
+        {hasResults && view === "blueprint" && <CouncilBlueprint run={run} />}
+        {hasResults && status !== "running" && (
+          // What the owner has typed stays while he looks a finding up.
+          <Activity mode={view === "chat" ? "visible" : "hidden"}>
+            <ReviewerChat place={place} run={run} />
+          </Activity>
+        )}
+        {hasResults && status !== "running" && <HandoffForm place={place} run={run} />}
+      </div>
+    </Card>
+  );
+}
+
+function toneOf(run: CouncilRun): Tone {
+  if (run.status === "running") return "running";
+  return run.legResults.length > 0 ? readinessOf(run).tone : "neutral";
+}
+
+function wordsFor({ status, verdict, legs, legResults }: CouncilRun): string {
+  if (status === "running") return `${legResults.length} of ${legs.length} done`;
+  if (status === "cancelled") return "Stopped";
+  return legResults.length > 0 ? verdict : "No answer";
+}

@@ -1,0 +1,66 @@
+import { ChevronDown, ChevronUp, Scale } from "lucide-react";
+import { useState } from "react";
+import { resolveCouncilTargets } from "#plans/council/council-targets.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { Popover } from "../../kit/overlays/Popover.tsx";
+import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
+import { planMarkdownOf, type ReviewablePlan } from "./plan-markdown-of.ts";
+import { ReviewCouncilStudio } from "./ReviewCouncilStudio.tsx";
+import { useCouncilSeats } from "./use-council-seats.ts";
+
+interface ReviewPlanButtonProps {
+  plan: ReviewablePlan;
+  isCompact?: boolean;
+  label?: string;
+}
+
+/** Has the reviewers judge a plan. Its second part chooses who they are. */
+export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan" }: ReviewPlanButtonProps) {
+  const [isStudioOpen, setIsStudioOpen] = useState(false);
+  const { tooltip } = useCouncilSeats();
+  const size = isCompact ? "small" : "normal";
+
+  async function review() {
+    const { targets, prefs: { autoSendToIde } } = resolveCouncilTargets();
+    setIsStudioOpen(targets.length === 0);
+    if (targets.length === 0) return;
+    const { planId: planSlug, companyEntityId, title: planTitle } = plan;
+    const planMarkdown = await planMarkdownOf(plan);
+    sendWindowEvent("daravor-run-plan-review-council", { planSlug, companyEntityId, planTitle, planMarkdown, targets, autoSendToIde });
+  }
+
+  return (
+    <span className="inline-flex">
+      <Tooltip text={tooltip}>
+        <Button icon={Scale} size={size} onClick={() => void review()} className="rounded-r-none">
+          {label}
+        </Button>
+      </Tooltip>
+      <Popover
+        label="Review Council Studio"
+        align="end"
+        size="wide"
+        isOpen={isStudioOpen}
+        onOpenChange={setIsStudioOpen}
+        trigger={
+          <IconButton
+            icon={isStudioOpen ? ChevronUp : ChevronDown}
+            label={
+              isStudioOpen
+                ? "Hide Review Council Studio settings"
+                : "Open Review Council Studio settings (models, API keys, reasoning)"
+            }
+            aria-label="Toggle Review Council Studio settings"
+            kind="secondary"
+            size={size}
+            className="-ml-px rounded-l-none"
+          />
+        }
+      >
+        <ReviewCouncilStudio plan={plan} onClose={() => setIsStudioOpen(false)} />
+      </Popover>
+    </span>
+  );
+}

@@ -1,0 +1,20 @@
+import { Check, LoaderCircle, type LucideIcon, ShieldQuestionMark } from "lucide-react";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import type { Tone } from "../../kit/tone.ts";
+
+interface PlanStatusPill {
+  label: string;
+  tone: Tone;
+  icon: LucideIcon;
+}
+
+/** How a plan stands, in a word. */
+export function planStatusPill({
+  status, requiresApproval, completedSteps, totalSteps,
+}: Pick<PlanSummary, "status" | "requiresApproval" | "completedSteps" | "totalSteps">): PlanStatusPill {
+  const steps = `(${completedSteps}/${totalSteps})`;
+  if (status === "completed") return { label: `Completed ${steps}`, tone: "done", icon: Check };
+  if (status === "pending_approval" || requiresApproval) return { label: "Awaiting Approval", tone: "waiting", icon: ShieldQuestionMark };
+  if (status === "in_progress") return { label: `Executing ${steps}`, tone: "running", icon: LoaderCircle };
+  return { label: totalSteps > 0 ? `Approved ${steps}` : "Approved Blueprint", tone: "done", icon: Check };
+}

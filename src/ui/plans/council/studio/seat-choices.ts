@@ -1,0 +1,24 @@
+import { councilPrefs } from "#plans/council/council-prefs.ts";
+import type { RoleLens, ThinkingLevel } from "#plans/council/council-types.ts";
+
+/** Seats the reviewer, or takes the seat away. With one seat only, the last choice has it. */
+export function toggleSeat(id: string): void {
+  councilPrefs.update((prefs) => {
+    const others = prefs.selectedTargetIds.filter((other) => other !== id);
+    const isSeated = others.length < prefs.selectedTargetIds.length;
+    return { ...prefs, selectedTargetIds: isSeated ? others : [...(prefs.mode === "single" ? [] : others), id] };
+  });
+}
+
+/** How hard the reviewer is to think. */
+export function levelOf(id = "", { targetThinkingLevels, thinkingLevel = "high" } = councilPrefs.getState()): ThinkingLevel {
+  return targetThinkingLevels[id] ?? thinkingLevel;
+}
+
+export function chooseLevel(id: string, level: ThinkingLevel): void {
+  councilPrefs.update((prefs) => ({ ...prefs, targetThinkingLevels: { ...prefs.targetThinkingLevels, [id]: level } }));
+}
+
+export function chooseLens(id: string, lens: RoleLens): void {
+  councilPrefs.update((prefs) => ({ ...prefs, targetRoleLenses: { ...prefs.targetRoleLenses, [id]: lens } }));
+}

@@ -1,0 +1,47 @@
+import { useState } from "react";
+import { applyCritiqueToBlueprint } from "#plans/reviews/plan-critique.ts";
+import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
+import { companyOnScreen } from "#plans/store/plan-company.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useMomentarySign } from "../../kit/hooks/use-momentary-sign.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { sendFindings } from "./send-findings.ts";
+
+interface ReviewActionsProps {
+  review: ArchitectReviewRecord;
+  critique: string;
+  onPause: () => void;
+}
+
+/** The ways to take a critique over into the plan. */
+export function ReviewActions({ review, critique, onPause }: ReviewActionsProps) {
+  const { reviewId, sessionId, companyEntityId = companyOnScreen.getState(), verdict, topBullets } = review;
+  const sent = useMomentarySign(2500);
+  const [isWriting, setIsWriting] = useState(false);
+
+  async function write() {
+    setIsWriting(true);
+    const applied = await applyCritiqueToBlueprint({
+      reviewId, sessionId, companyEntityId, verdict, providerLabel: formatReviewerLabel(review), topBullets, fullCritiqueMarkdown: critique,
+    });
+    setIsWriting(false);
+    // What it has changed is on screen then.
+    if (!applied.ok) showToast(applied.reason, { tone: "failed" });
+  }
+
+  function send() {
+    sendFindings(review, critique);
+    sent.show();
+  }
+
+  return (
+    <footer className="flex shrink-0 flex-wrap justify-end gap-2 border-t border-line px-3 py-2">
+      <Button kind="quiet" title="Stops the agent and opens the plan in the editor" onClick={onPause}>Pause & Edit</Button>
+      <Button title="Adds the findings to the plan as they are" isBusy={isWriting} onClick={() => void write()}>Write into Plan</Button>
+      <Button kind="primary" title="Has the agent work the findings into the plan" disabled={sent.isShown} onClick={send}>
+        {sent.isShown ? "Sent" : "Send to Chat"}
+      </Button>
+    </footer>
+  );
+}

@@ -1,0 +1,70 @@
+import { useEffect, useState } from "react";
+import { getArchitectReviewFullText, pauseAgentToEditPlan, reviewsState } from "#plans/reviews/review-store.ts";
+import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
+import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
+import { Fold } from "../../docks/settings/Fold.tsx";
+import { dockState } from "../../docks/right-dock/dock-state.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
+import { Pill } from "../../kit/signs/Pill.tsx";
+import { CritiqueView } from "../text/CritiqueView.tsx";
+import { verdictStyle } from "../text/verdict-style.ts";
+import { ReviewActions } from "./ReviewActions.tsx";
+import { ReviewFailure } from "./ReviewFailure.tsx";
+
+/** All that a reviewer wrote, and what can be made of it. */
+export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
+  const { reviewId, status, title, verdict, durationMs, costUsd, savedFilePath } = review;
+  const { label, tone, icon } = verdictStyle(verdict);
+  const critique = useCritique(review);
+  // The tab stays as it is while another one shows: what streams in must not draw it again.
+  const isShown = useServiceState(dockState, ({ tab }) => tab === "reviews");
+  const { question, thoughts, arriving } = useServiceState(reviewsState, (state) => ({
+    // What was asked of a plan's reviewer goes without saying.
+    question: review.planId ? undefined : (state.questionById[reviewId] ?? review.userQuestion),
+    thoughts: isShown ? state.streamingThoughtById[reviewId] : undefined,
+    arriving: isShown ? state.streamingTextById[reviewId] : undefined,
+  }));
+  const facts = [formatReviewerLabel(review), durationMs && formatDuration(durationMs), costUsd > 0 && formatCost(costUsd)];
+
+  return (
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <ScrollArea label={title} className="py-3 pr-scroll-3 pl-3">
+        <div className="mx-auto flex max-w-[860px] flex-col gap-3">
+          <header className="flex flex-col gap-1">
+            <div className="flex items-start gap-2">
+              <h2 className="min-w-0 flex-1 text-title font-semibold wrap-anywhere">{title}</h2>
+              <Pill tone={tone} icon={icon}>{label}</Pill>
+            </div>
+            <p className="text-label text-soft tabular-nums">{facts.filter(Boolean).join(" · ")}</p>
+            {question && <p className="line-clamp-4 border-l-2 border-line-strong pl-2 whitespace-pre-wrap wrap-anywhere text-soft" title={question}>{question}</p>}
+          </header>
+          {thoughts && (
+            <Fold label="What the reviewer considered">
+              <p className="whitespace-pre-wrap wrap-anywhere text-soft">{thoughts}</p>
+            </Fold>
+          )}
+          {status === "error" && <ReviewFailure review={review} />}
+          {status === "streaming" ? <CritiqueView markdown={arriving ?? ""} /> : critique && <CritiqueView markdown={critique} />}
+          {savedFilePath && <p className="text-label wrap-anywhere text-soft">{`Saved as ${savedFilePath}`}</p>}
+        </div>
+      </ScrollArea>
+      {status === "completed" && critique !== null && <ReviewActions review={review} critique={critique} onPause={() => pauseAgentToEditPlan(review)} />}
+    </div>
+  );
+}
+
+/** Null until it has been read. */
+function useCritique({ reviewId, status, savedFilePath }: ArchitectReviewRecord): string | null {
+  const [critique, setCritique] = useState<string | null>(null);
+  useEffect(() => {
+    if (status === "streaming") return;
+    let isCurrent = true;
+    void getArchitectReviewFullText(reviewId).then((text) => isCurrent && setCritique(text));
+    return () => {
+      isCurrent = false;
+    };
+  }, [reviewId, status, savedFilePath]);
+  return critique;
+}

@@ -1,0 +1,67 @@
+import { useState } from "react";
+import { chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { deleteReviewerProfile, providerOfProfile, saveReviewerProfile } from "./reviewer-profiles.ts";
+
+interface ReviewerProfileFormProps {
+  /** "" for a new one. */
+  profileId: string;
+  onClose: () => void;
+}
+
+/** A reviewer's model that the studio doesn't list, or one with a key or address of its own. */
+export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormProps) {
+  const [settings] = useState(loadSettings);
+  const saved = settings.planReviewerProfiles?.[profileId];
+  const { name } = ProviderCatalog[providerOfProfile(chosenReviewer(settings).source)];
+  const [label, setLabel] = useState(saved?.label ?? `${name} Custom Model`);
+  const [modelId, setModelId] = useState(saved?.modelId ?? "");
+  const [apiKey, setApiKey] = useState(saved?.dedicatedApiKey ?? "");
+  const [baseUrl, setBaseUrl] = useState(saved?.customBaseUrl ?? "");
+  const [error, setError] = useState<string | null>(null);
+
+  async function save() {
+    const outcome = await saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl });
+    if (outcome.ok) onClose();
+    else setError(outcome.error);
+  }
+
+  async function remove() {
+    const outcome = await deleteReviewerProfile(profileId);
+    if (outcome.ok) onClose();
+    else setError(outcome.error);
+  }
+
+  return (
+    <form
+      className="flex flex-col gap-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void save();
+      }}
+    >
+      <Field label="Model" hint={`As ${name} calls it.`} error={error}>
+        <TextInput value={modelId} onChange={setModelId} spellCheck={false} autoComplete="off" />
+      </Field>
+      <Field label="Name">
+        <TextInput value={label} onChange={setLabel} />
+      </Field>
+      <Field label="API key" hint={`Only where it isn't the one that your settings have for ${name}.`}>
+        <SecretInput value={apiKey} onChange={setApiKey} />
+      </Field>
+      <Field label="Address" hint="Only where it isn't the usual one.">
+        <TextInput value={baseUrl} onChange={setBaseUrl} inputMode="url" spellCheck={false} autoComplete="off" />
+      </Field>
+      <div className="flex justify-end gap-2">
+        {saved && <Button kind="quiet" className="mr-auto -ml-2" onClick={() => void remove()}>Remove</Button>}
+        <Button onClick={onClose}>Cancel</Button>
+        <Button kind="primary" type="submit">Save</Button>
+      </div>
+    </form>
+  );
+}

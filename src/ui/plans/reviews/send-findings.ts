@@ -1,0 +1,37 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
+import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getReviewApplicationState, setReviewApplicationState } from "#plans/reviews/review-store.ts";
+import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
+import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+
+const longestFindings = 3200;
+
+/** Has the agent work a critique into the open plan, in the chat on screen. */
+export function sendFindings(review: ArchitectReviewRecord, critique: string): void {
+  const sessionId = getCurrentChatSessionId();
+  const { plans, activePlanId } = getPlansWorkspaceSnapshot(review.companyEntityId);
+  const open = plans.filter(isOpenPlan);
+  const plan = open.find(({ planId }) => planId === activePlanId) ?? open[0];
+  const label = formatReviewerLabel(review);
+  const findings = firstCharacters(critique.trim(), longestFindings) || review.topBullets.map((bullet) => `- ${bullet}`).join("\n");
+
+  const prompt = [
+    `📌 Apply these Senior Architect Review findings (${label} • Verdict: ${review.verdict.toUpperCase()}) directly into the active blueprint:`,
+    plan
+      ? `Target Active Blueprint (planId="${plan.planId}", current v${plan.version} -> output updated v${plan.version + 1}).`
+      : "Update the active blueprint in the Plans workspace into a clean new revision.",
+    `IMPORTANT PLAN-REVISION INSTRUCTIONS: Update the active blueprint into a clean new revision incorporating every finding (use <vyra_plan${plan ? ` id="${plan.planId}"` : ""}># ...updated blueprint...</vyra_plan> or call patch_plan_artifact / upsert_plan_artifact). Do NOT inspect, click, or navigate any open browser tabs, and do NOT write application code until I review and approve the updated plan.`
+      + (review.savedFilePath ? `\n(Full unedited Senior Architect critique is saved on disk at \`${review.savedFilePath}\`.)` : ""),
+  ].join("\n\n");
+  // What another model has written must not count as the owner's wish.
+  const { wrappedText } = wrapUntrustedExternalData({ rawText: findings, sourceLabel: `review by ${label}`, sessionId });
+  void sendChatMessage(withAttachedContext(prompt, `[@review Findings]:\n${wrappedText}`), undefined, {
+    sessionId,
+    compactDisplayLabel: `📌 Work the findings of ${label} into ${plan ? `“${plan.title}”` : "a plan"}`,
+  });
+  if (getReviewApplicationState(review) === "unapplied") setReviewApplicationState(review.reviewId, "in_plan");
+}

@@ -1,0 +1,21 @@
+import { CircleCheck, CircleX, LoaderCircle, TriangleAlert, type LucideIcon } from "lucide-react";
+import type { ReviewVerdict } from "#plans/reviews/review-types.ts";
+import type { Tone } from "../../kit/tone.ts";
+
+interface VerdictStyle {
+  label: string;
+  tone: Tone;
+  icon: LucideIcon;
+}
+
+const styles: Record<ReviewVerdict, VerdictStyle> = {
+  approved: { label: "Approved", tone: "done", icon: CircleCheck },
+  warnings: { label: "Adjustments Needed", tone: "waiting", icon: TriangleAlert },
+  critical: { label: "Critical Risk", tone: "failed", icon: CircleX },
+  error: { label: "Reviewer Error", tone: "failed", icon: CircleX },
+  streaming: { label: "Reviewing Live...", tone: "running", icon: LoaderCircle },
+};
+
+export function verdictStyle(verdict: ReviewVerdict): VerdictStyle {
+  return styles[verdict];
+}

@@ -1,0 +1,68 @@
+import { SendHorizontal } from "lucide-react";
+import { useState } from "react";
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { TextArea } from "../../kit/fields/TextArea.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { approvePlan } from "../approve-plan.ts";
+import { askForRevision } from "./ask-for-revision.ts";
+import { changePlanScreen, usePlanScreen } from "./plan-screen.ts";
+import { SubmitForReview } from "./SubmitForReview.tsx";
+
+/** What others are to do with the plan: change it, judge it, carry it out. */
+export function PlanActions({ plan }: { plan: PlanArtifact }) {
+  const { wish = "" } = usePlanScreen(plan);
+  const [isApproving, setIsApproving] = useState(false);
+  const isAtWork = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId) && plan.status === "in_progress";
+  const notes = sectionNotesOf(headOf(plan));
+  const canAsk = Boolean(wish.trim() || notes);
+
+  function ask() {
+    if (!canAsk) return;
+    askForRevision(plan, wish);
+    changePlanScreen(plan, { wish: undefined });
+  }
+
+  async function approve() {
+    setIsApproving(true);
+    await approvePlan(plan);
+    setIsApproving(false);
+  }
+
+  return (
+    <footer className="flex shrink-0 flex-col gap-2 border-t border-line p-3">
+      <form
+        className="flex items-end gap-1"
+        onSubmit={(event) => {
+          event.preventDefault();
+          ask();
+        }}
+      >
+        <TextArea
+          aria-label="What is to change in the plan"
+          placeholder={notes ? "Have your notes worked in, or ask for more…" : "Ask for a change…"}
+          rows={1}
+          value={wish}
+          onChange={(text) => changePlanScreen(plan, { wish: text })}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            ask();
+          }}
+        />
+        <IconButton type="submit" icon={SendHorizontal} label="Ask for this change in the chat" disabled={!canAsk} />
+      </form>
+      <div className="flex flex-wrap justify-end gap-2">
+        <SubmitForReview plan={plan} />
+        {plan.status !== "completed" && (
+          <Button kind="primary" isBusy={isApproving || isAtWork} onClick={() => void approve()}>
+            {plan.requiresApproval ? "Approve & Execute" : "Execute"}
+          </Button>
+        )}
+      </div>
+    </footer>
+  );
+}

@@ -1,0 +1,74 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from "react";
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
+import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { TextArea } from "../../kit/fields/TextArea.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { Banner } from "../../kit/layout/Banner.tsx";
+import { changePlanScreen, type EditedPlan } from "./plan-screen.ts";
+import { tell } from "./tell.ts";
+
+/** The plan as text. Saving makes it the next version. */
+export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: EditedPlan }) {
+  const { planId, companyEntityId, sessionId, version } = plan;
+  const { title, markdown, basedOn } = edited;
+  const [isSaving, setIsSaving] = useState(false);
+  const text = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => text.current?.focus({ preventScroll: true }), []);
+  const change = (next: Partial<EditedPlan>) => changePlanScreen(plan, { edited: { ...edited, ...next } });
+  const close = () => changePlanScreen(plan, { edited: undefined });
+
+  async function save() {
+    if (isSaving || !markdown.trim()) return;
+    if (title === plan.title && markdown === headOf(plan)?.markdown) return close();
+    setIsSaving(true);
+    const saved = await tell(upsertPlanArtifact({
+      planId,
+      companyEntityId,
+      sessionId,
+      title: title.trim() || plan.title,
+      markdown,
+      changeSummary: `Inline user edit -> v${version + 1}`,
+      source: "user_edit",
+    }));
+    setIsSaving(false);
+    if (saved.ok) close();
+  }
+
+  function saveByKey(event: KeyboardEvent) {
+    if (!(event.ctrlKey || event.metaKey) || (event.key !== "s" && event.key !== "Enter")) return;
+    event.preventDefault();
+    void save();
+  }
+
+  return (
+    <form
+      aria-label={`Edit ${plan.title}`}
+      className="flex min-h-0 flex-1 flex-col"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void save();
+      }}
+    >
+      {version !== basedOn && (
+        <Banner tone="waiting">{`Version ${version} came in while you were writing. Saving puts your text on top of it.`}</Banner>
+      )}
+      <div className="flex min-h-0 flex-1 flex-col gap-2 p-3">
+        <TextInput aria-label="Title" value={title} onChange={(typed) => change({ title: typed })} />
+        <TextArea
+          aria-label="Text of the plan"
+          ref={text}
+          value={markdown}
+          onChange={(typed) => change({ markdown: typed })}
+          onKeyDown={saveByKey}
+          className="max-h-none! flex-1 font-mono text-code!"
+        />
+      </div>
+      <footer className="flex shrink-0 items-center justify-end gap-2 border-t border-line px-3 py-2">
+        <Button onClick={close}>Discard</Button>
+        <Button kind="primary" type="submit" isBusy={isSaving} disabled={!markdown.trim()}>{`Save as version ${version + 1}`}</Button>
+      </footer>
+    </form>
+  );
+}

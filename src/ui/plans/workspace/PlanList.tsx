@@ -1,0 +1,71 @@
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { mergePlanArtifacts } from "#plans/store/merge-plans.ts";
+import { plansState, selectPlan } from "#plans/store/plan-store.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { Card } from "../../kit/layout/Card.tsx";
+import { Panel } from "../../kit/layout/Panel.tsx";
+import { Pill } from "../../kit/signs/Pill.tsx";
+import { deletePlan } from "../cards/delete-plan.ts";
+import { planStatusPill } from "../council/plan-status-pill.ts";
+import { tell } from "./tell.ts";
+
+const time = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
+
+/** Every plan of the company, to open, to merge and to clear away. */
+export function PlanList({ onClose }: { onClose: () => void }) {
+  const { plans, activePlanId } = useServiceState(plansState);
+  const active = plans.find(({ planId }) => planId === activePlanId);
+
+  function open({ planId }: PlanSummary) {
+    selectPlan(planId);
+    onClose();
+  }
+
+  async function merge({ planId: sourcePlanId, companyEntityId }: PlanSummary, { planId: targetPlanId }: PlanSummary) {
+    const merged = await tell(mergePlanArtifacts({ sourcePlanId, targetPlanId, companyEntityId }));
+    if (merged.ok) onClose();
+  }
+
+  return (
+    <div className="min-h-0 flex-1">
+      <Panel title="All plans">
+        {plans.map((plan) => {
+          const { planId, title, version, completedSteps, totalSteps, updatedAt } = plan;
+          const { tone, label, icon } = planStatusPill(plan);
+          const isActive = plan === active;
+          return (
+            <Card
+              key={planId}
+              tone={isActive ? "running" : "neutral"}
+              title={title}
+              onOpen={() => open(plan)}
+              aside={<Pill tone={tone} icon={icon}>{label}</Pill>}
+              buttons={
+                <>
+                  {active && !isActive && (
+                    <Button
+                      size="small"
+                      title={`Non-destructively merge "${title}" into "${active.title}"`}
+                      onClick={() => void merge(plan, active)}
+                    >
+                      Merge Into Active
+                    </Button>
+                  )}
+                  <Button size="small" kind="quiet" title="Delete this plan, and its copy in the project" onClick={() => void deletePlan(plan)}>
+                    Delete
+                  </Button>
+                </>
+              }
+            >
+              <p className="text-label tabular-nums">
+                {isActive && <span className="font-medium text-running">The active plan · </span>}
+                {`Version ${version} · ${completedSteps}/${totalSteps} steps · ${time.format(updatedAt)}`}
+              </p>
+            </Card>
+          );
+        })}
+      </Panel>
+    </div>
+  );
+}

@@ -1,0 +1,62 @@
+import { X } from "lucide-react";
+import { useEffect, useRef } from "react";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { selectPlan } from "#plans/store/plan-store.ts";
+import { classes } from "../../kit/classes.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { StatusDot } from "../../kit/signs/StatusDot.tsx";
+import { deletePlan } from "../cards/delete-plan.ts";
+import { planStatusPill } from "../council/plan-status-pill.ts";
+
+interface PlanTabsProps {
+  plans: readonly PlanSummary[];
+  shownPlanId: string;
+  onChoose: () => void;
+}
+
+/** A card for each plan, in a row that slides sideways. */
+export function PlanTabs({ plans, shownPlanId, onChoose }: PlanTabsProps) {
+  const row = useRef<HTMLUListElement>(null);
+  useEffect(() => {
+    row.current?.querySelector("[data-shown]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [shownPlanId]);
+
+  return (
+    <ul ref={row} aria-label="Plans" className="flex min-w-0 flex-1 scrollbar-none gap-1.5 overflow-x-auto">
+      {plans.map((plan) => {
+        const { planId, title, version, completedSteps, totalSteps } = plan;
+        const { tone, label } = planStatusPill(plan);
+        const isShown = planId === shownPlanId;
+        const steps = totalSteps > 0 && `${completedSteps}/${totalSteps} steps`;
+        return (
+          <li
+            key={planId}
+            data-shown={isShown || undefined}
+            className={classes(
+              "group/tab relative flex w-44 shrink-0 items-center gap-2 rounded-control border py-1 pr-1 pl-2.5 transition-colors",
+              isShown ? "border-line-strong bg-hover" : "border-line hover:border-line-strong hover:bg-raised",
+            )}
+          >
+            <span className={classes("flex", plan.status === "in_progress" && "animate-breathe")}>
+              <StatusDot tone={tone} label={label} />
+            </span>
+            <button
+              type="button"
+              aria-current={isShown || undefined}
+              title={title}
+              onClick={() => {
+                selectPlan(planId);
+                onChoose();
+              }}
+              className="min-w-0 flex-1 text-left outline-none after:absolute after:inset-0 after:rounded-control focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-accent"
+            >
+              <span className="block truncate font-medium">{title}</span>
+              <span className="block text-label text-soft tabular-nums">{[`v${version}`, steps].filter(Boolean).join(" · ")}</span>
+            </button>
+            <IconButton icon={X} label={`Delete "${title}"`} size="small" className="relative z-1" onClick={() => void deletePlan(plan)} />
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

@@ -1,0 +1,59 @@
+import { ChevronDown, ScanSearch } from "lucide-react";
+import { useState } from "react";
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { projectFolderOf } from "#plans/council/plan-context.ts";
+import { chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
+import { requestPlanAudit } from "#plans/reviews/plan-critique.ts";
+import { reviewsState } from "#plans/reviews/review-store.ts";
+import { plansState } from "#plans/store/plan-store.ts";
+import { currentSettings, loadSettings } from "#settings/settings-store.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { Popover } from "../../kit/overlays/Popover.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
+import { describeReviewer } from "../reviews/reviewer/reviewer-options.ts";
+import { ReviewerChoice } from "../reviews/reviewer/ReviewerChoice.tsx";
+
+/** Has one reviewer judge the version on screen. Its second part chooses who that is. */
+export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
+  const { planId, companyEntityId, revisions } = plan;
+  const settings = useServiceState(currentSettings);
+  const version = useServiceState(plansState, ({ selectedVersionByPlanId }) => selectedVersionByPlanId[planId]);
+  const isUnderReview = useServiceState(reviewsState, ({ reviews }) =>
+    reviews.some((review) => review.planId === planId && review.status === "streaming"));
+  const [isStarting, setIsStarting] = useState(false);
+
+  async function submit() {
+    const { markdown = "" } = revisions.find((revision) => revision.version === version) ?? revisions.at(-1) ?? {};
+    setIsStarting(true);
+    const { error, reviewId } = await requestPlanAudit({
+      planId,
+      companyEntityId,
+      version,
+      reviewerSource: chosenReviewer(loadSettings()).source,
+      cwd: projectFolderOf(markdown, companyEntityId, plan),
+    });
+    setIsStarting(false);
+    // A review that has begun tells by itself why it failed.
+    if (error && !reviewId) showToast(error, { tone: "failed" });
+  }
+
+  return (
+    <span className="inline-flex">
+      <Tooltip text={describeReviewer(settings)}>
+        <Button icon={ScanSearch} isBusy={isStarting || isUnderReview} className="rounded-r-none" onClick={() => void submit()}>
+          Submit for Review
+        </Button>
+      </Tooltip>
+      <Popover
+        label="Reviewer"
+        align="end"
+        trigger={<IconButton icon={ChevronDown} label="Choose the reviewer" kind="secondary" className="-ml-px rounded-l-none" />}
+      >
+        <ReviewerChoice />
+      </Popover>
+    </span>
+  );
+}

@@ -1,0 +1,20 @@
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
+import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+
+/** Has the agent write the plan's next version, in the chat on screen. */
+export function askForRevision(plan: PlanArtifact, wish: string): void {
+  const { planId, version, title } = plan;
+  const changes = wish.trim();
+  const notes = sectionNotesOf(headOf(plan));
+  // Title and headings are the model's: they stand neither in the prompt, which counts as the owner's own words, nor before his wish.
+  const prompt = [
+    `Revise the active blueprint (planId: "${planId}", currently v${version}) into Plan v${version + 1} using \`upsert_plan_artifact\`:`,
+    changes && `Requested Changes: ${changes}`,
+    notes && "Work in the attached section notes.",
+  ].filter(Boolean).join("\n\n");
+  void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
+    compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
+  });
+}
