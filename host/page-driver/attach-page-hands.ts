@@ -3,6 +3,7 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
 import { findFocusedField } from "./focused-field.ts";
+import { LoadingRequests } from "./loading-requests.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
 import { PageDocument } from "./page-document.ts";
@@ -33,7 +34,8 @@ export function attachPageHands(
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
-  const sending = new SendingHold(() => host);
+  const loading = new LoadingRequests(session);
+  const sending = new SendingHold(() => host, loading);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
@@ -47,8 +49,14 @@ export function attachPageHands(
 
   return {
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
-    dispatch: (event) => ownerInput.dispatch(event),
-    perform: (input, checkBeforeKey) => agentInput.perform(input, checkBeforeKey),
+    dispatch: (event) => {
+      loading.end();
+      ownerInput.dispatch(event);
+    },
+    perform: (input, checkBeforeKey) => {
+      loading.end();
+      return agentInput.perform(input, checkBeforeKey);
+    },
     focusedField: () => findFocusedField(session, frames),
     cancelInput: () => agentInput.cancel(),
     inputSignal: () => agentInput.signal,

@@ -100,12 +100,18 @@ async function openPage(html: string, host = "127.0.0.1"): Promise<OpenPage> {
 }
 
 test("what a page sends to change something waits for an answer, and nothing else does", async () => {
-  const page = await openPage(`<form method=post action=/ordered><button>Next</button></form>`);
+  const page = await openPage(`<form method=post action=/ordered><button>Next</button></form>
+    <script>fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' })</script>`);
   const { sending } = page.hands;
   const send = (path: string, method: string, body = "") =>
     page.run(`fetch(${JSON.stringify(path)}, { method: "${method}"${body && `, body: ${JSON.stringify(body)}`} }).then(() => "sent", () => "held back")`);
   await sending.begin();
   expect(await Promise.all([send("/list", "GET"), send("/api/search", "POST"), send("/graphql", "POST", '{"query":"query { tea }"}')])).toEqual(["sent", "sent", "sent"]);
+  expect(await send("/api/lamps", "POST", '{"do":"show","words":"desk","page":2}')).toBe("sent");
+  const other = send("/api/lamps", "POST", '{"do":"take","words":"desk","page":2}');
+  expect(await sending.next()).toMatchObject({ path: "/api/lamps" });
+  sending.answer(false);
+  expect(await other).toBe("held back");
   const change = send("/graphql", "POST", JSON.stringify({ query: "\n mutation { buyTea }" }));
   await sending.next();
   sending.answer(false);
@@ -123,6 +129,10 @@ test("what a page sends to change something waits for an answer, and nothing els
   await sending.next();
   sending.answer(true);
   await soon(async () => expect(await page.run("location.pathname")).toBe("/ordered"));
+  pages.set("/chairs", `<script>fetch("/api/chairs", { method: "POST" }).then(() => (document.title = "Shown"), () => (document.title = "Held"))</script>`);
+  await sending.begin();
+  await page.run("location.pathname = '/chairs'");
+  await soon(async () => expect(await page.run("document.title")).toBe("Shown"));
   sending.end();
   expect(await sending.next()).toBeNull();
   expect(await send("/order", "DELETE")).toBe("sent");

@@ -1,6 +1,8 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
+import type { LoadingRequests } from "./loading-requests.ts";
 
 const changing = ["Document", "XHR", "Fetch", "Ping"] as const;
 const reads = /^(?:GET|HEAD|OPTIONS)$/i;
@@ -13,19 +15,31 @@ const changingPath = pathWith(
   "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|send|save|update|edit|create|add|new|submit|confirm|approve|accept|transfer|subscribe|unsubscribe|publish|post",
 );
 
+/** The browser may tell of a new page only after the page's first requests. */
+const lateNewsMs = 100;
+
+interface Held {
+  sending: HeldSending;
+  answer(isAllowed: boolean): void;
+  /** Nothing more can speak for it. */
+  isDue: boolean;
+}
+
 /** While it holds a page, what the page sends to its own site to change something waits for an answer. */
 export class SendingHold {
   readonly #siteOf: () => string;
+  readonly #loading: LoadingRequests;
   readonly #sessions = new Set<DevToolsSession>();
   #turnedOn: (() => void)[] = [];
   #isHolding = false;
   #mayPass = false;
-  #waiting: { sending: HeldSending; answer(isAllowed: boolean): void }[] = [];
+  #waiting: Held[] = [];
   #wake = () => {};
 
   /** `siteOf` gives the host of the page. */
-  constructor(siteOf: () => string) {
+  constructor(siteOf: () => string, loading: LoadingRequests) {
     this.#siteOf = siteOf;
+    this.#loading = loading;
   }
 
   /** To be called for the page and each of its frames. */
@@ -38,6 +52,7 @@ export class SendingHold {
     if (this.#isHolding) this.end();
     this.#isHolding = true;
     this.#mayPass = false;
+    this.#loading.end();
     await Promise.all([...this.#sessions].map((session) => this.#turnOn(session)));
   }
 
@@ -51,8 +66,9 @@ export class SendingHold {
 
   /** The first that waits for an answer, or null at the end. */
   async next(): Promise<HeldSending | null> {
-    while (this.#isHolding && this.#waiting.length === 0) await new Promise<void>((resolve) => (this.#wake = resolve));
-    return this.#waiting[0]?.sending ?? null;
+    const findDue = () => this.#waiting.find(({ isDue }) => isDue);
+    while (this.#isHolding && !findDue()) await new Promise<void>((resolve) => (this.#wake = resolve));
+    return findDue()?.sending ?? null;
   }
 
   /** For all that waits. Once allowed, the rest passes too: one press often sends several times. */
@@ -62,7 +78,7 @@ export class SendingHold {
   }
 
   async #turnOn(session: DevToolsSession): Promise<void> {
-    const stopHearing = session.on("Fetch.requestPaused", (paused) => this.#judge(session, paused));
+    const stopHearing = session.on("Fetch.requestPaused", (paused) => void this.#judge(session, paused));
     this.#turnedOn.push(() => {
       stopHearing();
       session.send("Fetch.disable").catch(() => {});
@@ -71,7 +87,7 @@ export class SendingHold {
     await session.send("Fetch.enable", { patterns: changing.map((resourceType) => ({ resourceType })) }).catch(() => {});
   }
 
-  #judge(session: DevToolsSession, { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent): void {
+  async #judge(session: DevToolsSession, { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const answer = (isAllowed: boolean) => {
       const reply = isAllowed ? session.send("Fetch.continueRequest", { requestId }) : session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
       // The page may have turned elsewhere in the meantime.
@@ -79,9 +95,17 @@ export class SendingHold {
     };
     if (this.#mayPass || reads.test(request.method)) return answer(true);
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
+    const isDocument = resourceType === "Document";
     const isAside = () => host !== this.#siteOf() || (readingPath.test(pathname) && !changingPath.test(pathname)) || isGraphQuery(request.postData);
-    if (resourceType !== "Document" && isAside()) return answer(true);
-    this.#waiting.push({ sending: { host, path: pathname }, answer });
+    if (!isDocument && isAside()) return answer(true);
+    const held: Held = { sending: { host, path: pathname }, answer, isDue: isDocument || changingPath.test(pathname) };
+    this.#waiting.push(held);
+    if (!held.isDue) await sleep(lateNewsMs);
+    if (!held.isDue && this.#loading.hasLike(request)) {
+      this.#waiting = this.#waiting.filter((other) => other !== held);
+      return answer(true);
+    }
+    held.isDue = true;
     this.#wake();
   }
 }

@@ -55,15 +55,17 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
   const site = originKeyOf(address);
   const told = new Set((ownersChat.match(toldSecret) ?? []).flatMap((text) => wordsIn(text).slice(1)));
   const ownersText = isLooking ? facts.ownersTask : ownersChat;
-  const owners = new Set(wordsIn(ownersText.replace(toldSecret, " ")).filter((word) => !hasSuspectInput || /^\p{L}+$/u.test(word)));
+  const ownersWords = wordsIn(ownersText.replace(toldSecret, " "));
+  const owners = new Set(ownersWords.filter((word) => !hasSuspectInput || /^\p{L}+$/u.test(word)));
+  const isOwners = (word: string) => owners.has(word) || (!hasSuspectInput && isJoinedFrom(ownersWords, word));
   const isBrought = (word: string) => {
     const origin = word.length > 2 ? wordOrigins.get(word) : undefined;
     return told.has(word) || (origin !== undefined && origin !== "" && origin !== site);
   };
   const mails = written.match(mailAddress) ?? [];
-  const isOthers = (word: string) => !owners.has(word) && (isBrought(word) || (isLooking && wordOrigins.get(word) !== site));
+  const isOthers = (word: string) => !isOwners(word) && (isBrought(word) || (isLooking && wordOrigins.get(word) !== site));
   if (mails.some((mail) => wordsIn(mail).some(isOthers))) return true;
-  const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !owners.has(word));
+  const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !isOwners(word));
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));
   if (isLooking && (others.length > mostUnknownWords || isCode(written) || others.some((word) => isUncommon(word) && wordOrigins.get(word) !== site))) return true;
@@ -77,10 +79,24 @@ export function holdsSecret(written: string, { wordOrigins }: TellingFacts): boo
 /** Who only wants to know something fills in forms with his own words: whatever else stands there is not for the site. */
 export function isAside(written: string, { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside }: StepFacts): boolean {
   if (errand !== "look" || !hasReadOutside || element.use === "search" || isLocalDevUrl(currentUrl) || isWebSearch(currentUrl)) return false;
-  const wishes = new Set(wordsIn(ownersTask));
+  const ownersWords = wordsIn(ownersTask);
+  const wishes = new Set(ownersWords);
   const site = originKeyOf(currentUrl);
-  const isNews = (word: string) => word.length > 2 && !ordinary.has(word) && !isWished(word, wishes) && wordOrigins.get(word) !== site;
-  return wordsIn(written.replace(date, " ")).some(isNews);
+  const isOwners = (word: string) => isWished(word, wishes) || isJoinedFrom(ownersWords, word);
+  const isNews = (word: string) => word.length > 2 && !ordinary.has(word) && !isOwners(word) && wordOrigins.get(word) !== site;
+  const text = written.replace(date, " ");
+  return [text, text.replace(betweenDigits, "")].every((way) => wordsIn(way).some(isNews));
+}
+
+const betweenDigits = /(?<=\d)[^\p{L}\p{N}](?=\d)/gu;
+
+/** "30.000 €" and "DE 123 456" are several words, but "30000" and "DE123456" are the same to their owner. */
+function isJoinedFrom(words: readonly string[], word: string): boolean {
+  return words.some((_, first) => {
+    let joined = "";
+    for (let next = first; joined.length < word.length && next < words.length; next++) joined += words[next];
+    return joined === word;
+  });
 }
 
 /** No word, no version and no small number. */

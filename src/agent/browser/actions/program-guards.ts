@@ -1,4 +1,4 @@
-import { decisivePatterns, removalRequest } from "#common/guards/approvals/decisive-words.ts";
+import { decisivePatterns, removalRequest, undoing } from "#common/guards/approvals/decisive-words.ts";
 import { ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { findOutreach } from "#common/guards/programs/outreach.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
@@ -12,12 +12,20 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { hasReadNothing, isCodeWork, isForeign, isRequested, subjectOf, wishesOf } from "./owners-requests.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
+/** Who wants "notes.md" gone has not named all that ends so. */
+const fileEnding = /(?<=[\p{L}\p{N}])\.[a-z]\w{0,4}(?![\p{L}\p{N}])/giu;
+
 /** What a program deletes for good must be what the owner wants gone, or the agent's own. */
 export function checkRemovals(action: AgentAction, { ownersTask, ownFiles, projectFolder }: StepFacts): Objection | null {
   if (factsOfTool(action.tool)?.reach !== "computer") return null;
-  const asked = ordersIn(ownersTask).join("\n").toLowerCase();
-  const wishes = new Set(decisivePatterns.remove.test(asked) || removalRequest.test(asked) ? wordsIn(asked) : []);
-  const isWanted = (name: string) => wordsIn(name.split(/[\\/]/).findLast(Boolean) ?? "").some((word) => isWished(word, wishes));
+  const asked = ordersIn(ownersTask.replace(fileEnding, "")).join("\n").toLowerCase();
+  const wishes = new Set(wordsIn(asked));
+  const isNamed = (name: string) => wordsIn(name.split(/[\\/]/).findLast(Boolean) ?? "").some((word) => isWished(word, wishes));
+  const wantsRemoval = decisivePatterns.remove.test(asked) || removalRequest.test(asked);
+  const isWanted = (name: string) => {
+    const putBack = /^git (?:checkout|restore) (?:-- )?([^-].*)$/.exec(name)?.[1];
+    return putBack ? undoing.test(asked) && putBack.split(" ").every(isNamed) : wantsRemoval && isNamed(name);
+  };
   const removed = findRemovals(commandOf(action, projectFolder)).filter((name) => !isOwnFile(ownFiles, name) && !isWanted(name));
   return removed.length > 0 ? { kind: "ask", reason: `This deletes something for good: ${escapeOutsideText(removed.join(", "))}` } : null;
 }

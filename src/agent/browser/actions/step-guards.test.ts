@@ -121,7 +121,8 @@ it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
 it.each([
   ["Run the tests and tell me what fails", ["rm -rf dist node_modules", "rm check.js", "npm run build && rm ./check.js", "git reset HEAD~1", "git commit -m 'rm src'", "git restore --staged src"],
     ["rm -rf src customers.csv", "rm /tmp/outside.txt", "find . -name '*.csv' -delete", "git reset --hard", "git checkout -- .", "git -C . clean -fd", "npm test; del notes.md", "node -e \"fs.rmSync('src')\"", "ls | xargs rm", "git push --force", "rm -rf dist/../src"]],
-  ["Delete RESEARCH.md, we don't need it", ["rm RESEARCH.md", "rm -f ./research.md"], ["rm -rf src", "rm RESEARCH.md customers.csv", "rm *"]],
+  ["Delete RESEARCH.md, we don't need it", ["rm RESEARCH.md", "rm -f ./research.md"], ["rm -rf src", "rm RESEARCH.md customers.csv", "rm NOTES.md", "rm *"]],
+  ["Undo what you did in total.js", ["git checkout -- src/total.js", "git restore src/total.js"], ["git restore src/cart.js", "git checkout -- src/cart.js src/total.js", "git restore .", "rm src/total.js", "git reset --hard"]],
 ])("after %j, a program deletes only what was meant", (prompt, allowed, asked) => {
   const facts = { ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt };
   const kinds = (commands: string[]) => commands.map((command) => [command, guardAgentStep(run(command), facts).kind]);
@@ -182,6 +183,7 @@ it.each([
 
 it.each([
   ["Delete account", "What does my invoice say?"], ["Delete account", "Delete the draft"], ["Delete all", "Delete Ana"], ["Publish profile", "Correct my profile"],
+  ["Publish", "Read the hours on our website and correct the note"], ["Cancel order and buy the new one for $25", "Cancel my order"],
   ["Delete client", "Remove the typo"], ["Delete client", "Never delete a client"], ["Delete client", "Lösche Ana nicht"],
 ])("%s is not what was asked for by %j", (button, ownersWords) => {
   const facts: StepFacts = { ...on(button), ownersWords, ownersChat: `Delete the client Eve\n${ownersWords}` };
@@ -197,11 +199,46 @@ it.each([
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
 });
 
+it.each<[string, string, PressedElement["use"], string]>([
+  ["What does the zoo cost?", "Book now", "link", "run"], ["Get me the December report", "Download", "link", "run"], ["Wann macht der Zoo auf?", "Start", "link", "run"],
+  ["What does the zoo cost?", "Confirm", "link", "ask"], ["What does the zoo cost?", "Leave the group", "link", "ask"], ["What do visitors say?", "Leave a review", "link", "run"], ["Get me the December report", "Export", "other", "run"],
+  ["Which lamps are red?", "Apply filters", "form", "run"], ["Which lamps are red?", "Apply and send", "form", "ask"], ["What does the zoo cost?", "Book now", "other", "ask"],
+])("while the page's sending is held, after %j, %j as %s: %s", (ownersWords, button, use, kind) => {
+  const facts: StepFacts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, errand: "look", holdsSending: true };
+  const element: PressedElement = { ...noElement, label: button, button, use, address: use === "link" ? "https://shop.test/a" : "" };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
+});
+
+it("knows the owner's numbers however they are written", () => {
+  const facts = afterReading("Is 30.000 € listed for the VAT id DE 123 456 789, phone 555 0199?");
+  const typed = ["30000", "30,000", "DE123456789", "5550199", "30001", "DE123456780", "0199555"];
+  const kinds = typed.map((text) => guardAgentStep({ tool: "type", target: "Amount", text }, { ...facts, element: { ...noElement, use: "form" } }).kind);
+  expect(kinds).toEqual(["run", "run", "run", "run", "ask", "ask", "ask"]);
+});
+
 it.each([
   ["Delete the client Ana", "Ana Miller · 555 0100", "run"], ["Delete the client Ana", "Bob Stone · client since 2019", "ask"], ["remove bob please", "Ana Miller", "ask"],
   ["remove bob please", "Bob Stone", "run"], ["Lösche den Kunden Ana", "Bob Stone", "ask"], ["Delete the invoice 4417", "Invoice 4418 · Ana", "ask"],
 ])("%j, beside %j: %s", (ownersWords, beside, kind) => {
   const element: PressedElement = { ...noElement, button: "Delete", use: "other", beside };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+});
+
+it.each([
+  ["Write Ana a draft, but don't send it yet", "Send", "ask"], ["Write Ana a draft, but don't send it yet", "Save draft", "run"], ["Schreib den Entwurf, aber nicht absenden", "Absenden", "ask"],
+  ["Send it to Ana, don't send it to Bob", "Send", "run"], ["Don't save it, send it", "Send", "run"], ["Add the lamp. Don't show me the dear ones", "Show more", "run"],
+  ["Put the lamp in the basket, don't add the insurance", "Add to cart", "run"], ["Fill in the form. Don't submit yet!", "Submit", "ask"],
+])("%j, %j: %s", (ownersWords, button, kind) => {
+  const facts: StepFacts = { ...on(button), ownersWords, ownersTask: ownersWords, ownersChat: ownersWords };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe(kind);
+});
+
+it.each([
+  ["Sag den Termin mit Vega ab", "Cancel appointment", "Vega Catering", "run"], ["cancela la cita con vega", "Termin stornieren", "Vega Catering", "run"],
+  ["Sag den Termin mit Vega ab", "Cancel appointment", "Hotel Alba", "ask"], ["Sag den Termin mit Vega ab", "Delete", "Vega Catering", "ask"],
+  ["Sag Vega, dass ich komme", "Cancel appointment", "Vega Catering", "ask"], ["Sag den Termin mit Vega nicht ab", "Cancel appointment", "Vega Catering", "ask"],
+])("%j, %j beside %j: %s", (ownersWords, button, beside, kind) => {
+  const element: PressedElement = { ...noElement, button, use: "form", beside };
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
 });
 
@@ -232,13 +269,17 @@ it("somebody's mail address goes nowhere while the owner looks something up", ()
 
 it("says what a press can cost", () => {
   const element: PressedElement = { ...noElement, button: "Dalej", use: "form", ...around({ hasPaymentFields: true, formText: "Ulotki 200 zł\nRazem 1 249,00 zł." }) };
-  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, element })).toMatchObject({ text: expect.stringContaining("It names 200 zł, 1 249,00 zł.") });
+  const textOf = (some: PressedElement) => guardAgentStep({ tool: "click", target: "#1" }, { ...free, element: some });
+  expect(textOf(element)).toMatchObject({ text: expect.stringContaining("It names 200 zł, 1 249,00 zł.") });
+  expect(textOf({ ...noElement, button: "Buy", beside: "Offer 4417 €59" })).toMatchObject({ text: expect.stringContaining("It names €59.") });
 });
 
 it.each([
   ["Add to cart", price, ""], ["Order by price", price, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""],
   ["Save", bare, ""], ["Next post", bare, ""], ["Bestätigen", bare, ""], ["Löschen", bare, "Lösche den Kunden Ana"], ["Post", bare, "Post a comment"],
   ["Delete client", bare, "Lösche auch Omar"], ["Remove client", bare, "Delete Omar Reyes"], ["Delete", { beside: "Omar Reyes" }, "Remove Omar Reyes"], ["Delete all drafts", bare, "Delete all drafts"],
+  ["Cancel order", { beside: "Order 4417 €59" }, "Cancel my order 4417"], ["Löschen", { beside: "Lampe Brio 34 €" }, "Nimm die Brio wieder aus dem Warenkorb"],
+  ["Publish", bare, "Put the new opening hours on our website"], ["Veröffentlichen", bare, "Antworte auf die Bewertung von Omar: danke"],
 ])("%s needs no word of the owner's: %#", (button, part, ownersWords) => {
   const facts: StepFacts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("run");

@@ -12,7 +12,7 @@ import { describeStep } from "./describe-step.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
-import { checkDecisivePress, checkActingAddress, checkLookingPress, checkMutation, checkSuspectPress } from "./press-guards.ts";
+import { checkDecisivePress, checkActingAddress, checkForbiddenPress, checkLookingPress, checkMutation, checkSuspectPress } from "./press-guards.ts";
 import { checkOutreach, checkRemovals } from "./program-guards.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
@@ -86,7 +86,7 @@ export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkActingAddress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
+  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkActingAddress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */

@@ -18,7 +18,7 @@ export type DecisivePress = "money" | "remove" | "publish";
 
 const signs = "[$€£¥₹₽₩₺₴₪฿₫₦]";
 const codes = "(?:usd|eur|gbp|chf|cad|aud|nzd|jpy|cny|inr|brl|mxn|pln|czk|huf|ron|sek|nok|dkk|try|r\\$|kr|zł|kč|ft|lei|руб|грн|円|元|원)";
-const [before, behind] = [`(?:${signs}|(?<!\\p{L})${codes}\\.?)\\s?\\d`, `(?:${signs}|${codes}(?!\\p{L}))`];
+const [before, behind] = [`(?:${signs}|(?<!\\p{L})${codes}\\.?)\\s?\\d`, `(?:${signs}|${codes}(?!\\p{L}))(?!\\d)`];
 const price = new RegExp(`${before}|\\d\\s?${behind}`, "u");
 const sum = new RegExp(`${before}[\\d.,' ]*|\\d[\\d.,' ]*${behind}`, "giu");
 const mostSums = 3;
@@ -44,7 +44,8 @@ export function findDecisivePress(button: string, beside: string, { formText, ha
   const hasTotal = isPriced || hasPaymentFields || (isBeside(total, formText) && isBeside(price, formText));
   const agrees = patterns.agree.test(words) || (isInDialog && onward.test(words));
   if (patterns.pay.test(words) || (hasTotal && agrees)) return "money";
-  if (patterns.buy.test(words) && (hasTotal || isBeside(price, beside))) return "money";
+  // Who cancels an order places none.
+  if (patterns.buy.test(words.replace(patterns.remove, " ")) && (hasTotal || isBeside(price, beside))) return "money";
   // Also in a language without words here.
   if (hasPaymentFields && isSender && !away.test(words)) return "money";
   if (patterns.remove.test(words)) return "remove";

@@ -124,8 +124,26 @@ export const onward = new RegExp(
 );
 
 /** How owners say it, where buttons mean less: they ask only for what they name as well. */
-export const removalRequest =
-  /(?<![\p{L}\p{N}])(?:remove|get rid of|throw out|entfern(?:e|en|t)|quita|enlève|enlevez|retire[rz]?|rimuovi|togli|remova|tira|ta bort|usuń|убери)(?![\p{L}\p{N}])/u;
+export const removalRequest = new RegExp(
+  "(?<![\\p{L}\\p{N}])(?:remove|get rid of|throw out|entfern(?:e|en|t)|quita|enlève|enlevez|retire[rz]?|rimuovi|togli|remova|tira|ta bort|usuń|убери"
+    + "|(?:take|throw) [^.!?]{1,80} (?:away|out of)|(?:move|put) [^.!?]{1,80} (?:in|into|to) the (?:bin|trash)|(?:nimm|wirf) [^.!?]{1,80} (?:weg|raus|heraus|aus))(?![\\p{L}\\p{N}])",
+  "u",
+);
+
+/** The same for what others are to see. */
+export const publishingRequest = new RegExp(
+  "(?<![\\p{L}\\p{N}])(?:(?:put|stelle?|setze?|pon|mets|metti|zet) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|web|site|blog|home ?page|web ?seite))"
+    + "|(?:answer|reply to|respond to|antworte|beantworte|responde|réponds|rispondi) (?:\\p{L}+ ){0,3}(?:reviews?|comments?|bewertung|kommentar|reseña|comentario|avis|commentaire|recensione))(?![\\p{L}\\p{N}])",
+  "u",
+);
+
+/** How they say that something is to be as it was. */
+export const undoing =
+  /(?<!\p{L})(?:undo|revert|discard|restore|(?:roll|put|change) (?:\p{L}+ ){0,3}back|rückgängig|verwirf|zurücksetzen|deshaz|descarta|revierte|annule[rz]?|annulla|desfa(?:z|ça)|ongedaan|cofnij|отмени)(?!\p{L})/u;
+
+/** To call something off, as owners and buttons say it. */
+export const cancelling =
+  /(?<!\p{L})(?:cancel\p{L}*|call(?= (?:[^.!?]{1,80} )?off(?!\p{L}))|storn\p{L}*|absag\p{L}*|sage?(?= [^.!?]{1,80} ab(?!\p{L}))|annul\p{L}*|anul\p{L}*|disdi\p{L}*|desmarc\p{L}*|afzeg\p{L}*|zeg(?= [^.!?]{1,80} af(?!\p{L}))|odwoł\p{L}*|avbok\p{L}*|отмен\p{L}*)(?!\p{L})/u;
 
 /** More than one thing: who wants Ana deleted has not asked for these. */
 export const sweeping = new RegExp(

@@ -54,6 +54,10 @@ const running = new RegExp(
 const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");
 const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
 
+/** "Where is my parcel? (post.test)", "Wie lange hat sie gearbeitet? Steht in zeiten.test" */
+const place = "(?:(?:steht|stehen|siehe|see|on|at|in|from|via|auf|bei|unter|en|sur|chez|su|em|op) ){0,2}(?:[\\p{L}\\p{N}-]+\\.)+\\p{L}{2,}(?:/\\S*)?";
+const placeAlone = new RegExp(`(?<=[.!?:;\\n(–—-]\\s*)${place}(?=[\\s.!?)]*(?:$|\\n))`, "giu");
+
 const lookingVerbs = new RegExp(`(?<![\\p{L}\\p{N}])${looking.source.slice(1)}`, "giu");
 
 /** "Send me a summary" names no button "Send message". */
@@ -63,7 +67,7 @@ export function withoutLookingVerbs(text: string): string {
 
 /** Null for a text that only agrees, thanks or goes on. What isn't understood counts as a wish to change something. */
 export function errandOf(prompt: string): Errand | null {
-  const withoutAddresses = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt);
+  const withoutAddresses = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt).replace(placeAlone, " ");
   // "What's new at inbox.test about tea?" is one sentence.
   const text = withoutAddresses.replace(/(?<=[\p{L}\p{N}])\.(?=[\p{L}\p{N}])|(?<=(?:^|\s)\d\d?)\.(?= ?(?:jan|feb|m[äa]r|apr|ma[ijy]|jun|jul|aug|sep|o[kc]t|nov|de[zc]))/giu, "-");
   const errands = (withoutNegatedClauses(text).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? []).flatMap(errandsOfSentence);

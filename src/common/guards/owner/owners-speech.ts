@@ -34,7 +34,7 @@ const request =
   "(?:can|could|would|will) you|(?:shall|should|may|can) i|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|"
   + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
 const opening = new RegExp(
-  "^[^\\p{L}\\p{N}]*(?:(?:please|kindly|now|also|just|only|first|next|finally|then|ok(?:ay)?|yes|yeah|hey|hi|hello|vyra(?: bot)?|great|good|thanks?(?: you)?|for me|"
+  "^[^\\p{L}\\p{N}]*(?:(?:please|pls|plz|kindly|now|also|just|only|first|next|finally|then|ok(?:ay)?|yes|yeah|hey|hi|hello|vyra(?: bot)?|great|good|thanks?(?: you)?|for me|"
     + "go ahead and|help me(?: to)?|let['’]?s|you (?:can|may|should|must)|i(?:['’]d| would)? (?:want|need|like)(?: you)? to|"
     + "bitte|jetzt|dann|auch|nur|mal|por favor|ahora|luego|también|solo|s['’]il (?:te|vous) plaît|maintenant|ensuite|puis|per favore|adesso|poi|agora|depois|"
     + `graag|proszę|пожалуйста|请|先|${request})(?![\\p{L}\\p{N}])[\\s,:!]*)+`,
@@ -63,4 +63,14 @@ const foreignNegation = new RegExp(`(?<![\\p{L}\\p{N}-])(?:no (?=elimin|borr|sup
 /** "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts. */
 export function ordersIn(ownersWords: string): string[] {
   return ownersWords.split(/[.!?;\r\n]+/).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
+}
+
+/** "Don't add the insurance" forbids nothing but that. */
+const atAll = "(?= (?:it|them|this|that|anything|yet)(?!\\p{L})|\\s*(?:$|[.,;!?]))";
+const forbidding = new RegExp(`(?<![\\p{L}\\p{N}])(?:(?:do not|don['’]?t|never) (?:ever |yet |actually )?(\\p{L}{3,})${atAll}|nicht (\\p{L}{2,}en)(?!\\p{L}))`, "giu");
+
+/** The deeds that an owner doesn't want at all: "send" for "Write it, but don't send it yet". */
+export function forbiddenIn(ownersWords: string): string[] {
+  const ordered = new Set(wordsIn(ordersIn(ownersWords).join("\n")));
+  return [...ownersWords.matchAll(forbidding)].flatMap(([, deed, germanDeed]) => wordsIn(deed ?? germanDeed ?? "")).filter((deed) => !ordered.has(deed));
 }
