@@ -78,6 +78,8 @@ test.each(["coderStopScript", "closed window", "end of the host", "end of the sc
   const run = window.coderRunScript({ runId: "one", command, cwd: project });
   const child = await vi.waitFor(() => {
     const pid = readFileSync(join(project, "child"), "utf8").trim();
+    // The file is there before its text.
+    expect(pid).not.toBe("");
     expect(isRunning(pid)).toBe(true);
     return pid;
   });

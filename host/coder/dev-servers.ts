@@ -65,9 +65,11 @@ export class DevServers {
     for (const deadline = Date.now() + longestStartMs; Date.now() < deadline; await pause(150)) {
       if (server.hasEnded) return { ...about, ...failure(server, "The server ended before it answered") };
       const url = await answeringAddress(server);
-      // Where another program has its port, a server names it and then ends.
-      if (url && !known) await Promise.race([server.group.ended, pause(settlingMs)]);
-      if (url && !known) server.upSince = Date.now();
+      if (url && !known) {
+        server.upSince = Date.now();
+        // Where another program has its port, a server names it and then ends.
+        await Promise.race([server.group.ended, pause(settlingMs)]);
+      }
       if (url && !server.hasEnded) return { ...about, ok: true, running: true, reused: known !== undefined, url };
     }
     const hasNamedAddress = server.portHint !== undefined || findServerAddress(server.log.text()) !== undefined;

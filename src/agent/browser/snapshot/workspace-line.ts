@@ -28,6 +28,7 @@ export function workspaceLine(agent: DockedBrowserAgent, url: string): string {
   if (isProjectOpen(agent) && task && webTasks.has(task) && !isForProject) {
     return `[🛡️ ACTIVE WORKSPACE CONTEXT]: Web Research & Media/Email Task on ${url} (Background Coding Project "${projectName}" is paused — focus 100% on the user's current task!)`;
   }
-  const goal = oneLine(activeTaskGoal).slice(0, longestGoal);
+  // The project's last task may have been another chat's.
+  const goal = oneLine(wanted || activeTaskGoal).slice(0, longestGoal);
   return `${lockLine(agent)}${goal && ` | Current Task="${goal}"`}`;
 }
