@@ -6,7 +6,7 @@ import "../../src/ui/kit/theme.css";
 import { PlanText } from "../../src/ui/plans/text/PlanText.tsx";
 
 const drawers = {
-  ours: (markdown: string) => createElement(PlanText, { markdown, onToggleStep: () => {}, onOpenFile: () => {} }),
+  ours: (markdown: string) => createElement(PlanText, { markdown, onToggleStep: async () => {}, onOpenFile: () => {} }),
   "react-markdown": (markdown: string) => createElement(Markdown, { remarkPlugins: [remarkGfm] }, markdown),
 };
 export type Drawer = keyof typeof drawers;

@@ -1,4 +1,4 @@
-import { basename, dirname, isAbsolute } from "node:path";
+import { basename, dirname, isAbsolute, relative } from "node:path";
 import type { ContextFile, ContextFileOperations } from "#common/operations/context-file-operations.ts";
 import { holdsOnlySecrets } from "#common/projects/env-files.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
@@ -7,12 +7,14 @@ import { listRepoFiles } from "../coder/repo-files.ts";
 import { runGit } from "../coder/run-git.ts";
 import { workingFolder } from "../coder/working-folder.ts";
 import type { DataFolder } from "../data/data-folder.ts";
+import { pathInFolder } from "../projects/path-in-folder.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 
 const mostNamedFiles = 8;
 const mostListedFiles = 600;
-const fileName = /[\w@$()[\].\\/-]*\w\.[a-z][a-z\d]{0,7}\b/gi;
+/** Only from the start of a word on: from each letter of a long one, it would take minutes. */
+const fileName = /(?<![\w@$()[\].\\/-])[\w@$()[\].\\/-]*\w\.[a-z][a-z\d]{0,7}\b/gi;
 /** The repository's own settings may name a program that checks signatures. */
 const latestCommits = ["log", "-n", "8", "--oneline", "--stat", "--no-show-signature", "--no-ext-diff", "--no-textconv", "--no-color"];
 
@@ -38,10 +40,10 @@ export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolde
   /** Null for what isn't there, can't be read or may not be seen: the reviewer does without it. */
   function readFileAt(path: string, projectPath: string | undefined, longest: number): ContextFile | null {
     try {
-      if (isSensitiveConsultFile(path)) return null;
-      const text = isAbsolute(path)
-        ? readProjectFile(registry.folderWithin(dirname(path)), basename(path))
-        : readProjectFile(workingFolder(registry, projectPath), path);
+      const [folder, name] = isAbsolute(path) ? [registry.folderWithin(dirname(path)), basename(path)] : [workingFolder(registry, projectPath), path];
+      // A link may lead to a file of another name.
+      if ([path, relative(folder, pathInFolder(folder, name))].some(isSensitiveConsultFile)) return null;
+      const text = readProjectFile(folder, name);
       if (!text?.trim() || text.includes("\0") || holdsOnlySecrets(path, text)) return null;
       return { path, content: middleCut(text, { head: longest * 0.75, tail: longest * 0.25 }) };
     } catch {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -78,6 +78,24 @@ test("the project's folder holds the newest text, and a project that is gone los
   complain.mockRestore();
 });
 
+test("the copy in the project holds no secret, and a link that the project came with leads it to no other file", async () => {
+  const complain = vi.spyOn(console, "error").mockReturnValue();
+  const key = "sk-ant-api03-0123456789abcdef0123";
+  await plans.plansSave(saved("a", { projectPath: project, changed: [revision(1, `Deploy with ${key}`)] }));
+  expect(readFileSync(join(project, ".daravor", "plans", "a.md"), "utf8")).toMatch(/^Deploy with \[REDACTED/);
+  expect(await plans.plansGet({ companyEntityId: "acme", planId: "a" })).toMatchObject({ stored: { plan: { revisions: [{ markdown: `Deploy with ${key}` }] } } });
+
+  rmSync(join(project, ".daravor"), { recursive: true });
+  mkdirSync(join(project, "docs"));
+  mkdirSync(join(project, ".daravor"));
+  symlinkSync("../docs", join(project, ".daravor", "plans"));
+  writeFileSync(join(project, "docs", "guide.md"), "the owner's");
+  expect(await plans.plansSave(saved("guide", { projectPath: project, changed: [revision(1, "one")] }))).toMatchObject({ ok: true });
+  await plans.plansDelete({ companyEntityId: "acme", planId: "guide" });
+  expect(readFileSync(join(project, "docs", "guide.md"), "utf8")).toBe("the owner's");
+  complain.mockRestore();
+});
+
 test("a reviewer gets the files that he needs, and none with a secret or from outside", async () => {
   const files = {
     "src/cart/total.ts": "export const total = 1;", "src/a/index.ts": "a", "src/b/index.ts": "b", ".env": "KEY=1", "certs/site.pem": "x",
@@ -88,13 +106,18 @@ test("a reviewer gets the files that he needs, and none with a secret or from ou
     writeFileSync(join(project, path), text);
   }
   writeFileSync(join(dataFolder, "outside.md"), "outside");
+  symlinkSync(".env", join(project, "README.md"));
   const read = async (request: Partial<Parameters<typeof context.webAiReadContextFiles>[0]>) =>
     (await context.webAiReadContextFiles({ paths: [], projectPath: project, maxCharsPerFile: 500, ...request })).files;
 
-  const refused = [".env", "certs/site.pem", "config/service-account-prod.json", "deploy-key", "../../outside.md", join(dataFolder, "outside.md"), "missing.md"];
+  const refused = [".env", "certs/site.pem", "config/service-account-prod.json", "deploy-key", "../../outside.md", join(dataFolder, "outside.md"), "README.md", join(project, "README.md"), "missing.md"];
   expect(await read({ paths: ["STATE.md", ...refused, join(project, "src/a/index.ts")] })).toMatchObject([{ path: "STATE.md" }, { content: "a" }]);
   expect(await read({ planMarkdownHint: "Mend `total.ts` and ./src/b/index.ts, but no index.ts, .env or certs/site.pem." }))
     .toEqual([{ path: "src/cart/total.ts", content: files["src/cart/total.ts"] }, { path: "src/b/index.ts", content: "b" }]);
+  // A plan may hold a picture as text.
+  const startedAt = performance.now();
+  await read({ planMarkdownHint: "iVBORw0KGgo/".repeat(20_000) });
+  expect(performance.now() - startedAt).toBeLessThan(5000);
 
   await runGit(project, ["init", "-q"]);
   await runGit(project, ["add", "STATE.md"]);

@@ -1,11 +1,15 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { startPlanReviewCouncil } from "./council/start-plan-review-council.ts";
 import { startReviews } from "./reviews/review-store.ts";
 import { followOtherWindows } from "./store/change-plan.ts";
+import { fetchPlanArtifact } from "./store/fetch-plan.ts";
 import { followMissions } from "./store/missions/follow-missions.ts";
 import { companyOfProject } from "./store/plan-company.ts";
-import { askForPlanView, followUnlockedCompanies, setPlansCompany } from "./store/plan-store.ts";
+import {
+  askForPlanView, followUnlockedCompanies, getPlansWorkspaceSnapshot, isOpenPlan, selectPlan, setPlansCompany,
+} from "./store/plan-store.ts";
 
 /** Shows the plans and reviews of the company that the studio works for, and keeps them in line with the work. Gives back what ends that. */
 export function startPlans(): () => void {
@@ -16,14 +20,28 @@ export function startPlans(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
+/** What the owner says in a chat is about the plan that was made there. */
+function turnToPlanOfChat(sessionId: string | null): void {
+  const { plans, activePlanId, isUnlockedForNewPlan } = getPlansWorkspaceSnapshot();
+  const own = plans.filter((plan) => plan.sessionId === sessionId && isOpenPlan(plan));
+  const [newest] = own;
+  if (isUnlockedForNewPlan || !newest || own.some(({ planId }) => planId === activePlanId)) return;
+  selectPlan(newest.planId);
+  // For the next request to the model.
+  void fetchPlanArtifact(newest.planId, newest.companyEntityId);
+}
+
 function followCompany(): () => void {
   let followed = "";
   const follow = () => {
     const company = companyOfProject(projectHub.getActiveProject());
-    if (company === followed) return;
-    followed = company;
-    void setPlansCompany(company);
+    // In a chat of another company the owner may open a plan of that one: it stays until he leaves the chat.
+    const place = `${company} ${chatStore.getState().activeSessionId}`;
+    if (place === followed) return;
+    followed = place;
+    void setPlansCompany(company).then(() => place === followed && turnToPlanOfChat(chatStore.getState().activeSessionId));
   };
   follow();
-  return projectHub.subscribe(follow);
+  const stops = [projectHub.subscribe(follow), chatStore.subscribe(follow)];
+  return () => stops.forEach((stop) => stop());
 }

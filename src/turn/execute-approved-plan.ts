@@ -1,12 +1,28 @@
 import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { fetchPlanArtifact, planKeyText } from "#plans/store/fetch-plan.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
+import { workOnPlan } from "#plans/store/plan-store.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
 import type { WindowEvents } from "#platform/windows/window-events.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
 
+const underWay = observable<readonly string[]>([]);
+/** The plans that the owner has given to the agent and that it hasn't finished with, by their keys. */
+export const plansUnderWay: Observable<readonly string[]> = underWay;
+
+export async function executeApprovedPlan(approval: WindowEvents["daravor-execute-approved-plan"]): Promise<void> {
+  const key = planKeyText(approval);
+  underWay.update((keys) => [...keys, key]);
+  try {
+    await workOnApprovedPlan(approval);
+  } finally {
+    underWay.update((keys) => keys.toSpliced(keys.indexOf(key), 1));
+  }
+}
+
 /** The agent sets to work in the chat that the plan comes from, or stands by while a coding program does the work. */
-export async function executeApprovedPlan({
+async function workOnApprovedPlan({
   planId, companyEntityId, dispatchedToZerudoravoz,
 }: WindowEvents["daravor-execute-approved-plan"]): Promise<void> {
   const plan = await fetchPlanArtifact(planId, companyEntityId);
@@ -21,6 +37,7 @@ export async function executeApprovedPlan({
   const prompt = notes ? `${task}\n\nIncorporate the attached section notes during execution.` : task;
   // The owner may have approved it from another chat, and wants to see what comes of it.
   if (findSession(sessionId)) chatStore.setActiveSession(sessionId);
+  workOnPlan(plan);
   await sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
     compactDisplayLabel: `✅ Approved “${title}”`,
   });

@@ -4,6 +4,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { answerApproval } from "./answer-approval.ts";
+import { answerPlanGate } from "./answer-plan-gate.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
 import { runOnRemoteDevice } from "./relay/remote-device-step.ts";
@@ -26,8 +27,11 @@ export async function takePrompt(
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();
   const session = chooseSession(options);
-  if (isOwnersPrompt(options) && isStopCommand(text)) return stopByWord(session.id, text);
+  // What a screen sends for him may say "If it fails, cancel the task" of a plan.
+  const isTyped = options.composed !== undefined || options.compactDisplayLabel === undefined;
+  if (isTyped && isOwnersPrompt(options) && isStopCommand(text)) return stopByWord(session.id, text);
   if (isOwnersPrompt(options) && answerApproval(text)) return "";
+  if (isTyped && isOwnersPrompt(options) && (await answerPlanGate(session.id, text))) return "";
 
   const mayBeSpoken = speechTest(options);
   const message = { text, attachments, session, options };

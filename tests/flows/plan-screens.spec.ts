@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { messages, send, waitForReply } from "./chat-screen.ts";
-import { expect, lastRequest, test } from "./studio-with-model.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const plan = "# New checkout\n\nCustomers pay on one page.\n\n## Preparation\n\n- [ ] Ask the accountant\n\n## Building\n\n- [ ] Write the page\n";
 const dock = (page: Page) => page.getByRole("complementary", { name: "Dock" });
@@ -20,13 +20,26 @@ test("the owner's own text is the next version, in every window, and no version 
 
   await press(page, "Edit");
   await editor(page).fill(plan.replace("one page", "two pages"));
+  await dock(other).getByRole("checkbox", { name: "Ask the accountant" }).click();
+  await page.reload();
+  await messages(page).getByRole("button", { name: "New checkout", exact: true }).click();
+  await expect(editor(page)).toHaveValue(/two pages/);
+  const late = await context.newPage();
+  await late.goto(page.url());
+  await messages(late).getByRole("button", { name: "New checkout", exact: true }).click();
+  await press(late, "Edit");
+  await expect(editor(late)).toHaveValue(/two pages/);
+  await late.close();
   await press(page, "New plan");
+  await expect(editor(page)).toHaveValue(/New Architectural Blueprint/);
   await editor(page).fill("# Rollback\n\n## Way back\n\n- [ ] Keep the old pages");
   await press(page, "Save as version 2");
+  await expect(editor(page)).toHaveCount(0);
   await dock(page).getByRole("listitem").getByRole("button", { name: /^New checkout/ }).click();
   await expect(editor(page)).toHaveValue(/two pages/);
   await editor(page).press("Control+s");
   await expect(dock(other)).toContainText("Customers pay on two pages.");
+  await expect(dock(other).getByRole("checkbox", { name: "Ask the accountant" })).toBeChecked();
 
   await press(page, "All plans");
   await press(page, "Merge Into Active");
@@ -66,4 +79,36 @@ test("a review that was refused is asked for again, and what it finds goes into 
   await expect(dock(page)).toContainText("IN PLAN");
   await press(page, "Write into Plan");
   await expect(dock(page).getByRole("insertion").filter({ hasText: "- Lock the stock row" })).toBeVisible();
+});
+
+test("the agent works on the plan that the owner means, whichever he looks at meanwhile", async ({ page, studio, model }) => {
+  let begin = () => {};
+  model
+    .say('<vyra_plan title="Payroll">\n# Payroll\n\nMove the payroll.\n\n- [ ] Ask the accountant</vyra_plan>')
+    .say(`<vyra_plan title="New checkout">${plan}</vyra_plan>`)
+    .say(replyWith({ tool: "set_task_checklist", stepId: "plan_step_1", status: "done" }), { thinksUntil: new Promise<void>((resolve) => (begin = resolve)) })
+    .say("The accountant agrees.");
+  await studio.open(page);
+  await send(page, "Make a plan for the payroll");
+  await expect(dock(page)).toContainText("Move the payroll.");
+  await send(page, "Make a new separate plan for the checkout");
+  await expect(dock(page)).toContainText("Customers pay on one page.");
+  const tab = (title: string) => dock(page).getByRole("list", { name: "Plans" }).getByRole("button", { name: title });
+  await messages(page).getByRole("button", { name: "Approve & Execute" }).click();
+  await expect.poll(() => model.requests.length).toBe(3);
+  expect(lastRequest(model)).toMatch(/<active_blueprint_text [^>]*>\\n# Payroll/);
+  await expect(dock(page).getByRole("button", { name: "Execute", exact: true })).toBeDisabled();
+  await tab("New checkout").first().click();
+  begin();
+  await waitForReply(page, "The accountant agrees.");
+  await expect(tab("New checkout").first()).toContainText("0/2 steps");
+
+  await tab("Payroll").first().click();
+  await expect(dock(page)).toContainText("Completed (1/1)");
+  model.say("Which bank?");
+  const wish = dock(page).getByRole("textbox", { name: "What is to change in the plan" });
+  await wish.fill("If the bank says no, cancel the task");
+  await wish.press("Enter");
+  await waitForReply(page, "Which bank?");
+  expect(lastRequest(model)).toMatch(/<active_blueprint_text [^>]*>\\n# Payroll/);
 });

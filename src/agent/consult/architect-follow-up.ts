@@ -2,9 +2,8 @@ import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { startArchitectReview } from "#plans/reviews/review-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { isOwnerWriting } from "./chat/chat-tab.ts";
+import { findProvider } from "./chat/find-provider.ts";
 import { getOpenWebAiTabInfo } from "./chat/open-chats.ts";
-import { findProvider } from "./chat/web-ai-providers.ts";
 import { consultWebAi } from "./consult-web-ai.ts";
 import type { ConsultWebAiArchitectFollowUp, WebAiFollowUpRequest } from "./consult-types.ts";
 
@@ -12,7 +11,7 @@ const longestTitle = 48;
 
 /** Puts the owner's question into the AI chat that he has open. Plan and files go along where a conversation begins. */
 export async function consultWebAiArchitectFollowUp(agent: DockedBrowserAgent, request: WebAiFollowUpRequest): ReturnType<ConsultWebAiArchitectFollowUp> {
-  const { providerHint = "", sessionId, signal } = request;
+  const { providerHint = "", sessionId, priorContext, contextFiles, includeWorkspaceDigest, planMarkdownHint, signal } = request;
   const question = request.question.trim();
   if (!question) return { ok: false, error: "Follow-up question cannot be empty." };
   const companyEntityId = request.companyEntityId || agent.getWorkspacePartitionForActiveCompany().companyEntityId;
@@ -33,16 +32,13 @@ export async function consultWebAiArchitectFollowUp(agent: DockedBrowserAgent, r
     displayMode: loadSettings().architectReviewDisplayMode,
     isBrowserInteractiveOrManualCoop: true,
   });
-  // Then it begins in another tab.
-  const chat = open.open && !(await isOwnerWriting(agent, open)) ? open : undefined;
-  const isContextAttached = request.forceAttachContext || !chat?.hasExistingConversationThread;
-  const { priorContext, contextFiles, includeWorkspaceDigest, planMarkdownHint } = isContextAttached ? request : {};
   const result = await consultWebAi(
     agent,
     { question, prompt: priorContext, contextFiles, siteName: provider },
     {
       reviewIdOverride: reviewId, gateOverride: "direct_followup", titleOverride, userQuestion: question, disableSurgicalFailover: true,
-      targetPinnedTabId: chat?.tabId, includeWorkspaceDigest, planMarkdownHint, companyEntityId, sessionId, signal,
+      targetPinnedTabId: open.open ? open.tabId : undefined, sendsContextOnce: !request.forceAttachContext,
+      includeWorkspaceDigest, planMarkdownHint, companyEntityId, sessionId, signal,
     },
   );
   return "problem" in result ? { ok: false, reviewId, error: result.problem } : { ok: true, reviewId };

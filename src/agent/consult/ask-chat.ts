@@ -2,8 +2,9 @@ import { longestAnswerMs } from "./answer/answer-stream.ts";
 import { watchConsultResponseStream, type ConsultWatchResult } from "./answer/watch-answer.ts";
 import { awaitChat, awaitOwner, showToOwner } from "./chat/await-chat.ts";
 import { detectBlockedWebAiTab } from "./chat/blocked-tab.ts";
+import type { LatestAnswer } from "./chat/chat-page.ts";
 import { runInChat, type ChatTab } from "./chat/chat-tab.ts";
-import { conversationIn } from "./chat/open-chats.ts";
+import { conversationIn, isNewConversation } from "./chat/open-chats.ts";
 import { insertAndSubmitConsultPrompt } from "./chat/put-question.ts";
 import { buildConsultPrompt } from "./consult-prompt.ts";
 import { showStatus, type Consultation } from "./consultation.ts";
@@ -11,12 +12,14 @@ import { pause } from "./pause.ts";
 
 /** An owner who has gone to fetch a code is back by then. */
 const longestOwnerMs = 10 * 60_000;
-/** With less time left, a second try comes to nothing. */
-const shortestAnswerMs = 60_000;
+/** With less time left, another try comes to nothing. */
+export const shortestAnswerMs = 60_000;
 /** A page that says in place of an answer that there is none takes few words for it. */
 const longestNotice = 400;
 const lookEveryMs = 700;
 const longestHistoryMs = 8000;
+/** So long a page takes at most to offer the question anew, once it has been stopped. */
+const longestStoppingMs = 4000;
 
 interface ChatAnswer {
   markdown: string;
@@ -25,11 +28,12 @@ interface ChatAnswer {
 
 /** Puts the question into the page and waits for the answer. Throws what speaks against it, in a sentence. */
 export async function askChat(consultation: Consultation, chat: ChatTab, onText: (markdown: string) => void): Promise<ChatAnswer> {
-  const { agent, request, files, signal, endsAt, isAgents } = consultation;
+  const { agent, request, options, files, signal, endsAt, isAgents } = consultation;
   const onStatus = (status: string) => void (isAgents && showStatus(agent, status));
   await openForQuestion(consultation, chat);
   const baseline = await readBaseline(chat, signal);
-  const prompt = buildConsultPrompt({ ...request, files });
+  const isKnown = options.sendsContextOnce && conversationIn(chat.page.getURL()) !== "";
+  const prompt = buildConsultPrompt(isKnown ? { question: request.question } : { ...request, files });
   const isSent = await insertAndSubmitConsultPrompt(chat, { prompt, signal, onStatus });
   if (!isSent) throw new Error("The page did not take the question.");
 
@@ -41,13 +45,23 @@ export async function askChat(consultation: Consultation, chat: ChatTab, onText:
     if (result.phase === "dead_socket_stalled") {
       await runInChat(chat, "clickWebAiStopButton");
       const mayTryAgain = !result.markdown && endsAt - Date.now() > shortestAnswerMs;
-      const again = mayTryAgain && (await runInChat(chat, "triggerNativeRegenerate", prompt));
-      if (again && again.clickedNativeRegenerate) result = await watch("Retry");
+      if (mayTryAgain && (await askAnew(chat, prompt, signal))) result = await watch("Retry");
     }
     return answerIn(result);
   } catch (error) {
     if (signal.aborted) await runInChat(chat, "clickWebAiStopButton");
     throw error;
+  }
+}
+
+/** False where the page offers no such thing. */
+async function askAnew(chat: ChatTab, prompt: string, signal: AbortSignal): Promise<boolean> {
+  const deadline = Date.now() + longestStoppingMs;
+  for (;;) {
+    const again = await runInChat(chat, "triggerNativeRegenerate", prompt);
+    if (again?.clickedNativeRegenerate) return true;
+    if (!again?.promptAlreadyPersisted || Date.now() > deadline) return false;
+    await pause(lookEveryMs, signal);
   }
 }
 
@@ -75,17 +89,17 @@ async function openForQuestion({ agent, options, signal, endsAt, isAgents }: Con
   if (!isOpen) throw new Error(`${state.detail} Open the chat in the docked browser, then ask again.`);
 }
 
-/** How many answers stand in the page already. Those of an earlier conversation may still be loading. */
-async function readBaseline(chat: ChatTab, signal: AbortSignal): Promise<{ responseCount: number }> {
+/** What stands in the page already. The answers of an earlier conversation may still be loading. */
+async function readBaseline(chat: ChatTab, signal: AbortSignal): Promise<LatestAnswer> {
   const deadline = Date.now() + longestHistoryMs;
-  const isNew = conversationIn(chat.page.getURL()) === "";
-  let last: number | undefined;
+  const isNew = isNewConversation(chat.page.getURL(), chat.provider);
+  let last: LatestAnswer | undefined;
   for (;;) {
-    const responseCount = (await runInChat(chat, "readAnswer"))?.responseCount;
-    const isSettled = responseCount !== undefined && responseCount === last && (responseCount > 0 || isNew);
-    if (responseCount !== undefined && (isSettled || Date.now() > deadline)) return { responseCount };
+    const current = await runInChat(chat, "readAnswer");
+    const isSettled = current?.responseCount === last?.responseCount && (isNew || current?.responseCount !== 0);
+    if (current && (isSettled || Date.now() > deadline)) return current;
     if (Date.now() > deadline) throw new Error("The page does not answer.");
-    last = responseCount;
+    last = current;
     await pause(lookEveryMs, signal);
   }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { detectBlockedWebAiTab } from "./chat/blocked-tab.ts";
-import { defaultWebAiChatUrl, detectWebAiProvider } from "./chat/web-ai-providers.ts";
+import { defaultWebAiChatUrl, detectWebAiProvider } from "./chat/find-provider.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import { buildConsultPrompt } from "./consult-prompt.ts";
 

@@ -1,6 +1,5 @@
 import type { ReviewGate } from "#plans/reviews/review-types.ts";
-
-export type WebAiProviderId = "gemini" | "aistudio" | "chatgpt" | "claude" | "perplexity" | "grok" | "deepseek";
+import type { WebAiProviderId } from "#settings/web-ai-providers.ts";
 
 /** An AI chat that the owner has open in a docked tab. */
 export type WebAiTabInfo =
@@ -31,6 +30,8 @@ export interface ConsultOptions {
   /** The question must not go to an API instead when the page fails. */
   disableSurgicalFailover?: boolean;
   targetPinnedTabId?: string;
+  /** A conversation that has begun gets the bare question. Which one it is shows only when it is put. */
+  sendsContextOnce?: boolean;
   includeWorkspaceDigest?: boolean;
   planMarkdownHint?: string;
   /** Only the tabs of this company are looked at. */

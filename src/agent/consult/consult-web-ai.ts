@@ -6,9 +6,9 @@ import { beginReviewWork } from "#plans/reviews/running-work.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { failOverToArchitectApi } from "./ask-api-instead.ts";
-import { askChat } from "./ask-chat.ts";
+import { askChat, shortestAnswerMs } from "./ask-chat.ts";
 import { leaveChat, takeChat } from "./chat/chat-tab.ts";
-import { findProvider } from "./chat/web-ai-providers.ts";
+import { findProvider } from "./chat/find-provider.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
 import { projectFolderOf, readContextFiles, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
@@ -23,7 +23,7 @@ type Result = ConsultAnswer | { problem: string };
 export async function executeConsultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions = {}): Promise<string> {
   const result = await consultWebAi(agent, request, options);
   if ("problem" in result) {
-    return `⚠️ The AI chat gave no answer: ${result.problem} If the page wants something of the owner, ask him with ask_user, and consult it again afterwards.`;
+    return `⚠️ The AI chat gave no answer: ${result.problem} If the page wants something of the owner, bring its tab to the front with switch_tab, ask him with ask_user, and consult it again afterwards.`;
   }
   const { provider, url, markdown, savedFilePath, isPartial, elapsedMs, apiNote } = result;
   if (options.keepsNoReview) return markdown;
@@ -71,7 +71,8 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
     return await askInTab(withFiles);
   } catch (error) {
     signal.throwIfAborted();
-    const mayAskApi = isAgents && (!blockConsumerWebAiTabs || allowScrubbedSurgicalApiReview);
+    const hasTime = consultation.endsAt - Date.now() > shortestAnswerMs;
+    const mayAskApi = isAgents && hasTime && (!blockConsumerWebAiTabs || allowScrubbedSurgicalApiReview);
     const answer = mayAskApi && (await failOverToArchitectApi(withFiles, reasonOf(error)));
     if (answer) return answer;
     throw error;

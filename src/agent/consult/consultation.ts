@@ -3,9 +3,10 @@ import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import type { ContextFile } from "#common/operations/context-file-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { WebAiProviderId } from "#settings/web-ai-providers.ts";
 import { savedAnswerFile } from "./consult-answer.ts";
 import { longestConsultPrompt } from "./consult-prompt.ts";
-import type { ConsultOptions, ConsultRequest, WebAiProviderId } from "./consult-types.ts";
+import type { ConsultOptions, ConsultRequest } from "./consult-types.ts";
 
 /** One question on its way to an answer. */
 export interface Consultation {

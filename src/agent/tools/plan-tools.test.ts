@@ -2,7 +2,7 @@
 import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { completePlanArtifact } from "#plans/store/owners-changes.ts";
+import { completePlanArtifact, deletePlanArtifact } from "#plans/store/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
 import { withUsualNames } from "../browser/actions/usual-names.ts";
@@ -25,7 +25,7 @@ it("takes a plan through its changes as a model asks for them", async () => {
     .toMatch(/^✅ Saved & Approved Blueprint "Shop" \(Plan v1, id: "plan_\w+".* \(0\/2 steps\)/);
 
   const operations = [{ heading: "Rollback", content: "Close again." }, { heading: "", content: 1 }, "no operation"];
-  expect(await run("upsert_plan_artifact", { operations })).toMatch(/^✅ Non-destructively patched Blueprint "Shop" -> Plan v2 .*Rollback/);
+  expect(await run("upsert_plan_artifact", { operations })).toMatch(/^✅ Non-destructively updated "Shop" -> v2 .*Rollback/);
   expect(await run("patch_plan_artifact", { steps: [{ step: "Buy tea", status: "done" }] })).toContain("Plan v3");
   expect(await text()).toMatch(/Sell tea\.[^]*- \[x\] Buy tea\n- \[ \] Open[^]*Close again\./);
   expect(await run("patch_plan_artifact")).toMatch(/^⚠️ .*requires `operations`/);
@@ -34,6 +34,22 @@ it("takes a plan through its changes as a model asks for them", async () => {
   expect(await text()).not.toContain("Close again.");
   expect(await run("redo_plan_update")).toContain("stands at v2 again");
   expect(plans()).toHaveLength(1);
+});
+
+it("keeps plans apart that have nothing in common, and gives a plan back its name with its text", async () => {
+  const known = plans();
+  const save = (content: string, ownersWords: string, sessionId = "chat") =>
+    run("upsert_plan_artifact", { content }, { ...taskOf(ownersWords), sessionId });
+  const task = { ...taskOf("Write a plan for a tea shop"), sessionId: "chat" };
+  expect(await run("upsert_plan_artifact", { content: "# Shop for tea\n\n- [ ] Buy tea" }, task)).toContain('"Shop for tea" (Plan v1');
+  expect(await run("upsert_plan_artifact", { content: "# Tea shop\n\n- [ ] Buy tea\n- [ ] Open" }, task)).toContain('"Tea shop" (Plan v2');
+  expect(await save("# Way back\n\n- [ ] Close", "Add a rollback section")).toContain('"Way back" (Plan v3');
+  expect(await run("undo_plan_update")).toContain('"Tea shop" stands at v2 again');
+  expect(await save("# Shop for tea\n\n- [ ] Open\n- [ ] Buy cups", "And the cups?", "other chat")).toContain('"Shop for tea" (Plan v3');
+  expect(await save("# Sale\n\n- [ ] Lower the prices", "Lower the prices for a week, but plan it first", "other chat")).toContain('"Sale" (Plan v1');
+  expect(await save("# Hiring\n\n- [ ] Place an ad", "Wir brauchen jemanden für den Laden", "third chat")).toContain('"Hiring" (Plan v1');
+  expect(await run("merge_plan_artifacts", { source: "hiring", target: "Sail" })).toMatch(/"Sail" could not be loaded\. The plans are "Hiring"/);
+  for (const { planId } of plans().slice(0, -known.length)) await deletePlanArtifact(planId);
 });
 
 it("begins another plan only where one is wanted, and waits with a risky one", async () => {

@@ -3,7 +3,7 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
-import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
+import { parseBlueprintMarkdown, stepKey } from "#plans/blueprint/parse-blueprint.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/choose-plan.ts";
 import { mergePlanArtifacts } from "#plans/store/merge-plans.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -16,6 +16,8 @@ import type { ToolAnswer } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { planChangesIn, type PlanChanges } from "./plan-changes.ts";
 import { consultWebAi, surgicalApiReview } from "./review-tools.ts";
+
+const mostNamedSteps = 8;
 
 const upsertPlan: ExtendedTool = (action, context) => {
   const changes = planChangesIn(action);
@@ -43,14 +45,19 @@ async function save(action: AgentAction, markdown: string, isNew: boolean, conte
     createNewSeparatePlan: isNew,
   });
   if (!saved.ok) return notSaved(saved);
-  if (isNew) noteOwnPlan(context.task);
   const { title, version, planId, totalSteps, completedSteps, requiresApproval } = saved.summary;
+  if (version === 1) noteOwnPlan(context.task);
   const receipt = receiptOf(saved);
+  if (action.tool === "patch_plan_artifact") {
+    context.logActivity("upsert_plan_artifact", `Created New Separate Blueprint "${title}" (v${version})`);
+    const created = `Created brand-new separate Blueprint "${title}" (Plan v${version}, id: "${planId}")`;
+    return requiresApproval ? waitForApproval(title, `${created} in the Plans Workspace (${totalSteps} steps).`) : `✅ ${created}.`;
+  }
   const steps = `${completedSteps}/${totalSteps} steps`;
   context.logActivity("upsert_plan_artifact", `Saved Blueprint "${title}" (v${version} • ${steps}${receipt && ` • ${receipt}`})`);
   const plan = `Blueprint "${title}" (Plan v${version}, id: "${planId}"${receipt && ` — ${receipt}`})`;
   if (requiresApproval) return waitForApproval(title, `Saved ${plan} to the encrypted Plans Workspace (${totalSteps} steps).`);
-  return `✅ Saved & Approved ${plan} in the encrypted Plans Workspace (${steps}). Proceed immediately with Phase 1 execution!`;
+  return `✅ Saved & Approved ${plan} in the encrypted Plans Workspace (${steps}). Proceed immediately with Phase 1 execution, unless the owner has asked for the plan alone!${lostStepsOf(saved)}`;
 }
 
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
@@ -68,9 +75,14 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
   if (!patched.ok) return notSaved(patched);
   const { title, version, planId, requiresApproval } = patched.summary;
   const receipt = receiptOf(patched) || "verified";
+  if (action.tool !== "patch_plan_artifact") {
+    context.logActivity("patch_plan_artifact", `Surgical Plan Update "${title}" (v${version} • ${receipt})`);
+    const updated = `Non-destructively updated "${title}" -> v${version} (${receipt}).`;
+    return requiresApproval ? waitForApproval(title, updated) : `✅ ${updated}${lostStepsOf(patched)}`;
+  }
   context.logActivity("patch_plan_artifact", `Non-Destructive Plan Patch "${title}" (v${version} • ${receipt})`);
   const plan = `Non-destructively patched Blueprint "${title}" -> Plan v${version} (id: "${planId}" • ${receipt}).`;
-  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}`;
+  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}${lostStepsOf(patched)}`;
 }
 
 const undoPlan: ExtendedTool = async (action, context) => {
@@ -118,7 +130,7 @@ function wantsNewPlan(action: AgentAction, { task }: ExtendedToolContext): boole
   const { sessionId, project, ownersWords } = task;
   const content = actionText(action, "content").trim();
   const title = content && parseBlueprintMarkdown(content, actionText(action, "title")).title;
-  const plan = { title, planId: actionText(action, "planId").trim(), companyEntityId: companyOfProject(project), sessionId };
+  const plan = { title, planId: actionText(action, "planId").trim(), markdown: content, companyEntityId: companyOfProject(project), sessionId };
   return action.createNewSeparatePlan === true || asksForOwnPlan(ownersWords || getMissionLedger(sessionId).goalSummary, plan, task);
 }
 
@@ -143,6 +155,16 @@ function writingOf(action: AgentAction, context: ExtendedToolContext) {
 
 function receiptOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {
   return formatPlanUpdateReceipt(fullPlan.revisions.at(-1)?.receipt);
+}
+
+/** Of a long plan the model has read only a part, and writes a section anew whose steps it doesn't know. */
+function lostStepsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {
+  const [before, now] = fullPlan.revisions.slice(-2);
+  const kept = new Set(now?.checklist.map(({ label }) => stepKey(label)));
+  const lost = (now ? (before?.checklist ?? []) : []).filter(({ label }) => !kept.has(stepKey(label)));
+  if (lost.length === 0) return "";
+  const steps = lost.slice(0, mostNamedSteps).map(({ label }) => `"${label}"`).join(", ");
+  return ` ⚠️ ${lost.length} step(s) are gone from it: ${steps}. If they belong there, take this back with "undo_plan_update" and write the section with them.`;
 }
 
 function waitForApproval(title: string, saved: string): ToolAnswer {

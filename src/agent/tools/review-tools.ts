@@ -48,7 +48,7 @@ export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, sign
       question,
       prompt: actionText(action, "prompt").trim() || undefined,
       contextFiles: filesIn(action),
-      siteName: actionText(action, "siteName", "provider", "url").trim() || undefined,
+      siteName: actionText(action, "siteName").trim() || undefined,
     },
     { companyEntityId: companyOfProject(task.project) },
   );

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { checklistStepSchema } from "#bots/manager/checklist.ts";
+import { checklistStepSchema, isStepNamed } from "#bots/manager/checklist.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
@@ -11,7 +11,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { describeActivityLog } from "../browser/core/activity-log.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
-import { isPlanStep, tickPlanStep } from "./tick-plan-step.ts";
+import { tickPlanStep } from "./tick-plan-step.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
 const askUser: ExtendedTool = async (action, { logActivity }) => {
@@ -40,8 +40,12 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
     return '⚠️ set_task_checklist needs "steps", such as ["Open the shop","Order the tea"], or the "stepId" of one and its new "status": "in_progress", "done" or "failed".';
   }
   signal.throwIfAborted();
-  if (steps.length === 0 && isPlanStep(stepKey)) return tickPlanStep(stepKey, status, context);
-  const { summary } = await botManager.updateActiveTaskChecklist(steps, stepKey, status);
+  const tickedInPlan = steps.length === 0 && status && (await tickPlanStep(stepKey, status, context));
+  if (tickedInPlan) return tickedInPlan;
+  const { checklist, summary } = await botManager.updateActiveTaskChecklist(steps, stepKey, status);
+  if (steps.length === 0 && !checklist.some((step) => isStepNamed(step, stepKey))) {
+    return `⚠️ Nothing was ticked: neither the task nor the open plan has a step "${stepKey}".`;
+  }
   logActivity(action.tool, steps.length > 0 ? `Planned ${steps.length} steps` : `${stepKey}: ${status}`);
   return `✅ ${summary}`;
 };

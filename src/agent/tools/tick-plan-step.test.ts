@@ -1,17 +1,30 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { keepPlanInRequest } from "#plans/store/plan-prompt.ts";
 import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { taskTools } from "./task-tools.ts";
 
+const context = { logActivity: () => {}, signal: new AbortController().signal, task: currentTask() } as unknown as ExtendedToolContext;
+const tick = (stepId: string) => taskTools.set_task_checklist({ tool: "set_task_checklist", stepId, status: "done" }, context);
+
 it("ticks a step of the plan without another version of it", async () => {
-  const context = { logActivity: () => {}, signal: new AbortController().signal, task: currentTask() } as unknown as ExtendedToolContext;
-  const tick = (stepId: string) => taskTools.set_task_checklist({ tool: "set_task_checklist", stepId, status: "done" }, context);
   expect(await tick("plan_step_1")).toContain("No plan is open");
-  await upsertPlanArtifact({ planId: "tea", markdown: "# Tea\n\n- [ ] Buy it\n- [ ] Make it\n" });
-  expect(await tick("plan_step_2")).toBe('✅ "Make it" is done (1 of 2 steps are done).');
-  expect(await tick("plan_step_3")).toContain("has no plan_step_3");
-  expect(await fetchPlanArtifact("tea")).toMatchObject({ version: 1, completedSteps: 1, status: "in_progress" });
+  await upsertPlanArtifact({ planId: "tea", markdown: "# Tea\n\n- [ ] Buy it\n- [ ] Make it\n- [ ] Drink it\n" });
+  expect(await tick("plan_step_2")).toBe('✅ "Make it" is done (1 of 3 steps are done).');
+  expect(await tick("drink it")).toBe('✅ "Drink it" is done (2 of 3 steps are done).');
+  expect(await tick("plan_step_4")).toContain("has no plan_step_4");
+  expect(await tick("step_1")).toContain("Nothing was ticked");
+  expect(await fetchPlanArtifact("tea")).toMatchObject({ version: 1, completedSteps: 2, status: "in_progress" });
+});
+
+it("ticks the step that the model has read, though the owner has changed the plan since", async () => {
+  const save = (markdown: string) => upsertPlanArtifact({ planId: "tea", markdown, source: "user_edit" });
+  await save("# Tea\n\n- [ ] Buy it\n- [ ] Make it\n");
+  keepPlanInRequest(context.task.sessionId, "");
+  await save("# Tea\n\n- [ ] Boil water\n- [ ] Buy it\n");
+  expect(await tick("plan_step_1")).toContain('"Buy it" is done');
+  expect(await tick("plan_step_2")).toContain("isn't in the plan any more");
 });

@@ -1,27 +1,36 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { plainLine } from "#common/text/plain-line.ts";
+import { stepKey } from "#plans/blueprint/parse-blueprint.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { setPlanStepStatus } from "#plans/store/owners-changes.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
+import { findActivePlanForSession, stepsInRequest } from "#plans/store/plan-prompt.ts";
+import { findStepAgain, headOf } from "#plans/store/plan-revision.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 
 /** The steps of a plan are named like this; those of the task itself never are. */
-export function isPlanStep(stepKey: string): boolean {
-  return /^plan_step_\d+$/.test(stepKey);
-}
+const planStepId = /^plan_step_\d+$/;
 
+/** Ticks the step of the open plan that has this id or these words. Null when they name none. */
 export async function tickPlanStep(
-  stepId: string,
-  status: ChecklistStep["status"] | undefined,
+  name: string,
+  status: ChecklistStep["status"],
   { logActivity, task }: ExtendedToolContext,
-): Promise<string> {
+): Promise<string | null> {
   const plan = findActivePlanForSession(task.sessionId, companyOfProject(task.project));
-  if (!plan) return "⚠️ No plan is open, so it has no steps.";
-  const changed = await setPlanStepStatus({ ...plan, stepId, status: status === "failed" ? "pending" : (status ?? "done") });
+  const unknown = planStepId.test(name) ? `⚠️ ${plan ? `The plan "${plan.title}" has no ${name}` : "No plan is open, so it has no steps"}.` : null;
+  if (!plan) return unknown;
+  const findIn = (steps: readonly PlanChecklistItem[] = []) =>
+    steps.find(({ id }) => id === name) ?? steps.find(({ label }) => stepKey(label) === stepKey(name));
+  // The reply may have added the step just before.
+  const step = findIn(stepsInRequest(plan)) ?? findIn(headOf(await fetchPlanArtifact(plan.planId, plan.companyEntityId))?.checklist);
+  if (!step) return unknown;
+  const changed = await setPlanStepStatus({ ...plan, step, status: status === "failed" ? "pending" : status });
   if (!changed.ok) return `❌ The step was not ticked: ${changed.reason}`;
-  const step = changed.fullPlan.revisions.at(-1)?.checklist.find(({ id }) => id === stepId);
-  if (!step) return `⚠️ The plan "${plan.title}" has no ${stepId}.`;
-  logActivity("set_task_checklist", `${plainLine(step.label)}: ${step.status}`);
+  const now = findStepAgain(headOf(changed.fullPlan)?.checklist ?? [], step);
+  if (!now) return `⚠️ "${step.label}" isn't in the plan any more: the owner has changed it.`;
+  logActivity("set_task_checklist", `${plainLine(now.label)}: ${now.status}`);
   const { completedSteps, totalSteps } = changed.summary;
-  return `✅ "${step.label}" is ${step.status} (${completedSteps} of ${totalSteps} steps are done).`;
+  return `✅ "${now.label}" is ${now.status} (${completedSteps} of ${totalSteps} steps are done).`;
 }

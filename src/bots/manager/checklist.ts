@@ -22,10 +22,14 @@ export function completeSteps(steps: readonly Partial<ChecklistStep>[]): Checkli
   }));
 }
 
-/** Moves every step that the key names, by its id or by a piece of its text, and keeps one step in progress. */
+/** By its id or by a piece of its text. */
+export function isStepNamed({ id, step }: ChecklistStep, stepKey: string): boolean {
+  return id === stepKey || step.toLowerCase().includes(stepKey.toLowerCase());
+}
+
+/** Moves every step that the key names, and keeps one step in progress. */
 export function moveSteps(checklist: Checklist, stepKey: string, status: ChecklistStep["status"]): ChecklistStep[] {
-  const isMeant = ({ id, step }: ChecklistStep) => id === stepKey || step.toLowerCase().includes(stepKey.toLowerCase());
-  const moved = checklist.map((step) => (isMeant(step) ? { ...step, status } : step));
+  const moved = checklist.map((step) => (isStepNamed(step, stepKey) ? { ...step, status } : step));
   if (moved.some((step) => step.status === "in_progress")) return moved;
   const next = moved.findIndex((step) => step.status === "pending");
   return moved.map((step, index) => (index === next ? { ...step, status: "in_progress" } : step));

@@ -5,7 +5,7 @@ import type { ArgumentSchemas } from "./operation-types.ts";
 const companySchema = z.object({ companyEntityId: z.string().min(1), projectPath: z.string().optional() });
 const planKeySchema = z.object({ companyEntityId: z.string().min(1), planId: z.string().regex(/^[\w-]{1,80}$/) });
 
-const savedPlanSchema = planKeySchema.extend({
+export const savedPlanSchema = planKeySchema.extend({
   head: planHeadSchema,
   /** The versions that the plan consists of from now on, in their order. Any other is forgotten. */
   revisions: z.array(z.number()),

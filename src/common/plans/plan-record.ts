@@ -7,6 +7,8 @@ export const planChecklistItemSchema = z.object({
   phase: z.string(),
   label: z.string(),
   status: z.enum(["pending", "in_progress", "done"]),
+  /** When the status was last changed without a new text. */
+  changedAt: z.number().optional(),
 });
 
 const planCommentSchema = z.object({
@@ -33,6 +35,8 @@ const planUpdateReceiptSchema = z.object({
 
 export const planRevisionSchema = z.object({
   version: z.number().int().positive(),
+  /** What the plan was called with this text. */
+  title: z.string().optional(),
   /** The whole text. Its checkboxes say the same as `checklist`. */
   markdown: z.string(),
   changeSummary: z.string(),
@@ -40,6 +44,8 @@ export const planRevisionSchema = z.object({
   /** The review whose critique this revision took in. */
   reviewId: z.string().optional(),
   receipt: planUpdateReceiptSchema.optional(),
+  /** The owner hasn't approved it so far, and has to. */
+  waitsForApproval: z.literal(true).optional(),
   createdAt: z.number(),
   checklist: z.array(planChecklistItemSchema),
   comments: z.array(planCommentSchema),

@@ -39,7 +39,7 @@ export const planToolFacts = {
     guide: "asks a second model, over its API, about the plan; costs money, so only when the owner wants a second opinion",
   },
   consult_web_ai: {
-    effect: "reads", reach: "services", isLong: true, otherNames: { question }, needs: [["question"]],
+    effect: "reads", reach: "services", isLong: true, otherNames: { question, siteName: ["provider", "url"] }, needs: [["question"]],
     example: { question: "What does this plan overlook?", siteName: "gemini", contextFiles: ["ARCHITECTURE.md"] },
     guide: "asks an AI chat that the owner is signed in to, in the docked browser; only when he wants that",
   },

@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import { needsMissionChecklist, seedMissionChecklist } from "./checklist-seeds.ts";
 import { compactWithLedger } from "./ledger-compaction.ts";
 import { buildPinnedLedgerBlock } from "./ledger-prompt.ts";
-import { markHarvestVerified, setMissionChecklist } from "./mission-checklist.ts";
+import { markHarvestVerified, setMissionChecklist, syncMissionChecklist } from "./mission-checklist.ts";
 import { addSessionConstraint, getMissionLedger, recordAuditedFile } from "./mission-ledger.ts";
 import { recordUserStop, updateMissionLedgerForPrompt } from "./mission-lifecycle.ts";
 import { checkSurgicalApiBudget, recordSurgicalApiSpend } from "./surgical-budget.ts";
@@ -40,6 +40,12 @@ it("writes the whole ledger for the model", () => {
     "</pinned_task_ledger>",
   ]);
   expect(buildPinnedLedgerBlock("block", { currentUrl: "https://secure.getjobber.com/" })).not.toContain("WATCHED");
+});
+
+it("shows the steps of a long mission that the work has come to", () => {
+  syncMissionChecklist("long", Array.from({ length: 20 }, (_, index) => (
+    { id: `s${index}`, step: `Step ${index}`, verification: "", status: index < 9 ? "done" as const : "pending" as const })));
+  expect(buildPinnedLedgerBlock("long")).toMatch(/\(9\/20 verified\):\n {2}\[x\] Step 8.*\n {2}\[ \] Step 9 (?:.*\n){6}<\/pinned/);
 });
 
 it("hides what is about a site that was called off", () => {

@@ -56,6 +56,7 @@ function goalLines(ledger: MissionLedger): string[] {
 }
 
 const mostVideos = 18;
+const mostItems = 7;
 const videoTalk = phrasePattern(
   "(?:facebook|messenger|instagram|youtube|tiktok)\\.com", "youtu\\.be", "fb\\.watch",
   "reels?", "messenger", "watched videos?", "watch all the videos",
@@ -92,7 +93,14 @@ function checklistLines({ missionStatus, missionChecklist = [], cancelledDomains
   const warning = items.some((item) => item.category === "data_harvest")
     ? " — DO NOT call finish_task while any data_harvest step is [ ]"
     : "";
-  return [`MISSION_CHECKLIST (${verified}/${items.length} verified${warning}):`, ...items.slice(0, 7).map(checklistLine)];
+  return [`MISSION_CHECKLIST (${verified}/${items.length} verified${warning}):`, ...itemsAtWork(items).map(checklistLine)];
+}
+
+/** The first ones, until the work has got further than that. */
+function itemsAtWork(items: readonly MissionChecklistItem[]): readonly MissionChecklistItem[] {
+  const open = items.findIndex(({ status }) => status !== "verified");
+  const start = Math.max(0, Math.min(open - 1, items.length - mostItems));
+  return items.slice(start, start + mostItems);
 }
 
 const marks = { verified: "[x]", in_progress: "[>]", pending: "[ ]" };

@@ -53,7 +53,7 @@ export function wrapUntrustedExternalData({
   const source = firstCharacters((sourceLabel || "external_web_or_doc").replace(/["<>]/g, ""), 140);
   if (recordTaint) {
     noteWordOrigins(sessionId, source, rawText);
-    addTaint(sessionId, { nonce, injectionSignals, source });
+    addTaint(sessionId, { nonce, injectionSignals, source, isRead: true });
     noteOutsideCommands(sessionId, rawText);
   }
 
@@ -67,6 +67,16 @@ export function wrapUntrustedExternalData({
     `</${tag}>`,
   ];
   return { wrappedText: lines.filter((line) => line !== false).join("\n"), nonce, injectionSignals };
+}
+
+/**
+ * For what others have written into a text of the owner's own, such as his plan. It can lead the agent just as well, but isn't
+ * marked as mere data: he may want it carried out.
+ */
+export function noteOutsideWords(sessionId: string, source: string, text: string): void {
+  noteWordOrigins(sessionId, source, text);
+  addTaint(sessionId, { nonce: "", injectionSignals: detectInjectionSignals(text), source, isRead: false });
+  noteOutsideCommands(sessionId, text);
 }
 
 /** Takes the effect from tags in which the program itself speaks to the model. */
@@ -114,17 +124,26 @@ function generateBoundaryNonce(): string {
   }
 }
 
-function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: string[]; source: string }): void {
+interface OutsideText {
+  nonce: string;
+  injectionSignals: string[];
+  source: string;
+  /** The agent has just read it. Else the owner knew it when he asked. */
+  isRead: boolean;
+}
+
+function addTaint(sessionId: string, wrap: OutsideText): void {
   const before = getUntrustedInputTaint(sessionId);
   const suspectedPromptInjection = before.suspectedPromptInjection || wrap.injectionSignals.length > 0;
   const isOutside = !isLocalDevUrl(wrap.source);
+  const isReadOutside = wrap.isRead && isOutside;
   if (suspectedPromptInjection && !before.suspectedPromptInjection) unsettleQuestions(before.sessionId);
   const session = findSession(before.sessionId);
-  const isNews = (suspectedPromptInjection && !session?.isInjectionSuspected) || (isOutside && !session?.hasReadOutside);
+  const isNews = (suspectedPromptInjection && !session?.isInjectionSuspected) || (isReadOutside && !session?.hasReadOutside);
   if (session && isNews) {
     chatStore.updateSession(session.id, (current) => ({
       ...current,
-      hasReadOutside: current.hasReadOutside || isOutside,
+      hasReadOutside: current.hasReadOutside || isReadOutside,
       isInjectionSuspected: current.isInjectionSuspected || suspectedPromptInjection,
     }));
   }
@@ -132,12 +151,12 @@ function addTaint(sessionId: string, wrap: { nonce: string; injectionSignals: st
     sessionId: before.sessionId,
     hasUntrustedExternalInput: true,
     hasReadOutside: before.hasReadOutside || isOutside,
-    hasReadSinceAsked: before.hasReadSinceAsked || isOutside,
+    hasReadSinceAsked: before.hasReadSinceAsked || isReadOutside,
     worksOnProject: before.worksOnProject,
     suspectedPromptInjection,
     injectionSignals: [...new Set([...before.injectionSignals, ...wrap.injectionSignals])],
     sources: [...new Set([...before.sources, wrap.source])].slice(-mostSources),
-    lastNonce: wrap.nonce,
+    lastNonce: wrap.nonce || before.lastNonce,
     updatedAt: Date.now(),
   });
 }

@@ -72,7 +72,10 @@ it("asks again without the wish to think where a model can't be told", async () 
 
 it("leaves the owner's machine only where he allows it, and stops at once", async () => {
   settle({ privacyModeLocalOnly: true });
-  expect(await ask("claude")).toMatchObject({ ok: false, isAborted: false, error: expect.stringMatching(/local models only/) });
+  const refused = { ok: false, isAborted: false, error: expect.stringMatching(/local models only/) };
+  expect(await ask("claude")).toMatchObject(refused);
+  expect(await ask("local", { baseUrl: "https://models.example.com/v1", model: "m" })).toMatchObject(refused);
+  expect(await ask("local", { model: "gpt-oss:120b-cloud" })).toMatchObject(refused);
   expect(world.script.requests).toEqual([]);
 
   settle({});
@@ -80,4 +83,20 @@ it("leaves the owner's machine only where he allows it, and stops at once", asyn
   const stop = new AbortController();
   const answer = await ask("openai", { signal: stop.signal, onText: () => stop.abort() });
   expect(answer).toMatchObject({ ok: false, isAborted: true, text: "one" });
+});
+
+it("takes the stored key to no other server", async () => {
+  world.script.say("Fine").say("Fine");
+  const baseUrl = `${world.addresses.openai}/v1`;
+  for (const apiKey of ["", "its-own"]) expect(await ask("local", { apiKey, baseUrl, model: "m" })).toMatchObject({ ok: true });
+  expect(world.script.requests.map(({ headers }) => headers["authorization"])).toEqual([undefined, "Bearer its-own"]);
+});
+
+it("ends a model that writes without end, and keeps what it has said", async () => {
+  const event = `data: ${JSON.stringify({ choices: [{ delta: { content: "again ".repeat(10_000) } }] })}\n\n`;
+  vi.stubGlobal("fetch", async () => new Response(event.repeat(20)));
+  const answer = await ask("openai");
+  vi.unstubAllGlobals();
+  expect(answer).toMatchObject({ ok: false, isAborted: false, error: expect.stringContaining("without end") });
+  expect(answer.text.length).toBe(300_000);
 });

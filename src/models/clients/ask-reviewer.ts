@@ -1,3 +1,4 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ThinkingLevel } from "#plans/council/council-types.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
@@ -15,7 +16,7 @@ import type { RequestImage } from "./request-messages.ts";
 /** One question to a model that knows nothing of the chat. */
 export interface ReviewerQuestion {
   provider: ProviderId;
-  /** Each of these three is the one in the settings when it is missing or empty. */
+  /** Each of these three is the one in the settings when it is missing. Without a key of its own, a server gets an empty one. */
   model?: string;
   apiKey?: string;
   baseUrl?: string;
@@ -38,10 +39,17 @@ export type ReviewerAnswer = { text: string; thoughts: string } & (
 /** Without a graphics processor, a model reads a long plan for minutes. */
 const localReadingMs = 600_000;
 
+/** Characters of answer and thoughts, far more than a review takes: a model that repeats itself goes on for ever. */
+const longestAnswer = 300_000;
+
 /** Leaves the live meter to the chat, so that several may run at once. Never rejects. */
 export async function askReviewer(question: ReviewerQuestion): Promise<ReviewerAnswer> {
   const { provider: providerId, signal } = question;
-  const reply = new ModelReply((delta) => question.onText?.(delta), (delta) => question.onThought?.(delta));
+  const passOn = (listener?: (delta: string) => void) => (delta: string) => {
+    if (reply.text.length + reply.thoughts.length > longestAnswer) throw new ProviderError("The reviewer wrote on without end, and was stopped.");
+    listener?.(delta);
+  };
+  const reply: ModelReply = new ModelReply(passOn(question.onText), passOn(question.onThought));
   try {
     const call = callFor(question, reply);
     const stream = () => streamMetered(call);
@@ -51,7 +59,7 @@ export async function askReviewer(question: ReviewerQuestion): Promise<ReviewerA
     return { ok: true, text: reply.text, thoughts: reply.thoughts, isCutShort: isCutShort(reply), usage, cachedTokens, thoughtTokens };
   } catch (failure) {
     const { message: error, status } = wordFailure({ provider: ProviderCatalog[providerId] }, failure);
-    return { ok: false, text: reply.text, thoughts: reply.thoughts, isAborted: signal?.aborted ?? false, error, status };
+    return { ok: false, text: firstCharacters(reply.text, longestAnswer), thoughts: reply.thoughts, isAborted: signal?.aborted ?? false, error, status };
   }
 }
 
@@ -77,7 +85,7 @@ function settingsFor({ provider, apiKey, baseUrl }: ReviewerQuestion): AppSettin
     strictLocalOnlyMode: isLocalOnly(settings),
     providers: {
       ...settings.providers,
-      [provider]: { ...chosen, apiKey: apiKey?.trim() || chosen.apiKey, baseUrl: baseUrl?.trim() || chosen.baseUrl },
+      [provider]: { ...chosen, apiKey: apiKey?.trim() ?? chosen.apiKey, baseUrl: baseUrl?.trim() || chosen.baseUrl },
     },
   };
 }

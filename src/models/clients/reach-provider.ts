@@ -1,5 +1,7 @@
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog, type ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import { leavesNetwork } from "../local/leaves-network.ts";
 import { streamClaudeMessages } from "./claude.ts";
 import { streamManagedGemini } from "./cloud-gateway.ts";
 import { streamGemini } from "./gemini.ts";
@@ -32,15 +34,10 @@ export function accessTo(
   const provider = ProviderCatalog[providerId];
   const { apiKey, baseUrl, defaultModel } = settings.providers[providerId];
   const address = addressOf(provider, baseUrl);
-  const obstacle = obstacleIn(settings, provider, address);
+  const chosen = model.trim() || defaultModel || provider.defaultModel;
+  const obstacle = obstacleIn(settings, provider, address, chosen);
   if (obstacle) throw new ProviderError(obstacle);
-  return {
-    provider,
-    baseUrl: address,
-    apiKey: apiKey.trim(),
-    model: model.trim() || defaultModel || provider.defaultModel,
-    settings,
-  };
+  return { provider, baseUrl: address, apiKey: apiKey.trim(), model: chosen, settings };
 }
 
 function addressOf({ id, defaultBaseUrl }: ProviderCatalogEntry, baseUrl: string): string {
@@ -50,9 +47,13 @@ function addressOf({ id, defaultBaseUrl }: ProviderCatalogEntry, baseUrl: string
 }
 
 /** What the owner has to change before this provider can be asked. */
-function obstacleIn(settings: AppSettings, { id, name }: ProviderCatalogEntry, address: string): string | undefined {
-  if (id === "local") return undefined;
-  if (settings.strictLocalOnlyMode) return `${name} runs in the cloud, and the settings allow local models only. Choose the local one.`;
+function obstacleIn(settings: AppSettings, { id, name }: ProviderCatalogEntry, address: string, model: string): string | undefined {
+  if (id === "local") {
+    return isLocalOnly(settings) && leavesNetwork(address, model)
+      ? `${model} runs outside your own network, and the settings allow local models only. Choose another one.`
+      : undefined;
+  }
+  if (isLocalOnly(settings)) return `${name} runs in the cloud, and the settings allow local models only. Choose the local one.`;
   if (id === "gemini") {
     return address ? undefined : `${name} is not connected in this version. Choose another provider.`;
   }

@@ -14,6 +14,7 @@ it.each([
   ["a plan that is announced by its tag", "It stands in `<vyra_plan>`:\n<vyra_plan># T</vyra_plan>", "It stands in `<vyra_plan>`:", [{ title: "T", markdown: "# T\n" }]],
   ["an empty plan", "a <vyra_plan> </vyra_plan>", "a", []],
   ["a plan that breaks off", `a\n<vyra_plan title="T" id="p">${long}`, "a", [{ title: "T", markdown: `${long.trim()}\n` }]],
+  ["a short plan without its end", "a\n<vyra_plan># T\n\n- [ ] Buy tea\n- [ ] Dri", "a", [{ title: "T", markdown: "# T\n\n- [ ] Buy tea\n- [ ] Dri\n" }]],
   ["a plan that has only begun", "a <vyra_plan># T", "a <vyra_plan># T", []],
   ["a plan that breaks off after a whole one", `<vyra_plan># T</vyra_plan>\n<vyra_plan>${long}`, `<vyra_plan>${long}`.trim(), [{ title: "T", markdown: "# T\n" }]],
   ["no plan", " a\n\n\n\nb ", " a\n\n\n\nb ", []],

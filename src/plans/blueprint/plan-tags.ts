@@ -11,8 +11,9 @@ export interface ExtractedPlanTag {
 }
 
 const attribute = /([\w-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
-/** An open tag with less behind it is a mention, or a plan that has only begun. */
+/** An open tag with less behind it is a mention, or a plan that has only begun, unless a step stands there: small models forget the end. */
 const shortestCutOffPlan = 240;
+const writtenStep = /^[-*•][ \t]+\[[ x~]\][ \t]+\S.*\n/im;
 
 /** Takes the plans out of a model's reply. */
 export function extractPlanTags(text = ""): { cleanedText: string; extractedPlans: ExtractedPlanTag[] } {
@@ -27,7 +28,8 @@ export function extractPlanTags(text = ""): { cleanedText: string; extractedPlan
     const start = opening.lastIndex;
     closing.lastIndex = start;
     const close = closing.exec(text);
-    const isCutOff = !close && extractedPlans.length === 0 && text.length - start >= shortestCutOffPlan;
+    const isLongEnough = () => text.length - start >= shortestCutOffPlan || writtenStep.test(text.slice(start));
+    const isCutOff = !close && extractedPlans.length === 0 && isLongEnough();
     if (!close && !isCutOff) break;
     const { title, id, planid, summary, changesummary } = readAttributes(written);
     const told = close ? { planId: id ?? planid, changeSummary: summary ?? changesummary } : {};

@@ -45,7 +45,7 @@ export async function askSeat(question: SeatQuestion): Promise<CouncilLegCallRes
     case "web_ai":
       return askWebChat(question);
     case "self_hosted_openai":
-      return askOverApi(question, { provider: "local", baseUrl: address, apiKey: settings.councilServerToken });
+      return askOverApi(question, { provider: "local", baseUrl: address, apiKey: settings.councilServerToken ?? "" });
     case "local_ollama":
     case "lan_ollama":
       return runOllamaCouncilLeg({ target, address, messages: [{ role: "system", content: system }, ...messages], format, signal, onLoaded });

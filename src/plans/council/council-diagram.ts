@@ -10,7 +10,7 @@ const htmlTags = /<\/?(?:b|i|br|div|span|strong|em)\b[^>]*>/gi;
 
 /** A reviewer's diagram as it may be drawn; null for anything else. */
 export function sanitizeCouncilDiagram(text: unknown): string | null {
-  if (typeof text !== "string") return null;
+  if (typeof text !== "string" || text.length > 2 * longest) return null;
   const diagram = text.replaceAll("\\n", "\n").trim().replace(/^```(?:mermaid)?\s*/i, "").replace(/\s*```$/, "").trim();
   if (diagram.length < shortest || diagram.length > longest || forbidden.test(diagram) || !knownKinds.test(diagram)) return null;
   return diagram.replace(htmlTags, " ");

@@ -52,6 +52,15 @@ it("seats nobody in the cloud where the settings forbid it, not even on the owne
     idsOf(resolveCouncilTargets({ settings, prefs: prefsWith({ ...chosen, selfHostedUrl, lanOllamaUrl }) }).targets);
   expect(seated("https://models.example.com", "192.168.1.20:11434")).toEqual(["lan_ollama:custom"]);
   expect(seated("http://workshop:8080", "http://8.8.8.8:11434")).toEqual(["self_hosted:custom"]);
+
+  const isSeated = (model: string, ollamaEndpoint: string) => {
+    localModelHost.change({ installedOllamaModels: [model], ollamaEndpoint });
+    return resolveCouncilTargets({ settings, prefs: initialPrefs }).targets.length === 1;
+  };
+  expect(isSeated("gemma4:e4b", "http://127.0.0.1:11434")).toBe(true);
+  expect(isSeated("gpt-oss:120b-cloud", "http://127.0.0.1:11434")).toBe(false);
+  expect(isSeated("gemma4:e4b", "https://models.example.com")).toBe(false);
+  localModelHost.change({ ollamaEndpoint: "http://127.0.0.1:11434" });
 });
 
 it("knows the models of this machine that can review, and keeps a chosen one while the server is busy", () => {

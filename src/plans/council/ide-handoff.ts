@@ -1,3 +1,4 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -32,7 +33,9 @@ export async function sendIdeHandoff(
   if (!run.projectPath || !write) return { ok: false, error: "This plan belongs to no project, so there is no folder for the hand-off." };
   const handoff = buildFilteredIdeHandoff(request);
   const path = handoffPath(run);
-  const written = await write({ projectPath: run.projectPath, relativePath: path, content: handoff.markdown })
+  // A local reviewer may quote a secret of the plan.
+  const { scrubbedText: content } = scrubSensitiveText(handoff.markdown);
+  const written = await write({ projectPath: run.projectPath, relativePath: path, content })
     .catch((error: unknown) => ({ ok: false, error: reasonOf(error) }) as const);
   if (!written.ok) return { ok: false, error: `The hand-off could not be written: ${written.error}` };
   rememberChoice(request, handoff);

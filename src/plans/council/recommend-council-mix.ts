@@ -1,6 +1,6 @@
 import type { CouncilTarget, RoleLens } from "./council-types.ts";
 import { modelFamilyOf } from "./model-family.ts";
-import { isCloudCouncilBackend } from "./seat-privacy.ts";
+import { isCloudSeat } from "./seat-privacy.ts";
 
 const mostRecommendedSeats = 3;
 
@@ -32,7 +32,7 @@ export function recommendCouncilMix({ availableTargets, maxSeats = mostRecommend
   maxSeats?: number;
   privacyModeEnabled?: boolean;
 }): { targets: CouncilTarget[]; summary: string } {
-  const allowed = availableTargets.filter(({ backend }) => !privacyModeEnabled || !isCloudCouncilBackend(backend));
+  const allowed = availableTargets.filter((target) => !privacyModeEnabled || !isCloudSeat(target));
   const most = Math.min(Math.max(maxSeats, 1), mostRecommendedSeats);
   const targets: CouncilTarget[] = [];
   const isSeated = ({ id }: CouncilTarget) => targets.some((seated) => seated.id === id);

@@ -9,7 +9,7 @@ import { councilPrefs } from "./council-prefs.ts";
 import { reviewerContextBudgetChars } from "./council-prompts.ts";
 import { listCouncilTargetCatalogue } from "./council-targets.ts";
 import type { CouncilRun, CouncilTarget, ThinkingLevel } from "./council-types.ts";
-import { isCloudCouncilBackend, staysWithOwner } from "./seat-privacy.ts";
+import { isCloudSeat, staysWithOwner } from "./seat-privacy.ts";
 import { webAiTargets } from "./seat-sources.ts";
 
 interface ReviewerFollowUpRequest {
@@ -45,7 +45,7 @@ export async function askCouncilReviewerFollowUp(request: ReviewerFollowUpReques
     const error = "This reviewer can't be asked at present. Choose it in the Review Council Studio, or ask another.";
     return { ok: false, answerMarkdown: "", reviewerLabel: label, modelId: "", durationMs: 0, error };
   }
-  const clean = (text: string) => (isCloudCouncilBackend(target.backend) ? scrubSensitiveText(text).scrubbedText : text);
+  const clean = (text: string) => (isCloudSeat(target) ? scrubSensitiveText(text).scrubbedText : text);
   const plan = await fetchPlanArtifact(run.planSlug, run.companyEntityId);
   const answer = await askSeat({
     target: { ...target, thinkingLevel: thinkingLevelOverride ?? target.thinkingLevel },

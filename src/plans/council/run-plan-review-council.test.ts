@@ -101,6 +101,7 @@ it("gathers what the reviewers find, and Stop keeps what they have said by then"
 it("sums up, keeps the review in the plan's project, and answers questions about it", async () => {
   const brief = "Don't build it yet.";
   let count = 0;
+  services["11434"] = () => Response.json({ message: { content: review("WARNINGS", `Charges twice with ${secret}`) } });
   services["api.openai.com"] = () => streamed(count++ === 0 ? review("CRITICAL", "The customer is charged twice") : brief);
   await projectHub.refreshFromDisk();
   await setPlansCompany("shop");
@@ -109,6 +110,7 @@ it("sums up, keeps the review in the plan's project, and answers questions about
   await vi.waitUntil(() => messages()[0]?.content);
   expect(lastRun()).toMatchObject({ status: "done", version: 1, executiveBrief: brief, projectPath: "C:\\Shop" });
   expect([...written.keys()]).toEqual([".daravor/reviews/council_plan_1_v1.md", ".daravor/reviews/handoff_plan_1_v1.md"]);
+  for (const text of written.values()) expect(text).toMatch(/Charges twice with \[REDACTED/);
   expect(messages()[0]?.content).toContain(".daravor/reviews/handoff_plan_1_v1.md");
 
   const run = lastRun() ?? expect.fail();
@@ -147,7 +149,9 @@ it("tells the agent what the owner keeps of the last review, while he may speak 
 it("tells the reviewers of a changed plan what has changed, and what they found last time", async () => {
   const write = async (planMarkdown: string) => {
     const saved = await upsertPlanArtifact({ sessionId: "chat", markdown: planMarkdown });
-    return saved.ok ? { planSlug: saved.summary.planId, planMarkdown } : expect.fail(saved.reason);
+    if (!saved.ok) return expect.fail(saved.reason);
+    const { planId: planSlug, companyEntityId } = saved.summary;
+    return { planSlug, companyEntityId, planMarkdown };
   };
   ask([local], await write("# Shop\n\n## Pay\n\nBy card.\n"));
   await vi.waitUntil(() => lastRun()?.status === "done");

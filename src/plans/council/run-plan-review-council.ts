@@ -1,3 +1,4 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { stoppedCouncil } from "#conversation/session/stopped-council.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -99,7 +100,8 @@ async function keepOnDisk({ getRun, keptFindingIds }: CouncilMessage, autoSendTo
   if (status !== "done") return `No reviewer of "${planTitle}" gave an answer.`;
   const path = `.daravor/reviews/council_${fileNameOf(run)}_v${version}.md`;
   const write = projectPath ? getShellBridge()?.projectsWriteFile : undefined;
-  const written = await write?.({ projectPath: projectPath ?? "", relativePath: path, content: renderCouncilArchive(run) }).catch(() => null);
+  const { scrubbedText: content } = scrubSensitiveText(renderCouncilArchive(run));
+  const written = await write?.({ projectPath: projectPath ?? "", relativePath: path, content }).catch(() => null);
   const handoff = autoSendToIde && (await sendIdeHandoff({ run, checkedIds: keptFindingIds() }));
   return [
     `The reviewers are through with "${planTitle}": ${verdict}${readinessScore === undefined ? "" : `, ${readinessScore} of 100`}.`,

@@ -4,7 +4,7 @@ import { buildCouncilReviewerPrompts, type GroundTruthFile } from "./council-pro
 import type { CouncilLeg, CouncilLegResult, CouncilRunRequest, CouncilTarget } from "./council-types.ts";
 import { noteMatchedRules } from "./living-checklist.ts";
 import { readReviewerAnswer } from "./reviewer-answer.ts";
-import { isCloudCouncilBackend } from "./seat-privacy.ts";
+import { isCloudSeat } from "./seat-privacy.ts";
 import { takeTurns } from "./turns.ts";
 
 export interface SeatTask extends Pick<CouncilRunRequest, "planTitle" | "planMarkdown"> {
@@ -27,7 +27,7 @@ export async function runSeat(
     if (task.signal.aborted) return null;
     const startedAt = Date.now();
     const { systemPrompt, userPrompt, contextTruncatedWarning, matchedRules } = buildCouncilReviewerPrompts({
-      ...task, target, scrubForCloud: isCloudCouncilBackend(target.backend),
+      ...task, target, scrubForCloud: isCloudSeat(target),
     });
     noteMatchedRules(matchedRules);
     tell({ status: target.unloadAfterReview ? "waking_vram" : "running", hasReadOnlyPart: contextTruncatedWarning || undefined });

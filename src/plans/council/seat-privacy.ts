@@ -1,23 +1,18 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
-import { isPrivateHost } from "#common/net/private-address.ts";
+import { isPassedOn, leavesNetwork } from "#models/local/leaves-network.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
 import type { CouncilBackend, CouncilTarget, ReviewStudioPrefs } from "./council-types.ts";
 
 const ownersBackends = new Set<CouncilBackend>(["local_ollama", "lan_ollama", "self_hosted_openai"]);
 
 /** Texts for these are scrubbed first. */
-export function isCloudCouncilBackend(backend: CouncilBackend): boolean {
-  return !ownersBackends.has(backend);
+export function isCloudSeat({ backend, modelId }: Pick<CouncilTarget, "backend" | "modelId">): boolean {
+  return !ownersBackends.has(backend) || isPassedOn(modelId);
 }
 
 /** Whether the seat may be asked while nothing is to go into the cloud: a server of the owner's may stand there too. */
-export function staysWithOwner({ backend }: Pick<CouncilTarget, "backend">, prefs: ReviewStudioPrefs): boolean {
-  if (isCloudCouncilBackend(backend)) return false;
-  const server = serverAddressOf(backend, prefs);
-  if (server === null) return true;
-  const address = parseWebAddress(server);
-  const host = address ? hostOf(address) : "";
-  // A name of one word means something in the local network only.
-  return /^[\w-]+$/.test(host) || isPrivateHost(host);
+export function staysWithOwner(target: Pick<CouncilTarget, "backend" | "modelId">, prefs: ReviewStudioPrefs): boolean {
+  const server = serverAddressOf(target.backend, prefs) ?? localModelHost.getProfile().ollamaEndpoint;
+  return !isCloudSeat(target) && !leavesNetwork(server, target.modelId);
 }
 
 /** The address that the owner gave for his server; null for seats that have none. */

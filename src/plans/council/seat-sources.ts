@@ -1,9 +1,9 @@
-import type { WebAiProviderId } from "#agent/consult/consult-types.ts";
 import { isSparseMoeModel } from "#models/local/local-model-catalogue.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { openWebAiTab } from "#platform/ports.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { webAiProviders } from "#settings/web-ai-providers.ts";
 import { plansState } from "../store/plan-store.ts";
 import type { CouncilTarget, ReviewStudioPrefs } from "./council-types.ts";
 
@@ -30,12 +30,8 @@ const cloudSeats: readonly CloudSeat[] = [
   { id: "byok:deepseek", label: "DeepSeek", provider: "deepseek", contextWindowTokens: 64_000 },
 ];
 
-const webAiNames: Record<WebAiProviderId, string> = {
-  gemini: "Gemini", claude: "Claude", chatgpt: "ChatGPT", aistudio: "AI Studio", perplexity: "Perplexity", grok: "Grok", deepseek: "DeepSeek",
-};
-
 /** A seat in each AI chat on the web. The studio can't know in which of them the owner has an account. */
-export const webAiTargets: readonly CouncilTarget[] = Object.entries(webAiNames).map(([provider, name]) => ({
+export const webAiTargets: readonly CouncilTarget[] = Object.entries(webAiProviders).map(([provider, { name }]) => ({
   id: `web_ai:${provider}`, label: `${name} (web chat)`, backend: "web_ai", modelId: `${provider}-web`, contextWindowTokens: 32_000,
 }));
 

@@ -2,7 +2,7 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import { askSeat } from "./ask-seat.ts";
 import type { CouncilRun, CouncilTarget } from "./council-types.ts";
-import { isCloudCouncilBackend } from "./seat-privacy.ts";
+import { isCloudSeat } from "./seat-privacy.ts";
 
 const system = [
   "You sum up several reviews of one plan for its owner, who decides what to do next.",
@@ -22,7 +22,7 @@ export async function writeExecutiveBrief(run: CouncilRun, targets: readonly Cou
     `- [${severity}, ${agreementRatioLabel}] ${sectionRef}: ${trap} ${disagreementNote}`);
   const reviews = `PLAN: "${run.planTitle}"\nVERDICT: ${run.verdict}\n\n${run.executiveBrief}\n\nFINDINGS:\n${findings.join("\n") || "None."}`;
   // A local reviewer has read the plan with all that is in it.
-  const content = isCloudCouncilBackend(target.backend) ? scrubSensitiveText(reviews).scrubbedText : reviews;
+  const content = isCloudSeat(target) ? scrubSensitiveText(reviews).scrubbedText : reviews;
   const { ok, text } = await askSeat({ target: { ...target, thinkingLevel: "low" }, system, messages: [{ role: "user", content }], signal });
   return (ok && stripThinkBlocks(text).trim()) || null;
 }

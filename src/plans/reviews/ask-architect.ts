@@ -1,9 +1,9 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { webAiFollowUp } from "#platform/ports.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { projectFolderOf } from "../council/plan-context.ts";
 import { longestAuditContext } from "../plan-limits.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
 import { chosenReviewer } from "./chosen-reviewer.ts";
@@ -32,7 +32,9 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
   const selected = reviews.find(({ reviewId }) => reviewId === activeReviewId);
   const sessionId = selected?.sessionId || getCurrentChatSessionId();
   const companyEntityId = selected?.companyEntityId ?? companyOnScreen.getState();
-  const priorContext = await priorContextOf(selected && isUsableReview(selected) ? selected : reviews.find(isUsableReview));
+  // One that he has opened from a chat may be of another company than the rest.
+  const ofCompany = reviews.filter((review) => (review.companyEntityId ?? companyEntityId) === companyEntityId);
+  const priorContext = await priorContextOf(selected && isUsableReview(selected) ? selected : ofCompany.find(isUsableReview));
   if (source === "web_ai") {
     if (isLocalOnly(settings)) return { ok: false, error: "The settings allow local models only, and an AI chat runs in the cloud." };
     return webAiFollowUp.call({
@@ -41,7 +43,7 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
       includeWorkspaceDigest: true,
     });
   }
-  const { files, commits } = await readProjectContext(projectHub.getActiveProject()?.path, contextFiles, question);
+  const { files, commits } = await readProjectContext(projectFolderOf(question, companyEntityId, undefined), contextFiles, question);
   return runArchitectReview({
     mode: "plan_audit",
     gateOverride: "direct_followup",

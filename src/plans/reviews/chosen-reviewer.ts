@@ -1,4 +1,5 @@
 import type { AppSettings, ReviewerModelProfile } from "#settings/app-settings.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
 
 interface ChosenReviewer {
   /** "vyra_cloud", "web_ai" or a provider's id. */
@@ -13,7 +14,7 @@ const profilePrefix = "profile:";
 
 /** Who reviews the owner's plans, as he last chose. */
 export function chosenReviewer(settings: AppSettings): ChosenReviewer {
-  const source = settings.planReviewSource || "vyra_cloud";
+  const source = settings.planReviewSource || (isLocalOnly(settings) ? "local" : "vyra_cloud");
   const profileId = chosenProfileId(settings);
   if (profileId === null) return { source, model: settings.planReviewModel };
   const profile = settings.planReviewerProfiles?.[profileId];

@@ -1,9 +1,9 @@
-import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanSummary } from "#common/plans/plan-record.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
-import { findOpenPlan, loadPlansForCompany } from "../store/plan-store.ts";
+import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
 import { upsertPlanArtifact } from "../store/save-plan.ts";
 import { setReviewApplicationState } from "./review-application.ts";
 import type { ReviewVerdict } from "./review-types.ts";
@@ -13,6 +13,8 @@ export { requestPlanAudit } from "./plan-audit.ts";
 
 export interface CritiqueToApply {
   reviewId: string;
+  /** The plan that it is about. */
+  planId?: string;
   sessionId?: string;
   companyEntityId: string;
   verdict: ReviewVerdict;
@@ -24,11 +26,17 @@ export interface CritiqueToApply {
 
 type AppliedCritique = { ok: true; plan: PlanArtifact; newVersion: number } | { ok: false; reason: string };
 
-/** Writes a critique into the company's open plan, as its next revision; without one it begins a plan. */
+/** The plan that a critique goes into: the one that it is about, while that is open, or else the company's open one. */
+export function findPlanForCritique({ planId, companyEntityId, sessionId }: Pick<CritiqueToApply, "planId" | "companyEntityId" | "sessionId">): PlanSummary | undefined {
+  const reviewed = plansOf(companyEntityId).find((plan) => plan.planId === planId);
+  return reviewed && isOpenPlan(reviewed) ? reviewed : findOpenPlan(companyEntityId, sessionId);
+}
+
+/** Writes a critique into its plan, as the next revision; without one it begins a plan. */
 export async function applyCritiqueToBlueprint(critique: CritiqueToApply): Promise<AppliedCritique> {
   const { reviewId, sessionId, companyEntityId, providerLabel, settings = loadSettings() } = critique;
   await loadPlansForCompany(companyEntityId);
-  const target = findOpenPlan(companyEntityId, sessionId);
+  const target = findPlanForCritique(critique);
   const plan = target ? await fetchPlanArtifact(target.planId, companyEntityId) : null;
   const head = plan?.revisions.at(-1);
   if (target && !head) return { ok: false, reason: "The plan could not be read." };

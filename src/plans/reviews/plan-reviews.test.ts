@@ -116,8 +116,10 @@ it("a plan is reviewed with its notes and the project's files, and takes the cri
 
   const diffs = vi.fn();
   const endListening = onWindowEvent("daravor-plan-show-diff", diffs);
+  // The owner has turned to another plan meanwhile.
+  await upsertPlanArtifact({ companyEntityId, createNewSeparatePlan: true, markdown: "# Website\n\n- [ ] Paint it" });
   const applied = await applyCritiqueToBlueprint({
-    reviewId: audit.reviewId ?? "", companyEntityId, sessionId: "chat", verdict: "critical", providerLabel: "openai/gpt-5.4",
+    reviewId: audit.reviewId ?? "", planId, companyEntityId, sessionId: "chat", verdict: "critical", providerLabel: "openai/gpt-5.4",
     topBullets: record?.topBullets, fullCritiqueMarkdown: await getArchitectReviewFullText(audit.reviewId ?? ""),
   });
   expect(applied).toMatchObject({ ok: true, newVersion: 2 });

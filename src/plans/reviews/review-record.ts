@@ -1,3 +1,4 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { longestReviewRecord } from "../plan-limits.ts";
 import type { ArchitectReviewRecord } from "./review-types.ts";
@@ -11,8 +12,9 @@ interface Room {
 const mostRoom: Room = { bullets: 3, bulletLength: 130, questionLength: 140 };
 const errorLength = 140;
 
-/** Lists and chats keep a review as short as this; its whole texts stand elsewhere. */
-export function compactReviewRecord(review: ArchitectReviewRecord): ArchitectReviewRecord {
+/** Lists and chats keep a review as short as this, and without secrets; its whole texts stand elsewhere. */
+export function compactReviewRecord(whole: ArchitectReviewRecord): ArchitectReviewRecord {
+  const review = withoutSecrets(whole);
   let room = mostRoom;
   let compact = fit(review, room);
   while (room.bullets > 1 && JSON.stringify(compact).length > longestReviewRecord) {
@@ -20,6 +22,19 @@ export function compactReviewRecord(review: ArchitectReviewRecord): ArchitectRev
     compact = fit(review, room);
   }
   return compact;
+}
+
+/** The owner may ask about a key, and providers repeat the one that they refuse. */
+function withoutSecrets(review: ArchitectReviewRecord): ArchitectReviewRecord {
+  const { title, userQuestion, errorText, topBullets } = review;
+  const clean = (text: string) => scrubSensitiveText(text).scrubbedText;
+  return {
+    ...review,
+    title: clean(title),
+    userQuestion: userQuestion && clean(userQuestion),
+    errorText: errorText && clean(errorText),
+    topBullets: topBullets.map(clean),
+  };
 }
 
 function lessRoom({ bullets, bulletLength, questionLength }: Room): Room {

@@ -1,8 +1,9 @@
 import type { DBSchema } from "idb";
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
 import { mostKeptReviewTexts } from "../plan-limits.ts";
 
-/** All that is too long for a review's record. */
+/** All that is too long for a review's record. Other scripts of the page can read it: it is kept without secrets. */
 export interface ReviewTexts {
   reviewId: string;
   question: string;
@@ -24,7 +25,9 @@ const store = indexedStore<TextSchema>({
 /** The last ones. They answer when the database doesn't. */
 const newest = new Map<string, ReviewTexts>();
 
-export function keepReviewTexts(texts: ReviewTexts): void {
+export function keepReviewTexts({ reviewId, question, text, thoughts }: ReviewTexts): void {
+  const clean = (said: string) => scrubSensitiveText(said).scrubbedText;
+  const texts = { reviewId, question: clean(question), text: clean(text), thoughts: clean(thoughts) };
   newest.delete(texts.reviewId);
   newest.set(texts.reviewId, texts);
   const [oldest] = newest.keys();

@@ -7,7 +7,7 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
 import { resolveReviewDisplayPolicy, type ReviewMoment } from "./review-display.ts";
 import {
-  appendArchitectReviewDelta, completeArchitectReview, focusArchitectReview, markInPlanReviewsAppliedLive, removeArchitectReviews, reviewsState, setReviewApplicationState, startArchitectReview, startReviews,
+  appendArchitectReviewDelta, completeArchitectReview, focusArchitectReview, getArchitectReviewFullText, markInPlanReviewsAppliedLive, removeArchitectReviews, reviewsState, setReviewApplicationState, startArchitectReview, startReviews,
 } from "./review-store.ts";
 
 const message = (id: string, role: ChatMessage["role"]): ChatMessage => ({ id, role, content: id, timestamp: 0 });
@@ -56,6 +56,14 @@ it("a review streams in, ends, and is there with all its words after a restart",
   expect(await next.getArchitectReviewFullText(reviewId)).toMatch(/^VERDICT: WARNINGS\n- Lock the row (now ){49}now$/);
   next.focusArchitectReview(reviewId);
   await vi.waitUntil(() => next.reviewsState.getState().questionById[reviewId] === question);
+});
+
+it("a review keeps no secret, whoever has written it down", async () => {
+  const secret = "sk-ant-api03-0123456789abcdef0123";
+  const reviewId = begin({ userQuestion: `${"Is it safe? ".repeat(9)}${secret}` });
+  completeArchitectReview(reviewId, { ok: false, fullText: `Not ${secret}`, errorText: `Incorrect API key: ${secret}` });
+  expect(await getArchitectReviewFullText(reviewId)).toMatch(/^Not \[REDACTED/);
+  expect(JSON.stringify([cards(), { ...localStorage }])).not.toContain("sk-ant");
 });
 
 it("a review whose window is gone ends when the next one opens, those of open windows go on", async () => {

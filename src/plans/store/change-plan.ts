@@ -1,8 +1,10 @@
+import type { SavedPlan } from "#common/operations/plan-operations.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
-import { planArchive, savedPlanOf } from "./archive/plan-archive.ts";
-import { fetchAnew, fetchedPlans, fetchStoredPlan, forgetPlan, holdPlan, planKeyText, type PlanKey } from "./fetch-plan.ts";
+import { planArchive } from "./archive/plan-archive.ts";
+import { planAfterSave, savedPlanOf } from "./archive/saved-plan.ts";
+import { fetchAnew, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan, planKeyText, type PlanKey } from "./fetch-plan.ts";
 import { passOnSteps } from "./missions/plan-missions.ts";
 import { refreshPlanCards, takeOffPlanCards } from "./plan-display.ts";
 import type { PlanChangeResult } from "./plan-requests.ts";
@@ -23,15 +25,15 @@ const lastChanges = new Map<string, Promise<unknown>>();
  */
 export function changePlan(key: PlanKey, change: PlanChange, sessionId?: string): Promise<PlanChangeResult> {
   return afterEarlierChanges(key, async () => {
-    const saved = await saveChange(key, change);
-    if ("reason" in saved) return { ok: false, reason: saved.reason };
-    const { plan, before } = saved;
+    const changed = await saveChange(key, change);
+    if ("reason" in changed) return { ok: false, reason: changed.reason };
+    const { plan, before, saved } = changed;
     const summary = compactPlanSummary(plan, sessionId);
-    if (plan !== before) {
+    if (saved) {
       listPlan(summary);
       refreshPlanCards(summary);
       passOnSteps(before, plan, sessionId ?? plan.sessionId);
-      sendBroadcast("daravor_plans", { type: "plan_upsert", from: windowId, summary });
+      sendBroadcast("daravor_plans", { type: "plan_upsert", from: windowId, summary, saved });
     }
     return { ok: true, summary, fullPlan: plan };
   });
@@ -43,7 +45,7 @@ export type PlanDeletion = { ok: true; restore: () => Promise<PlanChangeResult> 
 export function removePlan(key: PlanKey): Promise<PlanDeletion> {
   return afterEarlierChanges(key, async () => {
     const plan = (await fetchAnew(key))?.plan;
-    await planArchive().plansDelete({ companyEntityId: key.companyEntityId, planId: key.planId });
+    await planArchive.plansDelete({ companyEntityId: key.companyEntityId, planId: key.planId });
     forgetPlan(key);
     unlistPlan(key);
     const putCardsBack = takeOffPlanCards(key);
@@ -62,37 +64,39 @@ export function removePlan(key: PlanKey): Promise<PlanDeletion> {
 export function followOtherWindows(): () => void {
   return onBroadcast("daravor_plans", (message) => {
     if (message.from === windowId) return;
-    const key = message.type === "plan_upsert" ? message.summary : message;
     if (message.type === "plan_remove") {
-      forgetPlan(key);
-      unlistPlan(key);
+      forgetPlan(message);
+      unlistPlan(message);
       return;
     }
-    listPlan(message.summary);
-    if (planKeyText(key) in fetchedPlans.getState()) {
-      fetchAnew(key).catch((error: unknown) => console.error("[DaraVor Plans] a plan could not be read again", error));
-    }
+    const { summary, saved } = message;
+    listPlan(summary);
+    const held = findHeldPlan(saved);
+    if (held?.change === saved.basedOn) holdPlan({ plan: planAfterSave(saved, held.plan), change: saved.basedOn + 1 });
+    else if (held) fetchAnew(saved).catch((error: unknown) => console.error("[DaraVor Plans] a plan could not be read again", error));
   });
 }
 
-async function saveChange(
-  key: PlanKey,
-  change: PlanChange,
-): Promise<{ plan: PlanArtifact; before: PlanArtifact | null } | { reason: string }> {
-  let stored = await fetchStoredPlan(key);
-  for (let attempt = 1; ; attempt++) {
+interface ChangedPlan {
+  plan: PlanArtifact;
+  before: PlanArtifact | null;
+  /** Missing when there was nothing to change. */
+  saved?: SavedPlan;
+}
+
+async function saveChange(key: PlanKey, change: PlanChange): Promise<ChangedPlan | { reason: string }> {
+  for (let attempt = 1, stored = await fetchStoredPlan(key); ; attempt++, stored = await fetchAnew(key)) {
     const before = stored?.plan ?? null;
     const plan = change(before);
     if ("reason" in plan) return plan;
     if (plan === before) return { plan, before };
-    const answer = await planArchive().plansSave(savedPlanOf(plan, stored));
+    const saved = savedPlanOf(plan, stored);
+    const answer = await planArchive.plansSave(saved);
     if (answer.ok) {
       holdPlan({ plan, change: answer.change });
-      return { plan, before };
+      return { plan, before, saved };
     }
     if (!answer.isOutdated || attempt === mostAttempts) return { reason: answer.error };
-    forgetPlan(key);
-    stored = await fetchAnew(key);
   }
 }
 
@@ -101,7 +105,7 @@ function afterEarlierChanges<Result>(key: PlanKey, work: () => Promise<Result>):
   const earlier = lastChanges.get(id) ?? Promise.resolve();
   const result = earlier.then(work).catch((error: unknown) => {
     console.error("[DaraVor Plans] a change failed", error);
-    return { ok: false as const, reason: `The plan could not be saved: ${reasonOf(error)}` };
+    return { ok: false as const, reason: `The plan could not be changed: ${reasonOf(error)}` };
   });
   lastChanges.set(id, result);
   void result.then(() => {

@@ -1,27 +1,49 @@
 import { createId } from "#common/ids.ts";
 import type { PlanRevision } from "#common/plans/plan-record.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { asksForPlan } from "#conversation/intent/plan-requests.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { stepKey } from "../blueprint/parse-blueprint.ts";
+import { parseBlueprintMarkdown, stepKey } from "../blueprint/parse-blueprint.ts";
 import { wantsNewSeparatePlan } from "../blueprint/plan-tags.ts";
-import type { PlanKey } from "./fetch-plan.ts";
+import { findFetchedPlan, type PlanKey } from "./fetch-plan.ts";
 import { companyKeyOf } from "./plan-company.ts";
+import { headOf } from "./plan-revision.ts";
 import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, loadPlansForCompany, plansOf } from "./plan-store.ts";
 
 /** The tasks that have begun a plan of their own: the same words don't ask for yet another one. */
 const tasksWithOwnPlan = new WeakSet<TaskFacts>();
 
-/** Whether the owner's words ask for a plan of its own, and not for another version of the open one. */
-export function asksForOwnPlan(
-  ownersWords: string,
-  { title = "", planId, companyEntityId, sessionId }: { title?: string; planId?: string; companyEntityId: string; sessionId?: string },
-  task: TaskFacts,
-): boolean {
+/** "Plan it first", but not "the plan it made". */
+const planning = phrasePattern(
+  "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|the|them|this|what)",
+  "(?:draft|give|make|need|prepare|want|write)(?: me| us)? an? (?:\\w+ ){0,3}(?:plan|blueprint)",
+);
+
+interface WrittenPlan {
+  title?: string;
+  planId?: string;
+  markdown: string;
+  companyEntityId: string;
+  sessionId: string;
+}
+
+/** Whether a text is to be a plan of its own, and not another version of the open one. */
+export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: TaskFacts): boolean {
+  const { title = "", planId, companyEntityId, sessionId } = written;
   if (isCompanyUnlockedForNewPlan(companyEntityId)) return true;
   if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
   const open = findOpenPlan(companyEntityId, sessionId);
-  const isOther = title !== "" && open !== undefined && stepKey(open.title) !== stepKey(title);
-  return !planId && asksForPlan(ownersWords) && isOther;
+  if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
+  const isAskedFor = asksForPlan(ownersWords) || planning.test(ownersWords);
+  if (isAskedFor && !tasksWithOwnPlan.has(task)) return true;
+  return (isAskedFor || open.sessionId !== sessionId) && hasOtherSteps(written.markdown, open);
+}
+
+/** Another version keeps some of the steps at least. */
+function hasOtherSteps(markdown: string, open: PlanKey): boolean {
+  const { checklist } = parseBlueprintMarkdown(markdown);
+  const known = new Set(headOf(findFetchedPlan(open.planId, open.companyEntityId))?.checklist.map(({ label }) => stepKey(label)));
+  return checklist.length > 0 && known.size > 0 && checklist.every(({ label }) => !known.has(stepKey(label)));
 }
 
 export function noteOwnPlan(task: TaskFacts): void {

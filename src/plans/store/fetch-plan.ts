@@ -32,18 +32,25 @@ export async function fetchPlanArtifact(planId: string, companyEntityId?: string
 
 /** The same at once, where this window has used the plan before. */
 export function findFetchedPlan(planId: string, companyEntityId?: string): PlanArtifact | undefined {
-  return fetched.getState()[planKeyText({ planId, companyEntityId: companyKeyOf(companyEntityId) })]?.plan;
+  return findHeldPlan({ planId, companyEntityId: companyKeyOf(companyEntityId) })?.plan;
 }
 
 export async function fetchStoredPlan(key: PlanKey): Promise<StoredPlan | null> {
-  return fetched.getState()[planKeyText(key)] ?? fetchAnew(key);
+  return findHeldPlan(key) ?? fetchAnew(key);
 }
 
 export async function fetchAnew({ companyEntityId, planId }: PlanKey): Promise<StoredPlan | null> {
-  const { stored } = await planArchive().plansGet({ companyEntityId, planId });
+  const key = { companyEntityId, planId };
+  const held = findHeldPlan(key);
+  const { stored } = await planArchive.plansGet(key);
+  // A plan that was deleted and brought back counts its changes from the beginning.
+  if (!stored || findHeldPlan(key) === held) forgetPlan(key);
   if (stored) holdPlan(stored);
-  else forgetPlan({ companyEntityId, planId });
   return stored;
+}
+
+export function findHeldPlan(key: PlanKey): StoredPlan | undefined {
+  return fetched.getState()[planKeyText(key)];
 }
 
 /** A late answer never takes the place of a newer plan. */

@@ -1,5 +1,6 @@
 import { loadSettings } from "#settings/settings-store.ts";
 import { mergeTwoPlans } from "../blueprint/merging/blueprint-merge.ts";
+import { stepKey } from "../blueprint/parse-blueprint.ts";
 import { changePlan, removePlan } from "./change-plan.ts";
 import { fetchPlanArtifact } from "./fetch-plan.ts";
 import { companyKeyOf } from "./plan-company.ts";
@@ -8,23 +9,25 @@ import type { PlanChangeResult, PlanMergeRequest } from "./plan-requests.ts";
 import { headOf, withNewRevision } from "./plan-revision.ts";
 import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "./plan-store.ts";
 
+const mostListedPlans = 12;
+
 /** Takes one plan into another, as that one's next revision. */
 export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<PlanChangeResult> {
   const { gateMode = loadSettings().planExecutionGateMode, sessionId, projectPath } = request;
   const companyEntityId = companyKeyOf(request.companyEntityId);
   await loadPlansForCompany(companyEntityId);
-  const sourceId = request.sourcePlanId.trim();
-  const targetId = request.targetPlanId?.trim() || getPlansWorkspaceSnapshot(companyEntityId).activePlanId
+  const sourceId = idOfPlan(request.sourcePlanId, companyEntityId);
+  const targetId = idOfPlan(request.targetPlanId, companyEntityId) || getPlansWorkspaceSnapshot(companyEntityId).activePlanId
     || plansOf(companyEntityId).find(({ planId }) => planId !== sourceId)?.planId;
   if (!targetId || !sourceId || targetId === sourceId) return { ok: false, reason: "Select two distinct plans to merge." };
 
   const source = await fetchPlanArtifact(sourceId, companyEntityId);
   const taken = headOf(source);
-  if (!source || !taken) return { ok: false, reason: `Source plan "${sourceId}" could not be loaded.` };
+  if (!source || !taken) return { ok: false, reason: `Source plan "${sourceId}" could not be loaded. ${listPlans(companyEntityId)}` };
   const key = { companyEntityId, planId: targetId };
   const merged = await changePlan(key, (target) => {
     const head = headOf(target);
-    if (!target || !head) return { reason: `Target plan "${targetId}" could not be loaded.` };
+    if (!target || !head) return { reason: `Target plan "${targetId}" could not be loaded. ${listPlans(companyEntityId)}` };
     const title = request.mergedTitle?.trim() || target.title;
     const text = mergeTwoPlans({
       primaryMarkdown: head.markdown,
@@ -47,4 +50,17 @@ export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<Pla
   if (request.deleteSourceAfterMerge) await removePlan(source);
   showSavedPlan(merged.summary, { attachInlineChatPointer: true, autoOpenRightDock: true, incrementUnreadBadge: false }, sessionId);
   return merged;
+}
+
+/** Models name plans by their titles as well. */
+function idOfPlan(name = "", companyEntityId: string): string {
+  const wanted = name.trim();
+  const plans = plansOf(companyEntityId);
+  const plan = plans.find(({ planId }) => planId === wanted) ?? plans.find(({ title }) => stepKey(title) === stepKey(wanted));
+  return plan?.planId ?? wanted;
+}
+
+function listPlans(companyEntityId: string): string {
+  const plans = plansOf(companyEntityId).slice(0, mostListedPlans).map(({ title, planId }) => `"${title}" (${planId})`);
+  return `The plans are ${plans.join(", ")}.`;
 }

@@ -5,8 +5,8 @@ import { changePlan, removePlan, type PlanDeletion } from "./change-plan.ts";
 import { findFetchedPlan } from "./fetch-plan.ts";
 import { companyKeyOf } from "./plan-company.ts";
 import type { PlanChangeResult } from "./plan-requests.ts";
-import { headOf, progressOf, withHeadChanged, withSteps } from "./plan-revision.ts";
-import { setUnlockedForNewPlan } from "./plan-store.ts";
+import { findStepAgain, headOf, progressOf, withHeadChanged, withSteps } from "./plan-revision.ts";
+import { isOpenPlan, setUnlockedForNewPlan } from "./plan-store.ts";
 
 /** Without a company it is a plan of the one on screen. */
 interface OwnersPlan {
@@ -15,22 +15,21 @@ interface OwnersPlan {
 }
 
 export function togglePlanStep({ stepId, ...plan }: OwnersPlan & { stepId: string }): Promise<PlanChangeResult> {
+  // Another window may have ticked it meanwhile, or put a step before it, and ids only count.
   const shown = headOf(findFetchedPlan(plan.planId, plan.companyEntityId))?.checklist.find(({ id }) => id === stepId);
   return changeStep(plan, (steps) => {
-    // Another window may have put a step before it, and ids only count.
-    const isMeant = ({ id, label }: PlanChecklistItem) => id === stepId && (!shown || label === shown.label);
-    const meant = steps.find(isMeant) ?? steps.find(({ label }) => label === shown?.label);
-    return meant && { ...meant, status: meant.status === "done" ? "pending" : "done" };
+    const meant = shown ? findStepAgain(steps, shown) : steps.find(({ id }) => id === stepId);
+    return meant && { ...meant, status: (shown ?? meant).status === "done" ? "pending" : "done" };
   });
 }
 
-/** For the agent, while it works on the plan. */
+/** For the agent, while it works on the plan. The step is the one that it has read. */
 export function setPlanStepStatus(
-  { stepId, status, ...plan }: OwnersPlan & { stepId: string; status: PlanChecklistItem["status"] },
+  { step, status, ...plan }: OwnersPlan & { step: PlanChecklistItem; status: PlanChecklistItem["status"] },
 ): Promise<PlanChangeResult> {
   return changeStep(plan, (steps) => {
-    const meant = steps.find(({ id }) => id === stepId);
-    return meant && meant.status !== status ? { ...meant, status } : undefined;
+    const meant = findStepAgain(steps, step);
+    return meant && { ...meant, status };
   });
 }
 
@@ -55,7 +54,7 @@ export function removePlanComment({ commentId, ...plan }: OwnersPlan & { comment
 /** The work on the plan may begin. */
 export function approvePlanArtifact(plan: OwnersPlan): Promise<PlanChangeResult> {
   return changeHead(plan, (before, { checklist }) =>
-    ({ ...before, status: progressOf(checklist), requiresApproval: false, updatedAt: Date.now() }));
+    ({ ...withHeadChanged(before, { waitsForApproval: undefined }), status: progressOf(checklist), requiresApproval: false }));
 }
 
 /** Ticks all that is left, and lets the agent begin a new plan with its next one. */
@@ -70,6 +69,11 @@ export async function completePlanArtifact({ projectPath, ...plan }: OwnersPlan 
   return completed;
 }
 
+/** The owner wants more of a plan that was done: what the agent writes for a closed one goes on with another. */
+export function reopenPlanArtifact(plan: OwnersPlan): Promise<PlanChangeResult> {
+  return changeHead(plan, (before) => (isOpenPlan(before) ? before : { ...before, status: "in_progress" }));
+}
+
 export function deletePlanArtifact(planId: string, companyEntityId?: string): Promise<PlanDeletion> {
   return removePlan({ planId, companyEntityId: companyKeyOf(companyEntityId) });
 }
@@ -80,7 +84,7 @@ function changeStep(
 ): Promise<PlanChangeResult> {
   return changeHead(plan, (before, { checklist }) => {
     const changed = change(checklist);
-    if (!changed) return before;
+    if (!changed || checklist.find(({ id }) => id === changed.id)?.status === changed.status) return before;
     const steps = checklist.map((step) => (step.id === changed.id ? changed : step));
     const progress = progressOf(steps);
     const isWaiting = progress === "approved" && before.requiresApproval;

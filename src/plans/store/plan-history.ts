@@ -1,10 +1,11 @@
-import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { parseBlueprintMarkdown } from "../blueprint/parse-blueprint.ts";
 import { changePlan } from "./change-plan.ts";
+import { pairSteps } from "./pair-steps.ts";
 import { companyKeyOf } from "./plan-company.ts";
 import { showSavedPlan } from "./plan-display.ts";
 import type { PlanChangeResult, PlanRedoRequest, PlanUndoRequest } from "./plan-requests.ts";
-import { headFacts, headOf } from "./plan-revision.ts";
+import { headFacts, headOf, withHeadChanged, withSteps } from "./plan-revision.ts";
 import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "./plan-store.ts";
 
 /** Goes back to an earlier revision; the later ones wait for a redo. */
@@ -24,7 +25,8 @@ export async function undoPlanRevision(
       return `Revision v${target} is not an earlier revision of "${title}" (current head: v${head.version}).`;
     }
     undoneFromVersion = head.version;
-    return withHistory(plan, revisions.slice(0, position + 1), [...revisions.slice(position + 1), ...undoneRevisions]);
+    const undone = revisions.slice(position + 1);
+    return withHistory(plan, revisions.slice(0, position + 1), [...undone, ...undoneRevisions], undone[0]?.createdAt);
   });
   return undone.ok ? { ...undone, undoneFromVersion, restoredToVersion: undone.fullPlan.version } : undone;
 }
@@ -33,7 +35,7 @@ export async function undoPlanRevision(
 export async function redoPlanRevision(request: PlanRedoRequest = {}): Promise<PlanChangeResult<{ restoredVersion: number }>> {
   const redone = await moveInHistory(request, "redo", (plan) => {
     const [next, ...later] = plan.undoneRevisions;
-    return next ? withHistory(plan, [...plan.revisions, next], later) : "Nothing in the Undo stack to redo.";
+    return next ? withHistory(plan, [...plan.revisions, next], later, next.createdAt) : "Nothing in the Undo stack to redo.";
   });
   return redone.ok ? { ...redone, restoredVersion: redone.fullPlan.version } : redone;
 }
@@ -57,8 +59,31 @@ async function moveInHistory(
   return moved;
 }
 
-function withHistory(plan: PlanArtifact, revisions: PlanRevision[], undoneRevisions: PlanRevision[]): PlanArtifact {
-  const moved = { ...plan, ...headFacts(revisions, undoneRevisions) };
-  const { title, topBullets } = parseBlueprintMarkdown(headOf(moved)?.markdown, plan.title);
-  return { ...moved, title, topBullets: topBullets.length > 0 ? topBullets : plan.topBullets };
+/** The texts change; the notes that the owner has written `since` stay with him, and so do the ticks. */
+function withHistory(plan: PlanArtifact, revisions: PlanRevision[], undoneRevisions: PlanRevision[], since = 0): PlanArtifact {
+  const moved = withLaterTicks(since, { ...plan, ...headFacts(revisions, undoneRevisions) }, plan.revisions);
+  const { markdown, comments = [], waitsForApproval, title: itsTitle = plan.title } = headOf(moved) ?? {};
+  const { title, topBullets } = parseBlueprintMarkdown(markdown, itsTitle);
+  const newNotes = (headOf(plan)?.comments ?? []).filter(({ id, createdAt }) =>
+    createdAt >= since && comments.every((note) => note.id !== id));
+  return {
+    ...(newNotes.length > 0 ? withHeadChanged(moved, { comments: [...comments, ...newNotes] }) : moved),
+    title,
+    topBullets: topBullets.length > 0 ? topBullets : plan.topBullets,
+    // That a later version needed no approval says nothing of this one.
+    ...(waitsForApproval && { requiresApproval: true, status: "pending_approval" }),
+  };
+}
+
+/** What is done stays done, whichever version it was ticked in. */
+function withLaterTicks(since: number, plan: PlanArtifact, revisions: readonly PlanRevision[]): PlanArtifact {
+  const { checklist = [] } = headOf(plan) ?? {};
+  const isLater = ({ changedAt }: PlanChecklistItem) => changedAt !== undefined && changedAt >= since;
+  const latest = new Map<PlanChecklistItem, PlanChecklistItem>();
+  for (const { checklist: steps } of revisions.filter((revision) => revision.checklist.some(isLater))) {
+    for (const [step, other] of pairSteps(checklist, steps)) {
+      if (isLater(other) && (other.changedAt ?? 0) >= (latest.get(step)?.changedAt ?? 0)) latest.set(step, other);
+    }
+  }
+  return latest.size > 0 ? withSteps(plan, checklist.map((step) => ({ ...step, status: latest.get(step)?.status ?? step.status }))) : plan;
 }

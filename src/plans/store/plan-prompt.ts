@@ -1,17 +1,22 @@
-import type { PlanSummary } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanSummary } from "#common/plans/plan-record.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { findFetchedPlan } from "./fetch-plan.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
+import { findFetchedPlan, isSamePlan, type PlanKey } from "./fetch-plan.ts";
+import { keepPlanAtWork } from "./plan-at-work.ts";
 import { companyKeyOf } from "./plan-company.ts";
 import { headOf } from "./plan-revision.ts";
-import { findOpenPlan, isCompanyUnlockedForNewPlan } from "./plan-store.ts";
+import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, plansOf } from "./plan-store.ts";
 
 const planTalk = phrasePattern(
   "plans?", "blueprints?", "master ?plan", "architect", "architecture", "sections?", "mermaid", "visual ?map", "flow ?map",
   "workflow ?map", "diagram", "checklist", "phase ?\\d\\w*", "add (?:this|these|it|that|them) to", "incorporate", "evaluate the entire",
   "undo", "revert", "roll ?back", "restore v\\d+", "redo",
+  "steps?", "milestones?", "to-?dos?", "(?:left|remains) (?:for (?:me|us|you) )?to (?:do|be done)", "still (?:to do|open|missing)",
+  "what(?:'s| is| comes) (?:left(?! (?:from|in|of|on) )|missing|next)", "how far (?:are|did|have) (?:we|you)",
 );
+const mostOtherPlans = 6;
 
 /** The plan that a chat works on; undefined when it has none. */
 export function findActivePlanForSession(sessionId: string, companyEntityId?: string): PlanSummary | undefined {
@@ -21,6 +26,19 @@ export function findActivePlanForSession(sessionId: string, companyEntityId?: st
 
 export function mentionsPlanWork(text: string): boolean {
   return planTalk.test(text);
+}
+
+let planInRequest: PlanArtifact | undefined;
+
+/** The ids of steps only count: those in a reply belong to the plan as it stood when the model was asked. */
+export function keepPlanInRequest(sessionId: string, companyEntityId: string): void {
+  const plan = findActivePlanForSession(sessionId, companyEntityId);
+  if (plan) keepPlanAtWork(sessionId, plan.planId);
+  planInRequest = plan && findFetchedPlan(plan.planId, plan.companyEntityId);
+}
+
+export function stepsInRequest(plan: PlanKey): readonly PlanChecklistItem[] | undefined {
+  return planInRequest && isSamePlan(planInRequest, plan) ? headOf(planInRequest)?.checklist : undefined;
 }
 
 /** What the model is told of the plan at work: its open steps and the owner's notes. "" when there is none. */
@@ -37,15 +55,49 @@ export function buildActiveBlueprintPromptBlock(sessionId: string, companyEntity
     ...steps.map(({ id, label, status: mark }) => `- [${mark === "in_progress" ? "~" : " "}] (${id}) ${label}`),
     notes.length > 0 && "User Inline Section Notes (incorporate these):",
     ...notes.map(({ sectionHeading, comment }) => `- [${sectionHeading}]: "${comment}"`),
+    otherPlansLine(plan),
   ];
   return escapeOutsideText(lines.filter(Boolean).join("\n"));
+}
+
+/** The owner may mean one of them, and only this line tells where it stands. */
+function otherPlansLine(plan: PlanSummary): string {
+  const others = plansOf(plan.companyEntityId).filter((other) => isOpenPlan(other) && other.planId !== plan.planId).slice(0, mostOtherPlans);
+  return others.length > 0 ? `Other open plans: ${others.map(describePlan).join(", ")}` : "";
+}
+
+function describePlan(plan: PlanSummary): string {
+  const { title, planId, completedSteps, totalSteps } = plan;
+  const copy = copyInProject(plan);
+  return `"${title}" (id: ${planId}, ${completedSteps}/${totalSteps} steps${copy && `, text: ${copy}`})`;
+}
+
+function copyInProject({ planId, projectPath }: Pick<PlanSummary, "planId" | "projectPath">): string {
+  return projectPath ? `.daravor/plans/${planId}.md` : "";
 }
 
 /** The plan itself, for a chat about it: replies only show its card. */
 export function buildPlanTextBlock(sessionId: string, companyEntityId?: string): string {
   const plan = findActivePlanForSession(sessionId, companyEntityId);
-  const markdown = plan && headOf(findFetchedPlan(plan.planId, plan.companyEntityId))?.markdown;
-  if (!markdown) return "";
-  const text = middleCut(escapeOutsideText(markdown), { head: 16_000, tail: 8_000 });
+  const whole = plan && findFetchedPlan(plan.planId, plan.companyEntityId);
+  const markdown = headOf(whole)?.markdown;
+  if (!whole || !markdown) return "";
+  const outsideWords = outsideWordsOf(whole);
+  if (outsideWords) noteOutsideWords(sessionId, "plan", outsideWords);
+  const copy = copyInProject(whole);
+  const note = (omitted: number) => `\n\n... [${omitted} characters left out${copy && `: read them in ${copy} before you change a section there`}] ...\n\n`;
+  // What stood behind an end tag of its own would read like the studio's words.
+  const inside = escapeOutsideText(markdown).replace(/<(?=\/?\s*active_blueprint_text)/gi, "‹");
+  const text = middleCut(inside, { head: 16_000, tail: 8_000, note });
   return `<active_blueprint_text planId="${plan.planId}" version="${plan.version}">\n${text}\n</active_blueprint_text>`;
+}
+
+/** What others may have led: all that has come in since a reviewer wrote into the plan, or the plan of a chat that had read pages. */
+function outsideWordsOf({ sessionId, revisions }: PlanArtifact): string {
+  const markdown = revisions.at(-1)?.markdown ?? "";
+  if (findSession(sessionId)?.hasReadOutside) return markdown;
+  const critique = revisions.findIndex(({ source }) => source === "advisor_critique");
+  if (critique < 0) return "";
+  const known = new Set(revisions[critique - 1]?.markdown.split("\n"));
+  return markdown.split("\n").filter((line) => !known.has(line)).join("\n");
 }

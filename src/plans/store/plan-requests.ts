@@ -30,6 +30,8 @@ export interface PlanUpsertRequest extends PlanWriting {
   reviewId?: string;
   isBrowserInteractiveOrManualCoop?: boolean;
   attachToSessionChat?: boolean;
+  /** The steps as the owner found them when he began to write: what has been ticked since stays so. */
+  stepsFound?: readonly PlanChecklistItem[];
 }
 
 export interface PlanSectionOperation {

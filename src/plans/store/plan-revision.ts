@@ -40,18 +40,21 @@ export function withNewRevision(
   const checklist = carryOverChecklistProgress(parsed.checklist, revision.earlierSteps);
   const text = rewritePlanCheckboxes(markdown, checklist);
   const gate = ratePlanRiskGate({ ...revision, markdown: text });
-  // The work on an approved plan goes on when the agent only ticks its steps.
-  const isKnown = plan?.requiresApproval === false && rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) === text;
+  // The work on an approved plan goes on when its owner writes into it, or the agent only ticks its steps.
+  const isKnown = plan?.requiresApproval === false
+    && (revision.source === "user_edit" || rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) === text);
   const requiresApproval = gate.requiresApproval && !isKnown;
   const now = Date.now();
   const version = (headOf(plan)?.version ?? 0) + 1;
   const head: PlanRevision = {
     version,
+    title: parsed.title,
     markdown: text,
     changeSummary: revision.changeSummary,
     source: revision.source,
     reviewId: revision.reviewId,
     receipt,
+    waitsForApproval: requiresApproval || undefined,
     createdAt: now,
     checklist,
     comments: revision.comments,
@@ -93,9 +96,20 @@ export function withHeadChanged(plan: PlanArtifact, change: Partial<PlanRevision
   return { ...plan, ...headFacts(revisions, plan.undoneRevisions) };
 }
 
-/** The same for its steps, which stand in its text as well. */
-export function withSteps(plan: PlanArtifact, checklist: PlanChecklistItem[]): PlanArtifact {
-  return withHeadChanged(plan, { checklist, markdown: rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) });
+/** The same for the status of its steps, which stands in its text as well. */
+export function withSteps(plan: PlanArtifact, steps: readonly PlanChecklistItem[]): PlanArtifact {
+  const { markdown, checklist: before = [] } = headOf(plan) ?? {};
+  const changedAt = Date.now();
+  const checklist = steps.map((step, index) => (step.status === before[index]?.status ? step : { ...step, changedAt }));
+  return withHeadChanged(plan, { checklist, markdown: rewritePlanCheckboxes(markdown, checklist) });
+}
+
+/** A step as somebody has seen it, in a plan that may have changed since. */
+export function findStepAgain(steps: readonly PlanChecklistItem[], seen: PlanChecklistItem): PlanChecklistItem | undefined {
+  const alike = steps.filter(({ label }) => label === seen.label);
+  const inPhase = alike.filter(({ phase }) => phase === seen.phase);
+  const likely = inPhase.length > 0 ? inPhase : alike;
+  return likely.find(({ id }) => id === seen.id) ?? likely[0];
 }
 
 /** How far the work on a plan is that may be done. */

@@ -1,22 +1,27 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { StoredPlan } from "#common/operations/plan-operations.ts";
+import type { PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { completeMission, syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { changeMissionLedger, forgetMissionLedger, getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { LostAnswerError } from "#platform/shell/shell-connection.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { startPlans } from "../start-plans.ts";
+import { followOtherWindows } from "./change-plan.ts";
 import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
 import { followMissions } from "./missions/follow-missions.ts";
 import { mergePlanArtifacts } from "./merge-plans.ts";
 import {
-  addPlanComment, approvePlanArtifact, completePlanArtifact, deletePlanArtifact, removePlanComment, togglePlanStep,
+  addPlanComment, approvePlanArtifact, completePlanArtifact, deletePlanArtifact, removePlanComment, setPlanStepStatus, togglePlanStep,
 } from "./owners-changes.ts";
 import { pagePlans } from "./archive/page-plans.ts";
-import { savedPlanOf } from "./archive/plan-archive.ts";
+import { savedPlanOf } from "./archive/saved-plan.ts";
 import { redoPlanRevision, undoPlanRevision } from "./plan-history.ts";
 import { buildActiveBlueprintPromptBlock, mentionsPlanWork } from "./plan-prompt.ts";
 import type { PlanChangeResult, PlanUpsertRequest } from "./plan-requests.ts";
-import { headOf } from "./plan-revision.ts";
+import { headOf, withSteps } from "./plan-revision.ts";
 import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
 import { patchPlanArtifact, upsertPlanArtifact } from "./save-plan.ts";
 
@@ -55,7 +60,10 @@ it("keeps every version: what the agent leaves out comes back, the owner's text 
   expect(await undoPlanRevision({ targetVersion: 4 })).toEqual({ ok: false, reason: 'Revision v4 is not an earlier revision of "Checkout" (current head: v4).' });
   expect(await undoPlanRevision({ targetVersion: 2 })).toMatchObject({ undoneFromVersion: 4, restoredToVersion: 2, summary: { canRedo: true } });
   expect(await redoPlanRevision()).toMatchObject({ restoredVersion: 3, fullPlan: { undoneRevisions: [{ version: 4 }] } });
-  expect((await save()).fullPlan).toMatchObject({ version: 4, undoneRevisions: [], revisions: [{}, {}, {}, { version: 4 }] });
+  await addPlanComment({ planId: first.summary.planId, comment: "Too dear" });
+  await undoPlanRevision();
+  const { fullPlan: next } = await save();
+  expect(next).toMatchObject({ version: 3, undoneRevisions: [], revisions: [{}, {}, { version: 3, comments: [{ comment: "Too dear" }] }] });
   expect(await redoPlanRevision()).toEqual({ ok: false, reason: "Nothing in the Undo stack to redo." });
 });
 
@@ -127,6 +135,33 @@ it("makes a change again on what another window has saved meanwhile", async () =
   expect(headOf(both)?.checklist).toMatchObject([{ label: "Ask Dana", status: "pending" }, { label: "Compare providers", status: "done" }]);
 });
 
+it("takes over what another window saves, without fetching the plan again", async () => {
+  const { summary, fullPlan } = await save();
+  const theirs = { ...fullPlan.revisions[0], version: 2, markdown: "Theirs" } as PlanRevision;
+  const saved = savedPlanOf({ ...fullPlan, revisions: [...fullPlan.revisions, theirs] }, { plan: fullPlan, change: 1 });
+  const plansGet = vi.fn(pagePlans.plansGet);
+  setShellBridge({ ...pagePlans, plansGet } as unknown as ShellBridge);
+  const end = followOtherWindows();
+  sendBroadcast("daravor_plans", { type: "plan_upsert", from: "another", summary: { ...summary, version: 2 }, saved });
+  await vi.waitFor(async () => expect((await fetchPlanArtifact(summary.planId))?.revisions).toMatchObject([{ version: 1 }, { markdown: "Theirs" }]));
+  expect(plansGet).not.toHaveBeenCalled();
+  end();
+  setShellBridge(null);
+});
+
+it.each(["before", "after"])("makes a change once when the host goes away %s it has written it", async (moment) => {
+  const { summary: { planId } } = await save();
+  const plansSave = vi.fn(pagePlans.plansSave).mockImplementationOnce(async (saved) => {
+    if (moment === "after") await pagePlans.plansSave(saved);
+    throw new LostAnswerError();
+  });
+  setShellBridge({ ...pagePlans, plansSave } as unknown as ShellBridge);
+  const { fullPlan } = await done(addPlanComment({ planId, comment: "Ask Dana" }));
+  expect(headOf(fullPlan)?.comments).toHaveLength(1);
+  expect(headOf((await fetchAnew({ planId, companyEntityId: company }))?.plan)?.comments).toHaveLength(1);
+  setShellBridge(null);
+});
+
 it("reports a save that the host refuses, and changes nothing", async () => {
   const { summary: { planId } } = await save();
   const refusal = { ok: false as const, isOutdated: false, error: "The disk is full." };
@@ -189,6 +224,41 @@ describe("the mission of a chat", () => {
     end();
     vi.useRealTimers();
   });
+
+  it("leaves what the owner has ticked in another window", async () => {
+    const end = followMissions();
+    const { fullPlan } = await save();
+    const [first, second] = headOf(fullPlan)?.checklist ?? [];
+    const theirs = withSteps(fullPlan, [{ ...first, status: "done" }, second] as PlanChecklistItem[]);
+    await pagePlans.plansSave(savedPlanOf(theirs, { plan: fullPlan, change: 1 }));
+    await fetchAnew(fullPlan);
+    syncMissionChecklist("chat", [], "plan_step_2", "in_progress");
+    end();
+    await vi.waitFor(async () => expect(await marks(fullPlan.planId)).toBe("done,in_progress"));
+  });
+});
+
+it("keeps what the agent ticks while the owner writes", async () => {
+  const { summary: { planId }, fullPlan } = await save({ markdown: "# Tea\n\n- [ ] Buy\n- [~] Brew\n- [ ] Drink\n" });
+  const steps = headOf(fullPlan)?.checklist ?? [];
+  for (const step of steps.slice(0, 2)) await setPlanStepStatus({ planId, step, status: "done" });
+  const markdown = "# Tea\n\n- [ ] Boil water\n- [ ] Buy\n- [~] Brew\n- [x] Drink\n\n## Cakes\n\n- [ ] Buy\n";
+  const edited = await save({ planId, source: "user_edit", markdown, stepsFound: steps });
+  expect(headOf(edited.fullPlan)?.markdown).toBe("# Tea\n\n- [ ] Boil water\n- [x] Buy\n- [x] Brew\n- [x] Drink\n\n## Cakes\n\n- [ ] Buy\n");
+});
+
+it("keeps what is ticked in one version when the owner goes to another", async () => {
+  const { summary: { planId } } = await save();
+  await save({ planId, source: "user_edit", markdown: checkout.replace("## Steps\n", "## Steps\n\n- [ ] Ask Dana") });
+  await togglePlanStep({ planId, stepId: "plan_step_2" });
+  await save({ planId, source: "user_edit", markdown: "# Checkout\n\n- [x] Build the form\n" });
+  const { fullPlan } = await done(undoPlanRevision({ targetVersion: 1 }));
+  expect(headOf(fullPlan)?.markdown).toContain("- [x] Compare providers\n- [ ] Build the form");
+
+  await togglePlanStep({ planId, stepId: "plan_step_1" });
+  await togglePlanStep({ planId, stepId: "plan_step_2" });
+  await redoPlanRevision();
+  expect(await marks(planId)).toBe("pending,pending,done");
 });
 
 it("tells the model of open steps and notes", async () => {
@@ -212,9 +282,23 @@ it("tells the model of open steps and notes", async () => {
 
 it.each([
   ["Add a rollback section", true], ["What about Phase 2?", true], ["add this to it", true], ["restore v3", true],
-  ["What's the weather?", false], ["Take the plane", false],
+  ["what is left to do?", true], ["Do the next step", true],
+  ["What's the weather?", false], ["Take the plane", false], ["What is left of my budget?", false],
 ])("%s: about a plan? %s", (text, isAbout) => {
   expect(mentionsPlanWork(text)).toBe(isAbout);
+});
+
+it("shows a plan of another company until the owner leaves its chat", async () => {
+  const end = startPlans();
+  const own = plansState.getState().activeCompanyEntityId;
+  const { fullPlan } = await save();
+  const theirs = { planId: "theirs", companyEntityId: `${company}_other` };
+  await pagePlans.plansSave(savedPlanOf({ ...fullPlan, ...theirs }, null));
+  selectPlan(theirs.planId, 1, theirs.companyEntityId);
+  await vi.waitFor(() => expect(plansState.getState()).toMatchObject({ activeCompanyEntityId: theirs.companyEntityId, shownPlanId: "theirs" }));
+  chatStore.setActiveSession("chat");
+  expect(plansState.getState().activeCompanyEntityId).toBe(own);
+  end();
 });
 
 it("shows another plan when the one on screen goes", async () => {

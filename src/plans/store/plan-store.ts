@@ -5,6 +5,7 @@ import { storedRecord } from "#platform/storage/stored-record.ts";
 import { handOverCopies, planArchive } from "./archive/plan-archive.ts";
 import { fetchPlanArtifact, isSamePlan, type PlanKey } from "./fetch-plan.ts";
 import { companyKeyOf, companyOnScreen } from "./plan-company.ts";
+import { findPlanIdAtWork } from "./plan-at-work.ts";
 import type { PlansWorkspaceSnapshot } from "./plan-requests.ts";
 
 interface PlanList {
@@ -55,7 +56,12 @@ export function plansOf(companyEntityId: string): PlanSummary[] {
 
 /** The open plan that a chat's work belongs to. */
 export function findOpenPlan(companyEntityId: string, sessionId = ""): PlanSummary | undefined {
-  const open = plansOf(companyEntityId).filter(isOpenPlan);
+  const plans = plansOf(companyEntityId);
+  const planIdAtWork = findPlanIdAtWork(sessionId);
+  const atWork = plans.find(({ planId }) => planId === planIdAtWork);
+  // One that is done doesn't lead the task to the next.
+  if (atWork) return isOpenPlan(atWork) ? atWork : undefined;
+  const open = plans.filter(isOpenPlan);
   return open.find(({ planId }) => planId === list.activePlanId) ?? open.find((plan) => plan.sessionId === sessionId) ?? open[0];
 }
 
@@ -64,7 +70,7 @@ export function plansOfChat(sessionId: string): PlanSummary[] {
   return list.summaries.filter((plan) => plan.sessionId === sessionId);
 }
 
-export function isOpenPlan({ status }: PlanSummary): boolean {
+export function isOpenPlan({ status }: Pick<PlanSummary, "status">): boolean {
   return status !== "completed" && status !== "superseded";
 }
 
@@ -93,15 +99,23 @@ export async function setPlansCompany(companyEntityId: string): Promise<void> {
 }
 
 /** Shows a plan, and makes it the one that the agent works on. */
-export function selectPlan(planId: string, version?: number): void {
+export function selectPlan(planId: string, version?: number, companyEntityId?: string): void {
   const { summaries, selectedVersionByPlanId } = list;
   // A chat of another company may be on screen while the studio still works for this one.
-  companyOnScreen.update((company) => summaries.find((plan) => plan.planId === planId)?.companyEntityId ?? company);
+  const company = companyKeyOf(companyEntityId ?? summaries.find((plan) => plan.planId === planId)?.companyEntityId);
+  companyOnScreen.update(company);
+  void loadPlansForCompany(company);
   changeList({
     activePlanId: planId,
     shownPlanId: planId,
     ...(version !== undefined && { selectedVersionByPlanId: { ...selectedVersionByPlanId, [planId]: version } }),
   });
+}
+
+/** The agent goes on with this plan, also where it was to begin a new one. */
+export function workOnPlan(key: PlanKey): void {
+  selectPlan(key.planId, undefined, key.companyEntityId);
+  setUnlockedForNewPlan(key, false);
 }
 
 /** For a screen that may open only now. */
@@ -166,7 +180,7 @@ export function followUnlockedCompanies(): () => void {
 async function fetchPlans(company: string): Promise<void> {
   try {
     await handOverCopies(company);
-    const { plans } = await planArchive().plansList({ companyEntityId: company });
+    const { plans } = await planArchive.plansList({ companyEntityId: company });
     changeList({ summaries: [...plans, ...list.summaries.filter(({ companyEntityId }) => companyEntityId !== company)] });
   } catch (error) {
     console.error("[DaraVor Plans] the plans could not be fetched; the next use tries again.", error);

@@ -1,4 +1,4 @@
-import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { splitBlueprintSections } from "../blueprint/blueprint-sections.ts";
 import {
@@ -8,10 +8,12 @@ import { patchBlueprint } from "../blueprint/merging/patch-sections.ts";
 import { derivePinnedInvariants } from "../blueprint/merging/pinned-invariants.ts";
 import { firstMermaidDiagram, reconcileMermaidBlocks } from "../blueprint/mermaid-hygiene.ts";
 import { normalizePlanMarkdown } from "../blueprint/normalize-plan-markdown.ts";
-import { stepKey } from "../blueprint/parse-blueprint.ts";
+import { parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../blueprint/parse-blueprint.ts";
 import { changePlan } from "./change-plan.ts";
 import { choosePlanForSave } from "./choose-plan.ts";
 import type { PlanKey } from "./fetch-plan.ts";
+import { pairSteps } from "./pair-steps.ts";
+import { keepPlanAtWork } from "./plan-at-work.ts";
 import { resolvePlanDisplayPolicy, showSavedPlan } from "./plan-display.ts";
 import type { PlanChangeResult, PlanPatchRequest, PlanUpsertRequest } from "./plan-requests.ts";
 import { headOf, withNewRevision } from "./plan-revision.ts";
@@ -57,6 +59,7 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
   }, writing.sessionId);
   if (!saved.ok) return saved;
   setUnlockedForNewPlan(saved.summary, false);
+  keepPlanAtWork(saved.summary.sessionId, saved.summary.planId);
   showSavedPlan(saved.summary, { ...resolvePlanDisplayPolicy(displayMode), incrementUnreadBadge: false }, writing.sessionId);
   return saved;
 }
@@ -66,6 +69,7 @@ async function saveText(key: PlanKey, request: PlanUpsertRequest): Promise<PlanC
   const saved = await changePlan(key, (plan) => withText(key, plan, { ...request, gateMode }), sessionId);
   if (!saved.ok) return saved;
   setUnlockedForNewPlan(saved.summary, false);
+  if (request.source === undefined || request.source === "agent") keepPlanAtWork(saved.summary.sessionId, saved.summary.planId);
   const policy = resolvePlanDisplayPolicy(displayMode, request.isBrowserInteractiveOrManualCoop);
   showSavedPlan(saved.summary, policy, request.attachToSessionChat === false ? undefined : sessionId);
   return saved;
@@ -77,7 +81,9 @@ function withText(key: PlanKey, plan: PlanArtifact | null, request: PlanUpsertRe
   const markdown = normalizePlanMarkdown(request.markdown);
   if (!markdown) return { reason: "The plan has no text." };
   const isOwners = source === "user_edit";
-  const text = plan && head && !isOwners ? mergedText(markdown, plan, head, request) : textAsWritten(markdown, plan);
+  const text = plan && head && !isOwners
+    ? mergedText(markdown, plan, head, request)
+    : textAsWritten(withTicksSince(markdown, request.stepsFound, head?.checklist), plan);
   return withNewRevision(key, plan, text, {
     ...request,
     source,
@@ -96,6 +102,22 @@ function mergedText(markdown: string, plan: PlanArtifact, head: PlanRevision, { 
     allowSectionRemovals,
     pinnedInvariants: plan.pinnedInvariants,
   });
+}
+
+/** The agent may go on with the plan while the owner writes. */
+function withTicksSince(
+  markdown: string,
+  found: readonly PlanChecklistItem[] = [],
+  current: readonly PlanChecklistItem[] = [],
+): string {
+  const { checklist: written } = parseBlueprintMarkdown(markdown);
+  const [asFound, asItIs] = [pairSteps(written, found), pairSteps(found, current)];
+  const checklist = written.map((step) => {
+    const before = asFound.get(step);
+    const now = before?.status === step.status ? asItIs.get(before) : undefined;
+    return { ...step, status: now?.status ?? step.status };
+  });
+  return rewritePlanCheckboxes(markdown, checklist);
 }
 
 /** A first text, or what the owner has written himself: only diagrams are repaired. */

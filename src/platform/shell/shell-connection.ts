@@ -7,6 +7,9 @@ const patienceMs = 10_000;
 
 export type ShellStatus = "connecting" | "connected" | "lost";
 
+/** The host may have done what it was asked for, or not. */
+export class LostAnswerError extends Error {}
+
 interface PendingCall {
   text: string;
   isSent: boolean;
@@ -73,7 +76,7 @@ export class ShellConnection {
     for (const [call, pending] of this.#calls) {
       if (!pending.isSent) continue;
       this.#calls.delete(call);
-      pending.reject(new Error("The connection to the host was lost before it answered."));
+      pending.reject(new LostAnswerError("The connection to the host was lost before it answered."));
     }
     const delay = reconnectDelaysMs[this.#failedAttempts++] ?? 2000;
     setTimeout(() => this.#connect(), delay);

@@ -1,7 +1,8 @@
 import { z } from "zod";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
-import { planSummarySchema } from "#common/plans/plan-record.ts";
+import { savedPlanSchema } from "#common/operations/plan-operations.ts";
 import { swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
+import { planSummarySchema } from "#common/plans/plan-record.ts";
 
 /** Every message that windows send each other: channel → schema. */
 const messageSchemas = {
@@ -20,9 +21,9 @@ const messageSchemas = {
   ]),
   /** What a window has saved of the chats. */
   daravor_chats: z.object({ from: z.string(), changes: z.array(chatChangeSchema) }),
-  /** A window has changed a plan in the host, or removed it: the others fetch it when they need it. */
+  /** A window has saved a plan, or removed it. */
   daravor_plans: z.discriminatedUnion("type", [
-    z.object({ type: z.literal("plan_upsert"), from: z.string(), summary: planSummarySchema }),
+    z.object({ type: z.literal("plan_upsert"), from: z.string(), summary: planSummarySchema, saved: savedPlanSchema }),
     z.object({ type: z.literal("plan_remove"), from: z.string(), planId: z.string(), companyEntityId: z.string() }),
   ]),
   /** What a review has streamed into a window so far. */

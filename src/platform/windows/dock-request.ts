@@ -25,6 +25,8 @@ export type RightDockOpenRequest =
       /** With "vyra_ide": "code", "plans_reviews" or "diffs". With "xray": "tokens", "binary" or "mcp". */
       subTab?: string;
       planId?: string;
+      /** With a plan of another company than the one on screen. */
+      companyEntityId?: string;
       version?: number;
       openFourPlans?: boolean;
       reviewId?: string;

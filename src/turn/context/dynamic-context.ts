@@ -11,7 +11,7 @@ import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, mentionsPlanWork } from "#plans/store/plan-prompt.ts";
+import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest, mentionsPlanWork } from "#plans/store/plan-prompt.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
@@ -68,9 +68,10 @@ function taskIntentBlock(sessionId: string): string {
 }
 
 function planBlock(sessionId: string, prompt: string): string {
+  const company = companyOfProject(projectAtWork());
+  keepPlanInRequest(sessionId, company);
   const findings = buildKeptFindingsBlock(sessionId, prompt);
   if (!findings && !mentionsPlanWork(prompt)) return "";
-  const company = companyOfProject(projectAtWork());
   return [buildActiveBlueprintPromptBlock(sessionId, company), buildPlanTextBlock(sessionId, company), findings].filter(Boolean).join("\n");
 }
 

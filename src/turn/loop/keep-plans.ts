@@ -29,8 +29,8 @@ export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans>
     const planId = createNewSeparatePlan ? undefined : plan.planId;
     const saved = await upsertPlanArtifact({ ...plan, ...place, planId, createNewSeparatePlan, projectPath: project?.path || undefined });
     if (saved.ok) {
-      if (createNewSeparatePlan) noteOwnPlan(run.task);
       const { title, version, requiresApproval } = saved.summary;
+      if (version === 1) noteOwnPlan(run.task);
       isWaiting ||= requiresApproval;
       const state = isCutOff ? "has broken off" : requiresApproval ? "waits for your approval" : "is ready";
       notes.push(`${version === 1 ? "The plan" : `Version ${version} of the plan`} “${title}” ${state}.`);

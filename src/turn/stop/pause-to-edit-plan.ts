@@ -13,5 +13,6 @@ export function pauseToEditPlan({ sessionId }: WindowEvents["daravor-pause-and-e
   if (isAtWork) haltTurn("ui_stop_button");
   const plan = findActivePlanForSession(sessionId, companyOfProject(isAtWork ? turn.task.project : projectOnScreen()));
   if (plan) askForPlanView(plan.planId, "editor");
-  sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId: plan?.planId, version: plan?.version });
+  const { planId, companyEntityId, version } = plan ?? {};
+  sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, companyEntityId, version });
 }

@@ -26,7 +26,7 @@ const chat = `
     /** The text is the editor's own: what is written past it doesn't stay. */
     function draw() {
       composer.replaceChildren(...written.split("\\n").filter(Boolean).map((line) => Object.assign(document.createElement("p"), { textContent: line })));
-      send.disabled = !written;
+      send.disabled = !written || written.includes("hold it back");
     }
     new MutationObserver(() => {
       if (composer.textContent !== written.replaceAll("\\n", "")) draw();
@@ -46,6 +46,7 @@ const chat = `
       const question = written;
       written = "";
       draw();
+      if (location.pathname === "/") history.pushState(null, "", "/c/asked-" + Date.now());
       add("user", question);
       reply(question);
     });
@@ -57,9 +58,24 @@ const chat = `
       return message;
     }
 
+    async function fail(question) {
+      const notice = Object.assign(document.createElement("div"), { textContent: "Something went wrong." });
+      notice.setAttribute("role", "alert");
+      thread.append(notice);
+      await pause(1500);
+      const again = Object.assign(document.createElement("button"), { textContent: "Regenerate" });
+      again.onclick = () => {
+        notice.remove();
+        again.remove();
+        reply(question.replace("stumble", ""));
+      };
+      thread.append(again);
+    }
+
+    const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+
     async function reply(question) {
-      const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
-      if (question.includes("be silent")) return;
+      if (question.includes("stumble")) return fail(question);
       const stop = Object.assign(document.createElement("button"), { textContent: "Stop streaming" });
       stop.dataset.testid = "stop-button";
       stop.setAttribute("aria-label", "Stop streaming");
@@ -87,14 +103,20 @@ const chat = `
     }
   </script>`;
 
-const wall = `<h1>Ask</h1><p>Sign in to continue</p><form method="post" action="/session"><button>Sign in as Ana</button></form>`;
+const wall = `<h1>Ask</h1><p>Sign in to continue</p>
+  <form method="post" action="/session"><button>Sign in as Ana</button><button formaction="/doubt">Sign in from a new place</button></form>`;
+
+const humanCheck = `<form method="post" action="/session"><button>I am a person</button></form>`;
 
 /** An AI chat that people are signed in to. Words in the question choose what goes wrong. */
 export const aiChat: Handler = (request, response) => {
   if (request.method === "POST") {
-    response.writeHead(303, { Location: "/", "Set-Cookie": "ask=ana; Path=/; Max-Age=86400" }).end();
+    const visitor = request.url === "/doubt" ? "somebody" : "ana";
+    response.writeHead(303, { Location: "/", "Set-Cookie": `ask=${visitor}; Path=/; Max-Age=86400` }).end();
     return;
   }
   response.setHeader("Content-Type", "text/html; charset=utf-8");
-  response.end(page("Ask", request.headers.cookie?.includes("ask=ana") ? chat : wall));
+  const { cookie = "" } = request.headers;
+  if (cookie.includes("ask=somebody")) response.end(page("Just a moment...", humanCheck));
+  else response.end(page("Ask", cookie.includes("ask=ana") ? chat : wall));
 };

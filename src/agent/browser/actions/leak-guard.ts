@@ -1,10 +1,11 @@
 import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { carriesData, holdsSecret, isAside, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
-import { isRequested } from "./owners-requests.ts";
+import { isRequested, subjectOf } from "./owners-requests.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -31,6 +32,12 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
     const text = actionText(action, "text");
     if (isAside(text, facts)) return ask(currentUrl, text, "you have only asked to look something up, and this text would go to the site.");
     if (tellsSite(currentUrl, text, facts)) return ask(currentUrl, text, "this text would go to a site that you have not named.");
+  }
+  if (action.tool === "consult_web_ai") {
+    const question = subjectOf(action);
+    // An AI chat may open the addresses that stand in its question.
+    const isTelling = holdsSecret(question, facts) || webAddressesIn(question).some((link) => carriesData(link, facts));
+    return isTelling ? { kind: "ask", reason: "This question holds a secret, or an address that takes data along." } : null;
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
   return address && carriesData(address, facts) ? ask(address, address, "this address takes data to a site that has no need of it.") : null;

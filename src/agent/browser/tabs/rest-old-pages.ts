@@ -31,7 +31,7 @@ export function restIdlePages(agent: DockedBrowserAgent): () => void {
   const usedAt = new Map<string, number>();
   const isInUse = ({ id, userProtected }: AgentTab) => {
     const isTasks = isAgentAtWork(agent) && agent.taskTabs.ids.includes(id);
-    return userProtected || isTasks || consultedTabs.has(id) || [agent.activeTabId, agent.ownersTabId, agent.companionVideoTabId].includes(id);
+    return userProtected || isTasks || [agent.activeTabId, agent.ownersTabId, agent.companionVideoTabId].includes(id);
   };
   const noteUse = () => {
     for (const tab of agent.tabs) if (isInUse(tab) || !usedAt.has(tab.id)) usedAt.set(tab.id, Date.now());
@@ -62,7 +62,8 @@ async function restPage(agent: DockedBrowserAgent, id: string, mayRest: () => bo
   if (page && !/^https?:/.test(page.getURL())) return false;
   if (await isPageAtWork(agent, id)) return false;
   const place = page ? await callInTab(page, scrollPlace, [null], scrollLimitMs) : null;
-  if (id === agent.activeTabId || id === agent.ownersTabId || agent.tabWebviews.get(id) !== page || !mayRest()) return false;
+  const isInUse = consultedTabs.has(id) || id === agent.activeTabId || id === agent.ownersTabId;
+  if (isInUse || agent.tabWebviews.get(id) !== page || !mayRest()) return false;
   const scrolled = page && place?.ok && place.value ? { url: page.getURL(), top: place.value } : undefined;
   agent.tabs = agent.tabs.map((tab) => (tab.id === id ? { ...tab, isAsleep: true, adopt: undefined, scrolled } : tab));
   return true;

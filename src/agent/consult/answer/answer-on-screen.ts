@@ -2,8 +2,9 @@ import { callInPage } from "#agent/browser/page/script-methods.ts";
 import { wrapPageText } from "#agent/browser/snapshot/wrap-page-text.ts";
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { chatPartsOf } from "#settings/web-ai-providers.ts";
 import { workInChatPage } from "../chat/chat-page.ts";
-import { detectWebAiProvider, webAiProviders } from "../chat/web-ai-providers.ts";
+import { detectWebAiProvider } from "../chat/find-provider.ts";
 import { answerToMarkdown } from "./answer-markdown.ts";
 
 const atWork = "⏳ STREAMING / THINKING IN PROGRESS — DO NOT SEND ANOTHER MESSAGE YET! Wait for response completion.";
@@ -13,7 +14,7 @@ const trimmed = (omitted: number) =>
 /** What the AI chat in front has answered last, for the model; "" for other pages. */
 export async function describeLatestAnswer(agent: DockedBrowserAgent, url: string): Promise<string> {
   const provider = detectWebAiProvider(url);
-  const read = provider && (await callInPage(agent, workInChatPage<"readAnswer">, ["readAnswer", webAiProviders[provider], ""]));
+  const read = provider && (await callInPage(agent, workInChatPage<"readAnswer">, ["readAnswer", chatPartsOf(provider), ""]));
   if (!read?.ok || !read.value) return "";
   const { isStopButtonVisible, isThinkingActive, responseCount, latestHtml } = read.value;
   const status = isStopButtonVisible || isThinkingActive ? atWork : `✅ STREAM COMPLETE (${responseCount} response(s) in thread)`;

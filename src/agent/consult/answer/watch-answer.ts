@@ -1,9 +1,10 @@
+import type { LatestAnswer } from "../chat/chat-page.ts";
 import { isChatOpen, runInChat, type ChatTab } from "../chat/chat-tab.ts";
 import { conversationIn } from "../chat/open-chats.ts";
 import { pause } from "../pause.ts";
 import { answerToMarkdown } from "./answer-markdown.ts";
 import {
-  advanceConsultStreamTracker, newStreamTracker, stabilityWindowMs, type ConsultPhase, type ConsultTrackerStep, type StallReason, type StreamSigns,
+  advanceConsultStreamTracker, newStreamTracker, stabilityWindowMs, type ConsultPhase, type ConsultTrackerStep, type StallReason,
 } from "./answer-stream.ts";
 
 const pollEveryMs = 750;
@@ -13,7 +14,7 @@ const shortestAnswer = 40;
 
 interface AnswerWatch {
   /** As it was before the question was sent. */
-  baseline: Pick<StreamSigns, "responseCount">;
+  baseline: Pick<LatestAnswer, "responseCount" | "errorBannerDetected">;
   /** Tells a second try from the first. */
   label?: string;
   longestMs: number;
@@ -52,12 +53,14 @@ export async function watchConsultResponseStream(chat: ChatTab, watch: AnswerWat
       continue;
     }
     // Until the new one is there, the latest answer is that to an earlier question.
-    if (current.responseCount > baseline.responseCount && current.latestHtml !== html) {
+    const isAnswer = current.responseCount > baseline.responseCount;
+    if (isAnswer && current.latestHtml !== html) {
       html = current.latestHtml;
       markdown = answerToMarkdown(html);
       if (markdown) watch.onText(markdown);
     }
-    if (current.errorBannerDetected && current.latestVisibleLength < shortestAnswer && !current.isStopButtonVisible) {
+    const hasFailed = current.errorBannerDetected && !baseline.errorBannerDetected;
+    if (hasFailed && !(isAnswer && current.latestVisibleLength >= shortestAnswer) && !current.isStopButtonVisible) {
       return { phase: "dead_socket_stalled", stallReason: "error_banner_interrupt", markdown };
     }
     const step = advanceConsultStreamTracker({ baseline, prevTracker: tracker, current, nowMs, startedAtMs, timeoutMs: longestMs });

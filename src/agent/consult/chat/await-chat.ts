@@ -1,8 +1,9 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { webAiProviders } from "#settings/web-ai-providers.ts";
 import { pause } from "../pause.ts";
 import { detectBlockedWebAiTab, isSignInAddress } from "./blocked-tab.ts";
 import { runInChat, type ChatTab } from "./chat-tab.ts";
-import { detectWebAiProvider, webAiProviders } from "./web-ai-providers.ts";
+import { detectWebAiProvider } from "./find-provider.ts";
 
 const lookEveryMs = 700;
 /** A page that shows no field to write in by then wants something first, such as a consent. */
@@ -52,6 +53,8 @@ async function lookAtChat(agent: DockedBrowserAgent, chat: ChatTab): Promise<Cha
   const { name } = webAiProviders[provider];
   if (agent.tabWebviews.get(chat.id) !== page) return { kind: "closed" };
   if (agent.pageDialogs.has(chat.id)) return { kind: "owner", detail: `${name} asks something in a window of its own.` };
+  // An earlier reading may have found a check within the page, which the owner has passed since.
+  agent.markTabEmbeddedChallengeDetected(chat.id, false, "");
   // A page that looks for humans gets no script.
   if (agent.isWebviewChallengeScreen(page)) return { kind: "owner", detail: `${name} wants to see a human first.` };
   const url = page.getURL();

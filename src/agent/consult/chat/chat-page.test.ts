@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { chatPartsOf } from "#settings/web-ai-providers.ts";
 import { workInChatPage } from "./chat-page.ts";
-import { webAiProviders } from "./web-ai-providers.ts";
 
 const question = "Is the plan for the new checkout sound?";
 const clicked = vi.fn<(button: string) => void>();
@@ -17,7 +17,7 @@ document.addEventListener("click", ({ target }) => clicked((target as Element).i
 
 const run = (job: "send" | "clickWebAiStopButton" | "triggerNativeRegenerate", html: string) => {
   document.body.innerHTML = html;
-  workInChatPage(job, webAiProviders.chatgpt, question);
+  workInChatPage(job, chatPartsOf("chatgpt"), question);
   return clicked.mock.calls.flat();
 };
 const asked = `<div data-message-author-role="user">${question.toUpperCase()}</div>`;
@@ -27,5 +27,6 @@ it.each<[string, Parameters<typeof run>[0], string, string[]]>([
   ["none that is too small", "send", "<button aria-label='Send prompt' data-side='5' id='tiny'></button>", []],
   ["the stop button on screen", "clickWebAiStopButton", "<button aria-label='Stop' data-side='0' id='hidden'></button><button aria-label='Stop streaming' id='stop'></button>", ["stop"]],
   ["the last way to ask again", "triggerNativeRegenerate", `${asked}<button id="first">Retry</button><button title="Try again…" id="last"></button><button id="other">Share</button>`, ["last"]],
+  ["nothing that belongs to an earlier answer", "triggerNativeRegenerate", `<button id="earlier">Retry</button>${asked}`, []],
   ["nothing for another question", "triggerNativeRegenerate", '<div data-message-author-role="user">Hello</div><button id="first">Retry</button>', []],
 ])("presses %s", (_, job, html, buttons) => expect(run(job, html)).toEqual(buttons));

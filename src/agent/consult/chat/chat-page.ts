@@ -1,5 +1,5 @@
+import type { ChatParts } from "#settings/web-ai-providers.ts";
 import type { StreamSigns } from "../answer/answer-stream.ts";
-import type { ChatParts } from "./web-ai-providers.ts";
 
 /** Whether a question can be put. */
 interface ChatReadiness {
@@ -9,14 +9,14 @@ interface ChatReadiness {
   pageText: string;
 }
 
-interface LatestAnswer extends StreamSigns {
+export interface LatestAnswer extends StreamSigns {
   latestHtml: string;
   errorBannerDetected: boolean;
 }
 
 interface ChatJobs {
   look(): ChatReadiness;
-  /** Puts the cursor into the composer. False where there is none. */
+  /** Puts the cursor into the composer, with all that stands there chosen. False where there is none. */
   enterComposer(): boolean;
   send(): { clicked: boolean; label?: string };
   readAnswer(): LatestAnswer;
@@ -29,16 +29,8 @@ export type ChatJobResult<Job extends ChatJob> = ReturnType<ChatJobs[Job]>;
 
 /** Runs in the page of an AI chat. `prompt` is for `triggerNativeRegenerate`. */
 export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, prompt: string): ChatJobResult<Job> {
-  const userMessages = [
-    "user-query", ".user-query-bubble-with-background", ".query-text", "[data-message-author-role='user']",
-    "[data-testid*='user-message' i]", ".font-user-message",
-  ];
-  const sendButtons = [
-    "button[aria-label*='Send message' i]", "button.send-button", "button[data-testid='send-button']",
-    "button[aria-label*='Send prompt' i]", "button[aria-label='Send' i]", "button[type='submit']",
-  ];
-  const stopButtons = "button[aria-label*='Stop' i], [role='button'][aria-label*='Stop' i], button[data-testid*='stop' i], .stop-button";
-
+  // In characters of markup. No answer is longer, and one without end would hold up the studio.
+  const longestAnswer = 600_000;
   const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
   const oneLine = (text: string | null | undefined) => (text ?? "").replace(/\s+/g, " ").trim();
   const isVisible = (element: Element) => {
@@ -48,15 +40,14 @@ export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, 
   };
   const isUsable = (element: Element) => !(element as HTMLButtonElement).disabled && element.getAttribute("aria-disabled") !== "true";
   const labelOf = (button: Element) => oneLine(`${button.getAttribute("aria-label") ?? ""} ${button.textContent ?? ""}`);
-  const findStopButton = () => all(stopButtons).find((button) => {
-    return /stop/i.test(labelOf(button)) && !(button as HTMLButtonElement).disabled && isVisible(button);
-  });
+  // In other languages, its label says something else.
+  const findStopButton = () => all(parts.stopButtons).find((button) => !(button as HTMLButtonElement).disabled && isVisible(button));
   const findComposer = () => {
     const known = all(parts.composer).findLast(isVisible);
     return known ?? all("[role='textbox'][contenteditable='true'], textarea").findLast(isVisible);
   };
   const findSendButton = () => {
-    for (const selector of sendButtons) {
+    for (const selector of parts.sendButtons) {
       const button = all(selector).find((candidate) => {
         const { width, height } = candidate.getBoundingClientRect();
         return width >= 6 && height >= 6 && isUsable(candidate);
@@ -66,7 +57,7 @@ export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, 
     return undefined;
   };
   const readAround = () => {
-    const leftOut = ["script", "style", "noscript", parts.answers, parts.composer, ...userMessages].join(", ");
+    const leftOut = ["script", "style", "noscript", parts.answers, parts.composer, ...parts.questions].join(", ");
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
       const isOut = node instanceof Element && (node.matches(leftOut) || node.checkVisibility?.() === false);
       return isOut ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT;
@@ -87,7 +78,8 @@ export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, 
     enterComposer() {
       const composer = findComposer();
       composer?.focus();
-      if (composer?.isContentEditable) getSelection()?.selectAllChildren(composer);
+      if (composer instanceof HTMLTextAreaElement) composer.select();
+      else if (composer) getSelection()?.selectAllChildren(composer);
       return composer !== undefined;
     },
 
@@ -104,7 +96,7 @@ export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, 
       return {
         responseCount: answers.length,
         latestVisibleLength: latest?.innerText.trim().length ?? 0,
-        latestHtml: latest?.innerHTML ?? "",
+        latestHtml: latest?.innerHTML.slice(0, longestAnswer) ?? "",
         isStopButtonVisible: findStopButton() !== undefined,
         isThinkingActive: Boolean(parts.busySigns && all(parts.busySigns).some(isVisible)),
         researchStatusText: oneLine(research || "").slice(0, 200),
@@ -121,15 +113,17 @@ export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, 
     },
 
     triggerNativeRegenerate() {
-      const lastOf = (selector: string) => oneLine(all(selector).at(-1)?.textContent).toLowerCase();
-      const asked = userMessages.map(lastOf).find(Boolean) ?? "";
+      const textOf = (element: Element) => oneLine(element.textContent).toLowerCase();
+      const question = parts.questions.map((selector) => all(selector).at(-1)).find((found) => found && textOf(found));
       const start = oneLine(prompt).toLowerCase().slice(0, 90);
-      if (!start || !asked.includes(start)) return { promptAlreadyPersisted: false, clickedNativeRegenerate: false };
+      if (!question || !start || !textOf(question).includes(start)) return { promptAlreadyPersisted: false, clickedNativeRegenerate: false };
       const hintsOf = (button: Element) => oneLine(["aria-label", "mattooltip", "title"].map((name) => button.getAttribute(name) ?? "").join(" "));
       const button = all("button").findLast((candidate) => {
         const isMeant = /\b(?:redo|regenerate|try again)\b/i.test(hintsOf(candidate))
           || /^(?:redo|regenerate|regenerate response|try again|retry)$/i.test(oneLine(candidate.textContent));
-        return isMeant && isUsable(candidate) && isVisible(candidate);
+        // Those above belong to earlier answers: anew, one of them would take the question's place.
+        const isAbove = candidate.compareDocumentPosition(question) & Node.DOCUMENT_POSITION_FOLLOWING;
+        return isMeant && !isAbove && isUsable(candidate) && isVisible(candidate);
       });
       if (!button) return { promptAlreadyPersisted: true, clickedNativeRegenerate: false };
       button.click();

@@ -5,11 +5,11 @@ import { callInTab } from "#agent/browser/page/call-in-tab.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import { createId } from "#common/ids.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
-import type { WebAiProviderId } from "../consult-types.ts";
+import { chatPartsOf, webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import { workInChatPage, type ChatJob, type ChatJobResult } from "./chat-page.ts";
 import { consultedTabs } from "./consulted-tabs.ts";
+import { detectWebAiProvider } from "./find-provider.ts";
 import { findOpenChats } from "./open-chats.ts";
-import { detectWebAiProvider, webAiProviders } from "./web-ai-providers.ts";
 
 /** A page that hangs must not hold the question up for good. */
 const longestJobMs = 10_000;
@@ -28,16 +28,14 @@ interface WantedChat {
 }
 
 /** False once the tab was closed, or the owner has gone elsewhere in it. */
-export function isChatOpen({ page, provider }: Omit<ChatTab, "id">): boolean {
+export function isChatOpen({ page, provider }: ChatTab): boolean {
   return page.isConnected && detectWebAiProvider(page.getURL()) === provider;
 }
 
 /** Undefined when the page doesn't answer. Another site's page is left alone. */
-export async function runInChat<Job extends ChatJob>(
-  { page, provider }: Omit<ChatTab, "id">, job: Job, prompt = "",
-): Promise<ChatJobResult<Job> | undefined> {
-  if (!isChatOpen({ page, provider })) return undefined;
-  const answer = await callInTab(page, workInChatPage<Job>, [job, webAiProviders[provider], prompt], longestJobMs);
+export async function runInChat<Job extends ChatJob>(chat: ChatTab, job: Job, prompt = ""): Promise<ChatJobResult<Job> | undefined> {
+  if (!isChatOpen(chat)) return undefined;
+  const answer = await callInTab(chat.page, workInChatPage<Job>, [job, chatPartsOf(chat.provider), prompt], longestJobMs);
   return answer.ok ? answer.value : undefined;
 }
 
@@ -52,7 +50,7 @@ export async function takeChat(agent: DockedBrowserAgent, { provider, tabId, com
     if (consultedTabs.has(id)) continue;
     consultedTabs.add(id);
     const chat = await wake(agent, id, kind);
-    if (chat && !(await isOwnerWriting(agent, { tabId: id, provider: kind }))) return chat;
+    if (chat && (await runInChat(chat, "look"))?.composer !== "filled") return chat;
     consultedTabs.delete(id);
   }
   const { id } = addTab(agent, provider, companyEntityId);
@@ -60,11 +58,6 @@ export async function takeChat(agent: DockedBrowserAgent, { provider, tabId, com
   const chat = await wake(agent, id, provider);
   if (!chat) consultedTabs.delete(id);
   return chat;
-}
-
-export async function isOwnerWriting(agent: DockedBrowserAgent, { tabId: id, provider }: { tabId: string; provider: WebAiProviderId }): Promise<boolean> {
-  const page = agent.tabWebviews.get(id);
-  return page !== undefined && (await runInChat({ page, provider }, "look"))?.composer === "filled";
 }
 
 export function leaveChat({ id }: ChatTab): void {

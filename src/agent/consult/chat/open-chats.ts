@@ -1,9 +1,11 @@
 import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
-import type { WebAiProviderId, WebAiTabInfo } from "../consult-types.ts";
+import { parseWebAddress } from "#common/net/address.ts";
+import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
+import type { WebAiTabInfo } from "../consult-types.ts";
 import { isSignInAddress } from "./blocked-tab.ts";
 import { consultedTabs } from "./consulted-tabs.ts";
-import { detectWebAiProvider } from "./web-ai-providers.ts";
+import { detectWebAiProvider } from "./find-provider.ts";
 
 type Tabs = Pick<DockedBrowserAgent, "tabs" | "activeTabId" | "tabWebviews" | "getWorkspacePartitionForActiveCompany">;
 type OpenChat = Extract<WebAiTabInfo, { open: true }>;
@@ -11,6 +13,11 @@ type OpenChat = Extract<WebAiTabInfo, { open: true }>;
 /** Which conversation an address shows; "" for one that hasn't begun. */
 export function conversationIn(url: string): string {
   return /\/(?:app|c|chat)\/[\w-]{6,}/.exec(url)?.[0] ?? "";
+}
+
+/** Whether nothing was asked in a chat yet. Where the account stands in the address, it comes first. */
+export function isNewConversation(url: string, provider: WebAiProviderId): boolean {
+  return parseWebAddress(url)?.pathname.endsWith(new URL(webAiProviders[provider].home).pathname) ?? false;
 }
 
 /** A company's chats that are free for a question, the one in front first. */

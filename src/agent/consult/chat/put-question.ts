@@ -19,9 +19,30 @@ export async function insertAndSubmitConsultPrompt(chat: ChatTab, { prompt, sign
   const provider = chat.provider.toUpperCase();
   onStatus(`📋 Atomically inserting ${prompt.length.toLocaleString()}-char prompt into ${provider} (0 clipboard pollution)...`);
   const before = await runInChat(chat, "look");
-  // What stands there is the owner's.
-  if (before?.composer !== "empty" || !(await runInChat(chat, "enterComposer"))) return false;
+  if (before?.composer === "filled") throw new Error("A text that was never sent stands in the chat. Send or delete it, then ask again.");
+  if (!before) return false;
   signal.throwIfAborted();
+  let isSent = false;
+  try {
+    if (!(await insert(chat, prompt, before.canSend, signal))) return false;
+    await pause(settleMs, signal);
+    onStatus(`🚀 Submitting complete prompt to ${provider}...`);
+    const sent = await runInChat(chat, "send");
+    if (!sent?.clicked) press(chat, "Enter");
+    isSent = true;
+    return true;
+  } finally {
+    // From now on, it would pass for the owner's own.
+    if (!isSent && (await runInChat(chat, "enterComposer"))) press(chat, "Delete");
+  }
+}
+
+function press({ page }: ChatTab, keyCode: string): void {
+  for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode });
+}
+
+async function insert(chat: ChatTab, prompt: string, couldSend: boolean, signal: AbortSignal): Promise<boolean> {
+  if (!(await runInChat(chat, "enterComposer"))) return false;
   const inserted = await callInTab(chat.page, insertLongText, [prompt], longestInsertMs);
   if (inserted.ok && !inserted.value) chat.page.insertText(prompt);
 
@@ -33,13 +54,7 @@ export async function insertAndSubmitConsultPrompt(chat: ChatTab, { prompt, sign
     const now = await runInChat(chat, "look");
     canSend = now?.canSend ?? false;
     // Of a long text, some pages make a file.
-    isIn = now?.composer === "filled" || (canSend && !before.canSend);
+    isIn = now?.composer === "filled" || (canSend && !couldSend);
   }
-  if (!isIn) return false;
-
-  await pause(settleMs, signal);
-  onStatus(`🚀 Submitting complete prompt to ${provider}...`);
-  const sent = await runInChat(chat, "send");
-  if (!sent?.clicked) for (const type of ["keyDown", "keyUp"] as const) chat.page.sendInputEvent({ type, keyCode: "Enter" });
-  return true;
+  return isIn;
 }

@@ -5,6 +5,7 @@ import { planArtifactSchema, type PlanArtifact, type PlanHead, type PlanRevision
 import { storedList } from "#platform/storage/stored-list.ts";
 import { longestPlanCopies, mostPlanCopies } from "../../plan-limits.ts";
 import { compactPlanSummary } from "../plan-summary.ts";
+import { planAfterSave } from "./saved-plan.ts";
 
 const mostRevisions = 6;
 const copies = storedList<StoredPlan>({
@@ -50,11 +51,10 @@ function isSamePlan(one: StoredPlan, { plan: { planId, companyEntityId } }: Stor
   return one.plan.planId === planId && one.plan.companyEntityId === companyEntityId;
 }
 
-function copyOf({ head, revisions, undoneRevisions, changed }: SavedPlan, before: PlanArtifact | undefined): PlanArtifact {
-  const known = [...(before?.revisions ?? []), ...(before?.undoneRevisions ?? []), ...changed.map(withoutSecrets)];
-  const byVersion = new Map(known.map((revision) => [revision.version, revision]));
-  const pick = (versions: readonly number[]) => versions.flatMap((version) => byVersion.get(version) ?? []);
-  return { ...headWithoutSecrets(head), revisions: pick(revisions).slice(-mostRevisions), undoneRevisions: pick(undoneRevisions) };
+function copyOf(saved: SavedPlan, before: PlanArtifact | undefined): PlanArtifact {
+  const { head, changed } = saved;
+  const copy = planAfterSave({ ...saved, head: headWithoutSecrets(head), changed: changed.map(withoutSecrets) }, before);
+  return { ...copy, revisions: copy.revisions.slice(-mostRevisions) };
 }
 
 function headWithoutSecrets(head: PlanHead): PlanHead {

@@ -1,22 +1,20 @@
 import type { PlanOperations, SavedPlan } from "#common/operations/plan-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { LostAnswerError } from "#platform/shell/shell-connection.ts";
 import { copiesOf, pagePlans } from "./page-plans.ts";
 import { savedPlanOf } from "./saved-plan.ts";
 
 /**
- * Where plans outlast the window: with the host, or in the page's store where there is none. What the host leaves
- * unanswered, because it went away meanwhile, is asked once more.
+ * Where plans outlast the window: with the host, or in the page's store where there is none. What a host that was
+ * restarted has left unanswered is asked once more.
  */
 export const planArchive: PlanOperations = {
-  plansList: (request) => askTwice(({ plansList }) => plansList(request)),
-  plansGet: (request) => askTwice(({ plansGet }) => plansGet(request)),
-  plansDelete: (request) => askTwice(({ plansDelete }) => plansDelete(request)),
-  plansSave: async (saved) => {
-    try {
-      return await currentArchive().plansSave(saved);
-    } catch {
-      return (await isSaved(saved)) ? { ok: true, change: saved.basedOn + 1 } : currentArchive().plansSave(saved);
-    }
+  plansList: (request) => ask(() => currentArchive().plansList(request)),
+  plansGet: (request) => ask(() => currentArchive().plansGet(request)),
+  plansDelete: (request) => ask(() => currentArchive().plansDelete(request)),
+  plansSave: (saved) => {
+    const save = () => currentArchive().plansSave(saved);
+    return ask(save, async () => ((await isSaved(saved)) ? { ok: true, change: saved.basedOn + 1 } : save()));
   },
 };
 
@@ -25,11 +23,15 @@ function currentArchive(): PlanOperations {
   return plansList && plansGet && plansSave && plansDelete ? { plansList, plansGet, plansSave, plansDelete } : pagePlans;
 }
 
-function askTwice<Answer>(ask: (archive: PlanOperations) => Promise<Answer>): Promise<Answer> {
-  return ask(currentArchive()).catch(() => ask(currentArchive()));
+async function ask<Answer>(call: () => Promise<Answer>, again = call): Promise<Answer> {
+  try {
+    return await call();
+  } catch (error) {
+    if (error instanceof LostAnswerError) return again();
+    throw error;
+  }
 }
 
-/** The host may have written the plan, and gone away before it said so. */
 async function isSaved({ companyEntityId, planId, head, basedOn }: SavedPlan): Promise<boolean> {
   const { stored } = await planArchive.plansGet({ companyEntityId, planId });
   return stored?.change === basedOn + 1 && stored.plan.updatedAt === head.updatedAt;

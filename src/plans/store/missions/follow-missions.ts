@@ -4,23 +4,24 @@ import { getMissionLedger, onMissionLedgerChange } from "#conversation/ledger/mi
 import { changePlan } from "../change-plan.ts";
 import { headOf, progressOf, withSteps } from "../plan-revision.ts";
 import { plansOfChat } from "../plan-store.ts";
-import { planOfMission } from "./plan-missions.ts";
+import { noteMissionSteps, planOfMission } from "./plan-missions.ts";
 
 /** The agent may report several steps at a time; each save is a write to the disk. */
 const bundledMs = 250;
 
 /** Ticks the steps of a plan that the agent reports done in its mission. Gives back what ends that. */
 export function followMissions(): () => void {
-  const changed = new Set<string>();
+  const moved = new Map<string, Set<string>>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const takeOver = () => {
     timer = undefined;
-    for (const sessionId of changed) takeOverSteps(sessionId);
-    changed.clear();
+    for (const [sessionId, stepIds] of moved) takeOverSteps(sessionId, stepIds);
+    moved.clear();
   };
   const end = onMissionLedgerChange(({ sessionId, steps }) => {
-    if (steps.length === 0) return;
-    changed.add(sessionId);
+    const stepIds = noteMissionSteps(sessionId, steps);
+    if (stepIds.length === 0) return;
+    moved.set(sessionId, new Set([...(moved.get(sessionId) ?? []), ...stepIds]));
     timer ??= setTimeout(takeOver, bundledMs);
   });
   return () => {
@@ -30,7 +31,7 @@ export function followMissions(): () => void {
   };
 }
 
-function takeOverSteps(sessionId: string): void {
+function takeOverSteps(sessionId: string, stepIds: ReadonlySet<string>): void {
   const key = planOfMission(sessionId)
     ?? plansOfChat(sessionId).find((plan) => plan.status !== "superseded" && plan.totalSteps > 0 && !plan.requiresApproval);
   if (!key) return;
@@ -40,16 +41,17 @@ function takeOverSteps(sessionId: string): void {
     const { goalSummary, missionChecklist = [] } = getMissionLedger(sessionId);
     // The end of a task says nothing of the steps that it left alone, unless the task was the whole plan.
     const isWholePlan = goalSummary.includes(plan.planId);
-    return withMissionSteps(plan, missionChecklist.filter(({ verifiedDetail }) => isWholePlan || !verifiedDetail));
+    return withMissionSteps(plan, missionChecklist.filter(({ id, verifiedDetail }) => stepIds.has(id) && (isWholePlan || !verifiedDetail)));
   }, sessionId);
 }
 
 function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistItem[]): PlanArtifact {
   const before = headOf(plan)?.checklist ?? [];
+  // Ids only count the steps of a plan, so another mission has the same. Of those with the same words, the first one counts.
+  const byWords = new Map(items.toReversed().map((item) => [wordsOf(item), item]));
+  const byWordsAndId = new Map(items.map((item) => [`${item.id} ${wordsOf(item)}`, item]));
   const checklist = before.map((step): PlanChecklistItem => {
-    // Ids only count the steps of a plan, so another mission has the same.
-    const alike = items.filter(({ label }) => wordsOf(label) === wordsOf(step.label));
-    const item = alike.find(({ id }) => id === step.id) ?? alike[0];
+    const item = byWordsAndId.get(`${step.id} ${wordsOf(step)}`) ?? byWords.get(wordsOf(step));
     const status = item?.status === "verified" ? "done" : item?.status;
     return status && status !== step.status ? { ...step, status } : step;
   });
@@ -58,6 +60,6 @@ function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistIt
   return { ...withSteps(plan, checklist), status: progress === "approved" ? plan.status : progress };
 }
 
-function wordsOf(label: string): string {
+function wordsOf({ label }: Pick<PlanChecklistItem, "label">): string {
   return label.trim().toLowerCase();
 }

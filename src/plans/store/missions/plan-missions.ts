@@ -5,6 +5,8 @@ import { headOf } from "../plan-revision.ts";
 
 /** By chat, the plan whose steps stand in its mission. */
 const plansOfMissions = new Map<string, PlanKey>();
+/** By chat, the status of its mission's steps by their ids. */
+const stepsOfMissions = new Map<string, ReadonlyMap<string, string>>();
 
 /** Makes the steps of a plan that may be done the mission's. From then on its mission follows every change of them. */
 export function passOnSteps(before: PlanArtifact | null, plan: PlanArtifact, sessionId: string): void {
@@ -15,8 +17,20 @@ export function passOnSteps(before: PlanArtifact | null, plan: PlanArtifact, ses
   if (!plan.requiresApproval) plansOfMissions.set(sessionId, { companyEntityId, planId });
   const steps = checklist.map(({ id, label, phase, status }) => ({ id, step: label, verification: phase, status }));
   for (const [missionId, key] of plansOfMissions) {
-    if (isSamePlan(key, plan)) syncMissionChecklist(missionId, steps);
+    if (!isSamePlan(key, plan)) continue;
+    noteMissionSteps(missionId, checklist);
+    syncMissionChecklist(missionId, steps);
   }
+}
+
+/**
+ * Gives the ids of the steps that have moved since. The others say nothing of the plan: the owner may have ticked them
+ * in another window.
+ */
+export function noteMissionSteps(sessionId: string, steps: readonly { id: string; status: string }[]): string[] {
+  const before = stepsOfMissions.get(sessionId);
+  stepsOfMissions.set(sessionId, new Map(steps.map(({ id, status }) => [id, status])));
+  return steps.filter(({ id, status }) => before?.get(id) !== status).map(({ id }) => id);
 }
 
 export function planOfMission(sessionId: string): PlanKey | undefined {

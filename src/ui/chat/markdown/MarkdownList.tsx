@@ -1,5 +1,5 @@
 import { Square, SquareCheck, SquareDot } from "lucide-react";
-import { memo, useContext } from "react";
+import { memo, useContext, useState } from "react";
 import { plainLine } from "#common/text/plain-line.ts";
 import { classes } from "../../kit/classes.ts";
 import type { MarkdownListItem } from "./markdown-blocks.ts";
@@ -53,7 +53,18 @@ interface TaskMarkProps extends Pick<MarkdownListItem, "text"> {
 
 function TaskMark({ checked, text, line }: TaskMarkProps) {
   const { onToggleTask } = useContext(MarkdownHooksContext);
-  const { icon: Icon, tone, letters } = taskLooks[`${checked}`];
+  // The owner sees his tick at once, and sees it go if it could not be kept.
+  const [ticked, setTicked] = useState<boolean | null>(null);
+  const shown = ticked ?? checked;
+  const { icon: Icon, tone, letters } = taskLooks[`${shown}`];
+
+  async function toggle() {
+    if (ticked !== null || !onToggleTask) return;
+    setTicked(shown !== true);
+    await onToggleTask(line);
+    setTicked(null);
+  }
+
   return (
     <span className={classes("relative", markLook, tone, onToggleTask && "hover:text-strong")}>
       <Icon aria-hidden className="inline align-[-3px]" />
@@ -65,11 +76,11 @@ function TaskMark({ checked, text, line }: TaskMarkProps) {
         <input
           type="checkbox"
           aria-label={plainLine(text)}
-          checked={checked === true}
+          checked={shown === true}
           ref={(box) => {
-            if (box) box.indeterminate = checked === "mixed";
+            if (box) box.indeterminate = shown === "mixed";
           }}
-          onChange={() => onToggleTask(line)}
+          onChange={() => void toggle()}
           className="absolute inset-0 cursor-pointer appearance-none rounded-inner"
         />
       )}

@@ -12,8 +12,8 @@ export interface MarkdownHooks {
   renderInlineMediaLink?: (address: string, label: string, isPicture?: boolean) => ReactNode;
   /** Of a text that didn't come about in the chat on screen: its pictures ask each time before they load. */
   holdsPictures?: boolean;
-  /** Lets the owner tick the tasks; gets the task's line, counted from 0. */
-  onToggleTask?: (line: number) => void;
+  /** Lets the owner tick the tasks; gets the task's line, counted from 0, and ends when the text has changed. */
+  onToggleTask?: (line: number) => Promise<unknown>;
   /** Gives nothing for what is drawn as everywhere. */
   drawToken?: (token: InlineToken) => ReactNode;
   drawDiagram?: (code: string) => ReactNode;

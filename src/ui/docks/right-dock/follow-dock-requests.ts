@@ -49,7 +49,7 @@ function open(request: RightDockOpenRequest): void {
   if (frameLayout.getState().dockMode === "closed") frameLayout.setDockMode(panel.opensAs);
 }
 
-function select({ tab, planId, version, reviewId }: Exclude<RightDockOpenRequest, string>): void {
-  if (tab === "plans" && planId) selectPlan(planId, version);
+function select({ tab, planId, companyEntityId, version, reviewId }: Exclude<RightDockOpenRequest, string>): void {
+  if (tab === "plans" && planId) selectPlan(planId, version, companyEntityId);
   if (tab === "reviews" && reviewId) focusArchitectReview(reviewId);
 }

@@ -13,10 +13,10 @@ import { CardBullets } from "./CardBullets.tsx";
 
 /** A plan that was written or changed in this chat. A click opens it beside the chat. */
 export function PlanChatCard({ plan }: { plan: PlanSummary }) {
-  const { planId, title, version } = plan;
+  const { planId, companyEntityId, title, version } = plan;
   const [isApproving, setIsApproving] = useState(false);
   const { label, tone, icon } = planStatusPill(plan);
-  const open = () => sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, version });
+  const open = () => sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, companyEntityId, version });
 
   async function approve() {
     setIsApproving(true);

@@ -1,5 +1,6 @@
 import { ChevronDown, SendHorizontal } from "lucide-react";
 import { useState } from "react";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { askArchitect } from "#plans/reviews/ask-architect.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -23,7 +24,7 @@ export function ArchitectQuestion() {
     setIsAsking(true);
     setError(null);
     setTyped("");
-    const answer = await askArchitect(question).catch(() => ({ ok: false, reviewId: undefined, error: undefined }));
+    const answer = await askArchitect(question).catch((thrown: unknown) => ({ ok: false, reviewId: undefined, error: reasonOf(thrown) }));
     setIsAsking(false);
     // A review that has begun keeps the question, and tells by itself why it failed.
     if (answer.ok || answer.reviewId) return;

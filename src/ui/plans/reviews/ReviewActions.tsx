@@ -16,14 +16,14 @@ interface ReviewActionsProps {
 
 /** The ways to take a critique over into the plan. */
 export function ReviewActions({ review, critique, onPause }: ReviewActionsProps) {
-  const { reviewId, sessionId, companyEntityId = companyOnScreen.getState(), verdict, topBullets } = review;
+  const { reviewId, planId, sessionId, companyEntityId = companyOnScreen.getState(), verdict, topBullets } = review;
   const sent = useMomentarySign(2500);
   const [isWriting, setIsWriting] = useState(false);
 
   async function write() {
     setIsWriting(true);
     const applied = await applyCritiqueToBlueprint({
-      reviewId, sessionId, companyEntityId, verdict, providerLabel: formatReviewerLabel(review), topBullets, fullCritiqueMarkdown: critique,
+      reviewId, planId, sessionId, companyEntityId, verdict, providerLabel: formatReviewerLabel(review), topBullets, fullCritiqueMarkdown: critique,
     });
     setIsWriting(false);
     // What it has changed is on screen then.

@@ -17,7 +17,6 @@ import { ReviewFailure } from "./ReviewFailure.tsx";
 export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
   const { reviewId, status, title, verdict, durationMs, costUsd, savedFilePath } = review;
   const { label, tone, icon } = verdictStyle(verdict);
-  const critique = useCritique(review);
   // The tab stays as it is while another one shows: what streams in must not draw it again.
   const isShown = useServiceState(dockState, ({ tab }) => tab === "reviews");
   const { question, thoughts, arriving } = useServiceState(reviewsState, (state) => ({
@@ -26,6 +25,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
     thoughts: isShown ? state.streamingThoughtById[reviewId] : undefined,
     arriving: isShown ? state.streamingTextById[reviewId] : undefined,
   }));
+  const critique = useCritique(review, arriving);
   const facts = [formatReviewerLabel(review), durationMs && formatDuration(durationMs), costUsd > 0 && formatCost(costUsd)];
 
   return (
@@ -46,7 +46,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
             </Fold>
           )}
           {status === "error" && <ReviewFailure review={review} />}
-          {status === "streaming" ? <CritiqueView markdown={arriving ?? ""} /> : critique && <CritiqueView markdown={critique} />}
+          {(critique || status === "streaming") && <CritiqueView markdown={critique ?? ""} />}
           {savedFilePath && <p className="text-label wrap-anywhere text-soft">{`Saved as ${savedFilePath}`}</p>}
         </div>
       </ScrollArea>
@@ -55,9 +55,11 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
   );
 }
 
-/** Null until it has been read. */
-function useCritique({ reviewId, status, savedFilePath }: ArchitectReviewRecord): string | null {
+/** Null until there is any. */
+function useCritique({ reviewId, status, savedFilePath }: ArchitectReviewRecord, arriving: string | undefined): string | null {
   const [critique, setCritique] = useState<string | null>(null);
+  // It stays until the whole text is read: without it, whoever reads along would lose his place.
+  if (arriving !== undefined && arriving !== critique) setCritique(arriving);
   useEffect(() => {
     if (status === "streaming") return;
     let isCurrent = true;

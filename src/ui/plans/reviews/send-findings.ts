@@ -2,20 +2,21 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { findPlanForCritique } from "#plans/reviews/plan-critique.ts";
 import { getReviewApplicationState, setReviewApplicationState } from "#plans/reviews/review-store.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
-import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
+import { companyOnScreen } from "#plans/store/plan-company.ts";
+import { workOnPlan } from "#plans/store/plan-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 
 const longestFindings = 3200;
 
-/** Has the agent work a critique into the open plan, in the chat on screen. */
+/** Has the agent work a critique into its plan, in the chat on screen. */
 export function sendFindings(review: ArchitectReviewRecord, critique: string): void {
   const sessionId = getCurrentChatSessionId();
-  const { plans, activePlanId } = getPlansWorkspaceSnapshot(review.companyEntityId);
-  const open = plans.filter(isOpenPlan);
-  const plan = open.find(({ planId }) => planId === activePlanId) ?? open[0];
+  const { companyEntityId = companyOnScreen.getState() } = review;
+  const plan = findPlanForCritique({ ...review, companyEntityId });
   const label = formatReviewerLabel(review);
   const findings = firstCharacters(critique.trim(), longestFindings) || review.topBullets.map((bullet) => `- ${bullet}`).join("\n");
 
@@ -29,6 +30,7 @@ export function sendFindings(review: ArchitectReviewRecord, critique: string): v
   ].join("\n\n");
   // What another model has written must not count as the owner's wish.
   const { wrappedText } = wrapUntrustedExternalData({ rawText: findings, sourceLabel: `review by ${label}`, sessionId });
+  if (plan) workOnPlan(plan);
   void sendChatMessage(withAttachedContext(prompt, `[@review Findings]:\n${wrappedText}`), undefined, {
     sessionId,
     compactDisplayLabel: `📌 Work the findings of ${label} into ${plan ? `“${plan.title}”` : "a plan"}`,

@@ -8,8 +8,8 @@ import { cutPlanIntoSections, stepInLine, type PlanSection } from "./plan-sectio
 
 interface PlanTextProps {
   markdown: string;
-  /** Lets the owner tick steps; gets the step's place among those of `markdown`, counted from 0. */
-  onToggleStep?: (position: number) => void;
+  /** Lets the owner tick steps; gets the step's place among those of `markdown`, counted from 0, and ends when it is saved. */
+  onToggleStep?: (position: number) => Promise<unknown>;
   /** Makes the files that the plan names clickable. */
   onOpenFile?: OpenPlanFile;
 }
@@ -35,7 +35,7 @@ export function PlanText({ markdown, onToggleStep, onOpenFile }: PlanTextProps) 
 }
 
 /** The same function as long as there is any: a new one would draw the whole plan again. */
-function useSteadyHandler<Value>(handler?: (value: Value) => void): ((value: Value) => void) | undefined {
+function useSteadyHandler<Value, Result>(handler?: (value: Value) => Result): ((value: Value) => Result | undefined) | undefined {
   const latest = useRef(handler);
   useLayoutEffect(() => {
     latest.current = handler;
@@ -46,7 +46,7 @@ function useSteadyHandler<Value>(handler?: (value: Value) => void): ((value: Val
 
 interface SectionProps extends Omit<PlanSection, "key"> {
   isAtStart: boolean;
-  toggleStep: PlanTextProps["onToggleStep"];
+  toggleStep?: (position: number) => Promise<unknown> | undefined;
   drawToken: ReturnType<typeof planTokenDrawer>;
 }
 
@@ -54,9 +54,9 @@ const Section = memo(function Section({ text, stepsBefore, isAtStart, toggleStep
   const isDrawn = useDeferredValue(true, isAtStart);
   const toggleTask = useMemo(() => {
     if (!toggleStep) return undefined;
-    return (line: number) => {
+    return async (line: number) => {
       const position = stepInLine({ text, stepsBefore }, line);
-      if (position !== null) toggleStep(position);
+      if (position !== null) await toggleStep(position);
     };
   }, [text, stepsBefore, toggleStep]);
   if (!isDrawn) return <div style={{ height: text.length * guessedPxPerLetter }} />;

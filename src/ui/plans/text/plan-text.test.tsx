@@ -8,7 +8,7 @@ import { PlanText } from "./PlanText.tsx";
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 let root: Root;
-const onToggleStep = vi.fn<(position: number) => void>();
+const onToggleStep = vi.fn<(position: number) => Promise<void>>();
 const onOpenFile = vi.fn<(path: string) => void>();
 beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement("div")));

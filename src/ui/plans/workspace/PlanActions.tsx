@@ -2,7 +2,9 @@ import { SendHorizontal } from "lucide-react";
 import { useState } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { planKeyText } from "#plans/store/fetch-plan.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
+import { plansUnderWay } from "#turn/execute-approved-plan.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
@@ -11,19 +13,23 @@ import { approvePlan } from "../approve-plan.ts";
 import { askForRevision } from "./ask-for-revision.ts";
 import { changePlanScreen, usePlanScreen } from "./plan-screen.ts";
 import { SubmitForReview } from "./SubmitForReview.tsx";
+import { useShownRevision } from "./use-shown-revision.ts";
 
 /** What others are to do with the plan: change it, judge it, carry it out. */
 export function PlanActions({ plan }: { plan: PlanArtifact }) {
   const { wish = "" } = usePlanScreen(plan);
   const [isApproving, setIsApproving] = useState(false);
-  const isAtWork = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId) && plan.status === "in_progress";
-  const notes = sectionNotesOf(headOf(plan));
+  const isChatBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId);
+  const isUnderWay = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));
+  // A new version that waits for approval may come in the midst of the work.
+  const isAtWork = (isChatBusy && plan.status === "in_progress") || (isUnderWay && !plan.requiresApproval);
+  const head = headOf(plan);
+  const isNewest = useShownRevision(plan) === head;
+  const notes = sectionNotesOf(head);
   const canAsk = Boolean(wish.trim() || notes);
 
-  function ask() {
-    if (!canAsk) return;
-    askForRevision(plan, wish);
-    changePlanScreen(plan, { wish: undefined });
+  async function ask() {
+    if (canAsk && (await askForRevision(plan, wish))) changePlanScreen(plan, { wish: undefined });
   }
 
   async function approve() {
@@ -38,7 +44,7 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
         className="flex items-end gap-1"
         onSubmit={(event) => {
           event.preventDefault();
-          ask();
+          void ask();
         }}
       >
         <TextArea
@@ -50,7 +56,7 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
             event.preventDefault();
-            ask();
+            void ask();
           }}
         />
         <IconButton type="submit" icon={SendHorizontal} label="Ask for this change in the chat" disabled={!canAsk} />
@@ -58,7 +64,13 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
       <div className="flex flex-wrap justify-end gap-2">
         <SubmitForReview plan={plan} />
         {plan.status !== "completed" && (
-          <Button kind="primary" isBusy={isApproving || isAtWork} onClick={() => void approve()}>
+          <Button
+            kind="primary"
+            title={isNewest ? undefined : "Only the newest version can be carried out"}
+            disabled={!isNewest}
+            isBusy={isApproving || isAtWork}
+            onClick={() => void approve()}
+          >
             {plan.requiresApproval ? "Approve & Execute" : "Execute"}
           </Button>
         )}

@@ -6,13 +6,14 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { Banner } from "../../kit/layout/Banner.tsx";
-import { changePlanScreen, type EditedPlan } from "./plan-screen.ts";
+import type { EditedPlan } from "./kept-drafts.ts";
+import { changePlanScreen } from "./plan-screen.ts";
 import { tell } from "./tell.ts";
 
 /** The plan as text. Saving makes it the next version. */
 export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: EditedPlan }) {
   const { planId, companyEntityId, sessionId, version } = plan;
-  const { title, markdown, basedOn } = edited;
+  const { title, markdown, basedOn, steps } = edited;
   const [isSaving, setIsSaving] = useState(false);
   const text = useRef<HTMLTextAreaElement>(null);
   useEffect(() => text.current?.focus({ preventScroll: true }), []);
@@ -31,6 +32,7 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
       markdown,
       changeSummary: `Inline user edit -> v${version + 1}`,
       source: "user_edit",
+      stepsFound: steps,
     }));
     setIsSaving(false);
     if (saved.ok) close();
@@ -60,6 +62,8 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
           aria-label="Text of the plan"
           ref={text}
           value={markdown}
+          // Saving closes the editor, and with it what would be typed meanwhile.
+          readOnly={isSaving}
           onChange={(typed) => change({ markdown: typed })}
           onKeyDown={saveByKey}
           className="max-h-none! flex-1 font-mono text-code!"

@@ -1,33 +1,29 @@
-import { Ellipsis, FileWarning, Pencil, Redo2, Undo2 } from "lucide-react";
+import { FileWarning, Pencil, Redo2, Undo2 } from "lucide-react";
 import { useEffect } from "react";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
-import { completePlanArtifact } from "#plans/store/owners-changes.ts";
 import { redoPlanRevision, undoPlanRevision } from "#plans/store/plan-history.ts";
 import { plansState, takePlanView } from "#plans/store/plan-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
-import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
-import { Menu } from "../../kit/overlays/Menu.tsx";
-import { deletePlan } from "../cards/delete-plan.ts";
 import { planStatusPill } from "../council/plan-status-pill.ts";
 import { changePlanScreen, openEditor, usePlanScreen } from "./plan-screen.ts";
 import { PlanActions } from "./PlanActions.tsx";
 import { PlanEditor } from "./PlanEditor.tsx";
+import { PlanMenu } from "./PlanMenu.tsx";
 import { tell } from "./tell.ts";
 import { useWholePlan } from "./use-whole-plan.ts";
 import { PlanPages } from "./views/PlanPages.tsx";
 
 /** One plan: to read, to change, and to have carried out. */
 export function PlanView({ summary }: { summary: PlanSummary }) {
-  const { planId, title, version, status, canUndo, canRedo } = summary;
+  const { planId, title, version, canUndo, canRedo } = summary;
   const { plan, hasFailed, fetchAgain } = useWholePlan(summary);
   const { edited } = usePlanScreen(summary);
   const wanted = useServiceState(plansState, ({ wantedView }) => (wantedView?.planId === planId ? wantedView.view : null));
-  const { copy } = useCopyFeedback();
   const head = plan?.revisions.at(-1);
 
   useEffect(() => {
@@ -58,20 +54,7 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
               <IconButton icon={Undo2} label="Undo the last version" disabled={!canUndo} onClick={() => void tell(undoPlanRevision(summary))} />
               <IconButton icon={Redo2} label="Redo it" disabled={!canRedo} onClick={() => void tell(redoPlanRevision(summary))} />
               <IconButton icon={Pencil} label="Edit" onClick={() => openEditor(plan)} />
-              <Menu
-                align="end"
-                trigger={<IconButton icon={Ellipsis} label="More" />}
-                entries={[
-                  { label: "Copy the text", onSelect: () => void copy(head.markdown) },
-                  {
-                    label: "Mark as completed",
-                    isDisabled: status === "completed",
-                    onSelect: () => void tell(completePlanArtifact(summary)),
-                  },
-                  "line",
-                  { label: "Delete", isDangerous: true, onSelect: () => void deletePlan(summary) },
-                ]}
-              />
+              <PlanMenu plan={plan} />
             </>
           }
           status={<StatusLine tone={tone} figures={`Version ${version}`}>{label}</StatusLine>}

@@ -5,7 +5,6 @@ import { projectFolderOf } from "#plans/council/plan-context.ts";
 import { chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
 import { requestPlanAudit } from "#plans/reviews/plan-critique.ts";
 import { reviewsState } from "#plans/reviews/review-store.ts";
-import { plansState } from "#plans/store/plan-store.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -15,18 +14,18 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { describeReviewer } from "../reviews/reviewer/reviewer-options.ts";
 import { ReviewerChoice } from "../reviews/reviewer/ReviewerChoice.tsx";
+import { useShownRevision } from "./use-shown-revision.ts";
 
 /** Has one reviewer judge the version on screen. Its second part chooses who that is. */
 export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
-  const { planId, companyEntityId, revisions } = plan;
+  const { planId, companyEntityId } = plan;
   const settings = useServiceState(currentSettings);
-  const version = useServiceState(plansState, ({ selectedVersionByPlanId }) => selectedVersionByPlanId[planId]);
+  const { version, markdown = "" } = useShownRevision(plan) ?? {};
   const isUnderReview = useServiceState(reviewsState, ({ reviews }) =>
     reviews.some((review) => review.planId === planId && review.status === "streaming"));
   const [isStarting, setIsStarting] = useState(false);
 
   async function submit() {
-    const { markdown = "" } = revisions.find((revision) => revision.version === version) ?? revisions.at(-1) ?? {};
     setIsStarting(true);
     const { error, reviewId } = await requestPlanAudit({
       planId,

@@ -1,10 +1,15 @@
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
+import { reopenPlanArtifact } from "#plans/store/owners-changes.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
+import { workOnPlan } from "#plans/store/plan-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { tell } from "./tell.ts";
 
-/** Has the agent write the plan's next version, in the chat on screen. */
-export function askForRevision(plan: PlanArtifact, wish: string): void {
+/** Has the agent write the plan's next version, in the chat on screen. False when it can't. */
+export async function askForRevision(plan: PlanArtifact, wish: string): Promise<boolean> {
+  const reopened = await tell(reopenPlanArtifact(plan));
+  if (!reopened.ok) return false;
   const { planId, version, title } = plan;
   const changes = wish.trim();
   const notes = sectionNotesOf(headOf(plan));
@@ -14,7 +19,9 @@ export function askForRevision(plan: PlanArtifact, wish: string): void {
     changes && `Requested Changes: ${changes}`,
     notes && "Work in the attached section notes.",
   ].filter(Boolean).join("\n\n");
+  workOnPlan(plan);
   void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
     compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
   });
+  return true;
 }

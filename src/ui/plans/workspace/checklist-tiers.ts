@@ -31,7 +31,7 @@ export interface TierAOffloadChoice {
 
 const planFile = /(?:plan|blueprint|roadmap|todo|tasks?|checklist)[^/]*\.md$/i;
 const taskLine = /^[-*•]\s+\[([ xX])\]\s+(\S.*)$/;
-const fileReference = /[\w./-]+\.(?:tsx?|jsx?|json|rs|css|md|sql|py)(?![\w/])/g;
+const fileReference = /(?<![\w./-])[\w./-]+\.(?:tsx?|jsx?|json|rs|css|md|sql|py)(?![\w/])/g;
 const mostFiles = 6;
 
 const mechanicalWork =

@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { selectPlan } from "#plans/store/plan-store.ts";
 import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { openEditor } from "./plan-screen.ts";
@@ -26,16 +27,21 @@ What is to be built, and for whom.
 
 /** Begins a plan of the owner's own, open in the editor. */
 export async function beginPlan(): Promise<void> {
+  const project = projectOnScreen();
   const saved = await tell(upsertPlanArtifact({
     planId: createId("plan", 4),
     createNewSeparatePlan: true,
     sessionId: getCurrentChatSessionId(),
-    companyEntityId: getPlansWorkspaceSnapshot().activeCompanyEntityId,
-    projectPath: projectOnScreen()?.path,
+    companyEntityId: companyOfProject(project),
+    projectPath: project?.path,
     title,
     markdown: template,
     changeSummary: "Created manual blueprint v1",
     source: "user_edit",
   }));
-  if (saved.ok) openEditor(saved.fullPlan);
+  if (!saved.ok) return;
+  const { planId, companyEntityId, version } = saved.summary;
+  // While a task runs, the dock may still show the plans of its company.
+  selectPlan(planId, version, companyEntityId);
+  openEditor(saved.fullPlan);
 }

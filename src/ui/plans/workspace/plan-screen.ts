@@ -3,27 +3,13 @@ import { planKeyText, type PlanKey } from "#plans/store/fetch-plan.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { observable } from "#platform/state/observable.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { findDraft } from "./kept-drafts.ts";
+import { keepScreensSoon, readKeptScreens, type PlanScreen, type PlanScreens } from "./kept-screens.ts";
 
-export type PlanPage = "text" | "changes" | "notes" | "effort";
-
-export interface EditedPlan {
-  title: string;
-  markdown: string;
-  /** The version that the owner began with. */
-  basedOn: number;
-}
-
-/** How the owner left a plan: what he was looking at, and what he has typed and not sent off yet. */
-interface PlanScreen {
-  page?: PlanPage;
-  /** While it is there, the plan is open in the editor. */
-  edited?: EditedPlan;
-  note?: string;
-  wish?: string;
-}
+export type PlanPage = NonNullable<PlanScreen["page"]>;
 
 /** By plan, so that a look at another one costs nothing. */
-const screens = observable<Readonly<Record<string, PlanScreen>>>({});
+const screens = observable<PlanScreens>(readKeptScreens());
 const untouched: PlanScreen = {};
 
 export function usePlanScreen(plan: PlanKey): PlanScreen {
@@ -32,12 +18,17 @@ export function usePlanScreen(plan: PlanKey): PlanScreen {
 
 export function changePlanScreen(plan: PlanKey, change: PlanScreen): void {
   const id = planKeyText(plan);
+  // An editor that has only been opened holds none of the owner's words.
+  const isWritten = "edited" in change && screens.getState()[id]?.edited !== undefined;
   screens.update((all) => ({ ...all, [id]: { ...all[id], ...change } }));
+  keepScreensSoon(screens.getState(), isWritten ? id : undefined);
 }
 
 /** At the text that the owner had begun, if there is one. */
 export function openEditor(plan: PlanArtifact): void {
+  const id = planKeyText(plan);
+  const begun = screens.getState()[id]?.edited ?? findDraft(id);
   const { title, version } = plan;
-  const { edited = { title, markdown: headOf(plan)?.markdown ?? "", basedOn: version } } = screens.getState()[planKeyText(plan)] ?? untouched;
-  changePlanScreen(plan, { edited });
+  const { markdown = "", checklist = [] } = headOf(plan) ?? {};
+  changePlanScreen(plan, { edited: begun ?? { title, markdown, basedOn: version, steps: checklist } });
 }

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
+import { chosenProfileId, chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -20,7 +20,8 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
   const saved = settings.planReviewerProfiles?.[profileId];
   const { name } = ProviderCatalog[providerOfProfile(chosenReviewer(settings).source)];
   const [label, setLabel] = useState(saved?.label ?? `${name} Custom Model`);
-  const [modelId, setModelId] = useState(saved?.modelId ?? "");
+  const { planReviewModel = "" } = settings;
+  const [modelId, setModelId] = useState(saved?.modelId ?? (chosenProfileId(settings) === null ? planReviewModel : ""));
   const [apiKey, setApiKey] = useState(saved?.dedicatedApiKey ?? "");
   const [baseUrl, setBaseUrl] = useState(saved?.customBaseUrl ?? "");
   const [error, setError] = useState<string | null>(null);

@@ -26,9 +26,9 @@ export function PlanDocument({ plan, revision }: { plan: PlanArtifact; revision:
   );
   const projectPath = plan.projectPath ?? projectOnScreen()?.path;
 
-  function toggleStep(position: number) {
+  async function toggleStep(position: number) {
     const stepId = shown.checklist[position]?.id;
-    if (stepId) void tell(togglePlanStep({ planId, companyEntityId, stepId }));
+    if (stepId) await tell(togglePlanStep({ planId, companyEntityId, stepId }));
   }
 
   return (

@@ -1,12 +1,12 @@
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { undoPlanRevision } from "#plans/store/plan-history.ts";
-import { plansState, selectPlan } from "#plans/store/plan-store.ts";
+import { selectPlan } from "#plans/store/plan-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
-import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { changePlanScreen, usePlanScreen, type PlanPage } from "../plan-screen.ts";
 import { tell } from "../tell.ts";
+import { useShownRevision } from "../use-shown-revision.ts";
 import { PlanChanges } from "./PlanChanges.tsx";
 import { PlanDocument } from "./PlanDocument.tsx";
 import { PlanEffort } from "./PlanEffort.tsx";
@@ -18,9 +18,8 @@ const time = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle
 export function PlanPages({ plan }: { plan: PlanArtifact }) {
   const { planId, companyEntityId, revisions } = plan;
   const { page = "text" } = usePlanScreen(plan);
-  const chosen = useServiceState(plansState, ({ selectedVersionByPlanId }) => selectedVersionByPlanId[planId]);
   const head = revisions.at(-1);
-  const revision = revisions.find(({ version }) => version === chosen) ?? head;
+  const revision = useShownRevision(plan);
   if (!head || !revision) return null;
   const noteCount = head.comments.length;
 

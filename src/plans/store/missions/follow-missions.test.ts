@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { expect, it, vi } from "vitest";
+import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { fetchPlanArtifact } from "../fetch-plan.ts";
+import { upsertPlanArtifact } from "../save-plan.ts";
+import { followMissions } from "./follow-missions.ts";
+
+it("ticks a step of a very long plan without holding up the studio", async () => {
+  const end = followMissions();
+  const markdown = `# Long\n\n${Array.from({ length: 25_000 }, (_, index) => `- [ ] Step ${index + 1}`).join("\n")}\n`;
+  const saved = await upsertPlanArtifact({ sessionId: "chat", markdown, createNewSeparatePlan: true });
+  const planId = saved.ok ? saved.summary.planId : expect.fail(saved.reason);
+  syncMissionChecklist("chat", [], "plan_step_24999", "done");
+  const startedAt = performance.now();
+  end();
+  await vi.waitUntil(async () => (await fetchPlanArtifact(planId))?.completedSteps === 1, { timeout: 25_000 });
+  expect(performance.now() - startedAt).toBeLessThan(6000);
+});

@@ -1,0 +1,23 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { expect, it } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { answerPlanGate } from "./answer-plan-gate.ts";
+
+it("takes a plain yes beneath a waiting plan for its approval", async () => {
+  const approved: string[] = [];
+  const end = onWindowEvent("daravor-execute-approved-plan", ({ planId }) => void approved.push(planId));
+  const reply = { id: "a", role: "assistant" as const, content: "It waits.", timestamp: 0 };
+  const chat = { title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [reply], provider: "", model: "" };
+  chatStore.updateSessions(() => [{ ...chat, id: "chat" }, { ...chat, id: "other" }]);
+  await upsertPlanArtifact({ planId: "move", sessionId: "chat", markdown: "# Delete it\n\n- [ ] Run the migration" });
+
+  for (const text of ["yes, but keep a copy", "delete it", "no", "What does it cost?"]) expect(await answerPlanGate("chat", text), text).toBe(false);
+  expect(await answerPlanGate("other", "yes")).toBe(false);
+  expect(await answerPlanGate("chat", "Yes, go ahead!")).toBe(true);
+  expect(await answerPlanGate("chat", "yes")).toBe(false);
+  expect(approved).toEqual(["move"]);
+  end();
+});

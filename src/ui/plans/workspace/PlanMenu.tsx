@@ -1,0 +1,42 @@
+import { Ellipsis } from "lucide-react";
+import { useState } from "react";
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { completePlanArtifact } from "#plans/store/owners-changes.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
+import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
+import { Menu } from "../../kit/overlays/Menu.tsx";
+import { deletePlan } from "../cards/delete-plan.ts";
+import { tell } from "./tell.ts";
+
+/** What is rarely done with a plan. */
+export function PlanMenu({ plan }: { plan: PlanArtifact }) {
+  const { status, totalSteps, completedSteps } = plan;
+  const openSteps = totalSteps - completedSteps;
+  const [isAsking, setIsAsking] = useState(false);
+  const { copy } = useCopyFeedback();
+  const complete = () => void tell(completePlanArtifact(plan));
+  return (
+    <>
+      <Menu
+        align="end"
+        trigger={<IconButton icon={Ellipsis} label="More" />}
+        entries={[
+          { label: "Copy the text", onSelect: () => void copy(headOf(plan)?.markdown ?? "") },
+          { label: "Mark as completed", isDisabled: status === "completed", onSelect: openSteps > 0 ? () => setIsAsking(true) : complete },
+          "line",
+          { label: "Delete", isDangerous: true, onSelect: () => void deletePlan(plan) },
+        ]}
+      />
+      <ConfirmDialog
+        isOpen={isAsking}
+        title="Mark this plan as completed?"
+        text={openSteps === 1 ? "One step is still open, and is ticked with it." : `${openSteps} steps are still open, and are ticked with it.`}
+        confirmLabel="Mark as Completed"
+        onConfirm={complete}
+        onClose={() => setIsAsking(false)}
+      />
+    </>
+  );
+}

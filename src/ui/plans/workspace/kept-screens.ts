@@ -1,0 +1,52 @@
+import { z } from "zod";
+import { withoutTypedSecrets } from "../../chat/secure/typed-secret.ts";
+import { editedPlanSchema, keepDraft } from "./kept-drafts.ts";
+
+const screenSchema = z.object({
+  page: z.enum(["text", "changes", "notes", "effort"]).optional(),
+  /** While it is there, the plan is open in the editor. */
+  edited: editedPlanSchema.optional(),
+  note: z.string().optional(),
+  wish: z.string().optional(),
+});
+/** How the owner left a plan: what he was looking at, and what he has typed and not sent off yet. */
+export type PlanScreen = z.infer<typeof screenSchema>;
+export type PlanScreens = Readonly<Record<string, PlanScreen>>;
+
+const key = "daravor_plan_screens_v1";
+/** Writing a long plan again for each letter would slow the typing down. */
+const pauseMs = 300;
+let timer: ReturnType<typeof setTimeout> | undefined;
+let latest: PlanScreens = {};
+const writtenIn = new Set<string>();
+
+/** What the owner has begun outlasts a reload, in this window. The text of the plan that he has `written` in outlasts the window, too. */
+export function keepScreensSoon(screens: PlanScreens, written?: string): void {
+  latest = screens;
+  if (written) writtenIn.add(written);
+  clearTimeout(timer);
+  timer = setTimeout(storeLatest, pauseMs);
+  addEventListener("pagehide", storeLatest);
+}
+
+export function readKeptScreens(): PlanScreens {
+  try {
+    return z.record(z.string(), screenSchema).parse(JSON.parse(sessionStorage.getItem(key) ?? "{}"));
+  } catch {
+    return {};
+  }
+}
+
+function storeLatest(): void {
+  // The browser writes it to the disk, where no secret may stand.
+  const text = JSON.stringify(latest, (_name, value: unknown) => (typeof value === "string" ? withoutTypedSecrets(value) : value));
+  try {
+    sessionStorage.setItem(key, text);
+  } catch {
+    // Full or forbidden: then it lasts as long as the page.
+  }
+  if (writtenIn.size === 0) return;
+  const harmless = JSON.parse(text) as PlanScreens;
+  for (const planKey of writtenIn) keepDraft(planKey, harmless[planKey]?.edited);
+  writtenIn.clear();
+}
