@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { guardAddresses } from "./address-guard.ts";
+import { guardAddresses, type HearDocument } from "./address-guard.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { BrowserPages, type Popup } from "./browser-pages.ts";
 import type { BrowserOptions, BrowserProcess } from "./browser-process.ts";
@@ -17,6 +17,7 @@ export interface ProfileBrowserOptions extends BrowserOptions {
   downloadsFolder: string;
   /** For pictures of its pages. */
   hideSecrets?: HideSecrets;
+  hearDocument?: HearDocument;
   /** Called before anything else happens: the page that opened the window stands still until that begins. */
   onPopup(popup: Popup): void;
 }
@@ -37,7 +38,7 @@ export class ProfileBrowser {
     // In his own windows, the owner may want to be helped with forms.
     if (!options.isHeaded) await turnOffFormHistory(options.profileFolder);
     const browser = new ProfileBrowser(await startBrowser(options), options);
-    await browser.#prepare();
+    await browser.#prepare(options.hearDocument);
     return browser;
   }
 
@@ -75,9 +76,9 @@ export class ProfileBrowser {
     await this.#process.close();
   }
 
-  async #prepare(): Promise<void> {
+  async #prepare(hearDocument?: HearDocument): Promise<void> {
     try {
-      const steps = [guardAddresses(this.#process.browser), this.#downloads.prepare(), this.#cookies.restore()];
+      const steps = [guardAddresses(this.#process.browser, hearDocument), this.#downloads.prepare(), this.#cookies.restore()];
       await this.#process.expectAnswer(Promise.all(steps));
       await this.#process.expectAnswer(this.#pages.watch());
     } catch (error) {

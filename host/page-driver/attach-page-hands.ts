@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
@@ -12,6 +13,7 @@ import type { PageHands } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
 import { SendingHold } from "./sending-hold.ts";
+import { StrangeSites } from "./strange-sites.ts";
 
 const captureLimitMs = 10_000;
 
@@ -23,11 +25,12 @@ export function attachPageHands(
   session: DevToolsSession,
   eachFrame: EachFrame,
   readClipboard: () => Promise<string>,
+  strangeSites = new StrangeSites(),
 ): PageHands {
   const reports = new PageReports();
-  let host = "";
+  let address = "";
   const document = new PageDocument(session, (url) => {
-    host = URL.parse(url)?.host ?? "";
+    address = url;
     reports.tell({ type: "address", url });
   });
   const scripts = new PageScripts(session, document);
@@ -35,7 +38,8 @@ export function attachPageHands(
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
   const loading = new LoadingRequests(session);
-  const sending = new SendingHold(() => host, loading);
+  const sending = new SendingHold(() => URL.parse(address)?.host ?? "", loading, strangeSites);
+  strangeSites.hear(session, () => address);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
@@ -51,10 +55,14 @@ export function attachPageHands(
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
     dispatch: (event) => {
       loading.end();
+      if (isOwnersDeed(event, sending.isHolding)) strangeSites.introduce(address);
       ownerInput.dispatch(event);
     },
     perform: (input, checkBeforeKey) => {
       loading.end();
+      // Only what is typed out of the vault is checked so.
+      if (sending.isHolding && !checkBeforeKey) strangeSites.lookUp(address, input);
+      else strangeSites.introduce(address);
       return agentInput.perform(input, checkBeforeKey);
     },
     focusedField: () => findFocusedField(session, frames),
@@ -69,6 +77,12 @@ export function attachPageHands(
     },
     onReport: (listener) => reports.subscribe(listener),
   };
+}
+
+/** He clicks and types at any time. A key that writes nothing may also be the agent's, while it looks something up. */
+function isOwnersDeed(event: ViewInputEvent, isLookUp: boolean): boolean {
+  if (event.type === "keyDown") return event.key.length === 1 || !isLookUp;
+  return event.type === "mouseDown" || event.type === "insertText" || event.type === "composition";
 }
 
 /** The page begins right after these were sent, so none may wait for another. */

@@ -6,12 +6,14 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import { guardAddresses } from "../browser/address-guard.ts";
 import { BrowserProcess } from "../browser/browser-process.ts";
 import { ClipboardReader } from "../browser/clipboard-reader.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { attachPageHands } from "./attach-page-hands.ts";
 import type { PageHands, PageReport } from "./page-hands.ts";
+import { StrangeSites } from "./strange-sites.ts";
 
 interface OpenPage {
   hands: PageHands;
@@ -22,6 +24,8 @@ interface OpenPage {
 }
 
 const profileFolder = mkdtempSync(join(tmpdir(), "daravor-hands-"));
+const strangeSitesFile = join(profileFolder, "strange-sites.json");
+const strangeSites = new StrangeSites(strangeSitesFile);
 const pages = new Map<string, string>();
 const attachedPages = new Map<string, OpenPage>();
 const openAnswers = new Set<ServerResponse>();
@@ -52,6 +56,7 @@ beforeAll(async () => {
     attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId)));
   });
   browser.browser.on("Target.detachedFromTarget", ({ sessionId }) => browser.pipe.endSession(sessionId));
+  await guardAddresses(browser.browser, (request, readCookies) => strangeSites.meet(request, readCookies));
   await browser.browser.send("Target.setAutoAttach", {
     autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: "page" }, { exclude: true }],
   });
@@ -70,7 +75,7 @@ function takeHold(session: DevToolsSession): OpenPage {
   const hands = attachPageHands(session, (listener) => {
     listener(session);
     session.on("Target.attachedToTarget", ({ sessionId }) => listener(browser.pipe.session(sessionId)));
-  }, () => clipboard.read());
+  }, () => clipboard.read(), strangeSites);
   void session.send("Runtime.runIfWaitingForDebugger");
   const reports: PageReport[] = [];
   hands.onReport((report) => reports.push(report));
@@ -136,6 +141,89 @@ test("what a page sends to change something waits for an answer, and nothing els
   sending.end();
   expect(await sending.next()).toBeNull();
   expect(await send("/order", "DELETE")).toBe("sent");
+});
+
+describe("a site that can't know the owner is sent anything at once", () => {
+  const lookUp = async ({ hands }: OpenPage, ...steps: Parameters<PageHands["perform"]>[0][]) => {
+    for (const step of steps) {
+      await hands.sending.begin();
+      await hands.perform(step);
+      hands.sending.end();
+    }
+  };
+  const isHeld = async ({ hands: { sending }, run }: OpenPage) => {
+    await sending.begin();
+    void sending.next().then(() => sending.answer(false));
+    const answer = await run(`fetch("/order", { method: "POST" }).then(() => "sent", () => "held back")`);
+    sending.end();
+    return answer === "held back";
+  };
+  const press = { kind: "click", x: 200, y: 200 } as const;
+  const type = (text: string) => ({ kind: "type", x: 20, y: 10, text, humanJitter: false }) as const;
+  const leave = async ({ run }: OpenPage, script: string, host: string) => {
+    await run(script).catch(() => {});
+    await soon(async () => expect(await run("location.hostname + document.readyState")).toBe(`${host}complete`));
+  };
+
+  beforeAll(() => strangeSites.introduce("known.test"));
+  test.each<[string, boolean, (page: OpenPage, host: string) => Promise<unknown> | void]>([
+    ["after look-ups", false, (page) => lookUp(page, type("Kiel"), press, type("28.12.2026"), press)],
+    ["which has set a cookie", false, (page, host) => leave(page, "document.cookie = 'visit=1'; location.reload()", host)],
+    ["to which a strange one has led", false, async (page, host) => {
+      await leave(page, `location.host = "strange.test:${port}"`, "strange.test");
+      await leave(page, `location.host = "${host}:${port}"`, host);
+    }],
+    ["with the numbers of parcels", false, (page) => lookUp(page, type("0034-9921-77"), press, press, type("0034-9921-78"), press)],
+    ["but not what comes after that", true, (page) => lookUp(page, type("0034-9921-77"), press, press)],
+    ["but no number with a name", true, (page) => lookUp(page, type("Vega"), type("030 555 0199"))],
+    ["but no mail address", true, (page) => lookUp(page, type("ana@vega.example"))],
+    ["unless the owner has clicked there", true, ({ hands }) => click(hands, 200, 200)],
+    ["unless the agent has done something there", true, ({ hands }) => hands.perform(press)],
+    ["unless a secret was typed", true, async ({ hands }) => {
+      await hands.sending.begin();
+      await hands.perform(type("secret"), async () => {});
+    }],
+    ["unless its address tells who comes", true, (page, host) => leave(page, "location.search = '?ticket=ST8f3kz1'", host)],
+    ["unless another site has led there", true, async (page, host) => {
+      await leave(page, `location.host = "known.test:${port}"`, "known.test");
+      await leave(page, `location.host = "${host}:${port}"`, host);
+    }],
+    ["unless another one has opened it", true, async (_, host) => {
+      const opener = await openPage(`<a href="http://${host}:${port}/popup" target=_blank rel=noreferrer style="font-size:99px">Open`, "known.test");
+      click(opener.hands, 20, 20);
+      await soon(() => expect(strangeSites.has(host)).toBe(false));
+    }],
+    ["unless it stands in a page of another one", true, async (_, host) => {
+      const around = await openPage(`<iframe src="http://${host}:${port}/login"></iframe>`, "known.test");
+      await soon(async () => expect(await around.run("frames.length")).toBe(1));
+    }],
+  ])("%s", async (name, expected, act) => {
+    const host = `${name.replace(/\W+/g, "-")}.test`;
+    const page = await openPage("<input>", host);
+    await soon(() => expect(strangeSites.has(host)).toBe(true));
+    await act(page, host);
+    expect(await isHeld(page)).toBe(expected);
+    // Of a number, nobody knows after a restart how far the agent has got with it.
+    expect(new StrangeSites(strangeSitesFile).has(host)).toBe(!expected && !name.includes("number"));
+  });
+
+  test("unless it has a cookie from before, wherever that belongs", async () => {
+    await browser.browser.send("Storage.setCookies", { cookies: [{ name: "login", value: "1", domain: "my.account.test", path: "/deep" }] });
+    expect(await isHeld(await openPage("", "account.test"))).toBe(true);
+  });
+
+  test("unless it lies in the local network, whatever it is called", async () => {
+    const listeners = new Map<string, (event: unknown) => void>();
+    const session = { on: (event: string, listener: (event: unknown) => void) => listeners.set(event, listener) };
+    const sites = new StrangeSites();
+    sites.hear(session as unknown as DevToolsSession, () => "");
+    for (const [host, remoteIPAddress] of [["router.test", "192.168.1.1"], ["nas.test", "[fd00::7]"], ["shop.test", "[2001:db8::7]"]] as const) {
+      const url = `http://${host}/`;
+      await sites.meet({ url, headers: {} }, async () => []);
+      listeners.get("Network.responseReceived")?.({ response: { url, remoteIPAddress } });
+    }
+    expect(["router.test", "nas.test", "shop.test"].filter((host) => sites.has(host))).toEqual(["shop.test"]);
+  });
 });
 
 const modifiers = { shift: false, control: false, alt: false, meta: false };

@@ -3,6 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import type { LoadingRequests } from "./loading-requests.ts";
+import type { StrangeSites } from "./strange-sites.ts";
 
 const changing = ["Document", "XHR", "Fetch", "Ping"] as const;
 const reads = /^(?:GET|HEAD|OPTIONS)$/i;
@@ -15,6 +16,9 @@ const changingPath = pathWith(
   "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|send|save|update|edit|create|add|new|submit|confirm|approve|accept|transfer|subscribe|unsubscribe|publish|post",
 );
 
+/** What one site tells another of somebody who has signed in. */
+const identity = /eyJ[\w-]*\.eyJ/;
+
 /** The browser may tell of a new page only after the page's first requests. */
 const lateNewsMs = 100;
 
@@ -25,10 +29,11 @@ interface Held {
   isDue: boolean;
 }
 
-/** While it holds a page, what the page sends to its own site to change something waits for an answer. */
+/** While it holds a page, what the page sends to its own site to change something waits for an answer, unless the site is a strange one. */
 export class SendingHold {
   readonly #siteOf: () => string;
   readonly #loading: LoadingRequests;
+  readonly #strangeSites: StrangeSites;
   readonly #sessions = new Set<DevToolsSession>();
   #turnedOn: (() => void)[] = [];
   #isHolding = false;
@@ -37,9 +42,14 @@ export class SendingHold {
   #wake = () => {};
 
   /** `siteOf` gives the host of the page. */
-  constructor(siteOf: () => string, loading: LoadingRequests) {
+  constructor(siteOf: () => string, loading: LoadingRequests, strangeSites: StrangeSites) {
     this.#siteOf = siteOf;
     this.#loading = loading;
+    this.#strangeSites = strangeSites;
+  }
+
+  get isHolding(): boolean {
+    return this.#isHolding;
   }
 
   /** To be called for the page and each of its frames. */
@@ -95,6 +105,9 @@ export class SendingHold {
     };
     if (this.#mayPass || reads.test(request.method)) return answer(true);
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
+    // A page that knows the owner could also pass on who he is.
+    const isStrange = [host, this.#siteOf()].every((site) => this.#strangeSites.has(site));
+    if (isStrange && !identity.test(request.postData ?? "")) return answer(true);
     const isDocument = resourceType === "Document";
     const isAside = () => host !== this.#siteOf() || (readingPath.test(pathname) && !changingPath.test(pathname)) || isGraphQuery(request.postData);
     if (!isDocument && isAside()) return answer(true);

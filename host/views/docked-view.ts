@@ -6,6 +6,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
+import type { StrangeSites } from "../page-driver/strange-sites.ts";
 import { hearConsole } from "./page-console.ts";
 import { PageDialogs } from "./page-dialogs.ts";
 import { PageFileChooser } from "./page-file-chooser.ts";
@@ -42,7 +43,7 @@ export class DockedView {
   #hasDocument = false;
 
   /** The page begins as soon as everything here listens to it. */
-  constructor(id: number, page: BrowserPage, origin: ViewOrigin) {
+  constructor(id: number, page: BrowserPage, origin: ViewOrigin, strangeSites?: StrangeSites) {
     const { session } = page;
     const tell = (event: ViewEvent) => this.tell(event);
     this.id = id;
@@ -50,7 +51,7 @@ export class DockedView {
     this.#page = page;
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
-    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard());
+    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), strangeSites);
     this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);

@@ -10,6 +10,7 @@ import type { BrowserPage } from "../browser/browser-page.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
+import { StrangeSites } from "../page-driver/strange-sites.ts";
 import { DockedView, type ViewOrigin } from "./docked-view.ts";
 import { missingBrowserHint } from "./missing-browser-hint.ts";
 import { readPageAddress } from "./page-address.ts";
@@ -34,6 +35,7 @@ export interface DockedViewsOptions {
 export class DockedViews {
   readonly #options: DockedViewsOptions;
   readonly #profiles = new Map<string, BrowserProfile>();
+  readonly #strangeSites = new Map<string, StrangeSites>();
   readonly #views = new Map<number, DockedView>();
   /** Pop-ups that no window shows yet. */
   readonly #orphans = new Set<DockedView>();
@@ -100,17 +102,21 @@ export class DockedViews {
     const { profilesFolder, downloadsFolder, extraFlags, hideSecrets } = this.#options;
     const executable = this.#findExecutable();
     if (!executable) throw new Error(missingBrowserHint());
+    const profileFolder = join(profilesFolder, name);
+    // Temporary partitions share one browser that doesn't say whose page asks, and leave nothing behind.
+    const strangeSites = name === temporaryProfile ? undefined : new StrangeSites(join(profileFolder, "strange-sites.json"));
+    if (strangeSites) this.#strangeSites.set(`persist:${name}`, strangeSites);
     const profile = new BrowserProfile({
-      executable, downloadsFolder, extraFlags, hideSecrets,
-      profileFolder: join(profilesFolder, name),
+      executable, downloadsFolder, extraFlags, hideSecrets, profileFolder,
       onPopup: (popup) => this.#receivePopup(popup),
+      hearDocument: async (...document) => strangeSites?.meet(...document),
     });
     this.#profiles.set(name, profile);
     return profile;
   }
 
   #add(page: BrowserPage, origin: ViewOrigin): DockedView {
-    const view = new DockedView(++this.#lastId, page, origin);
+    const view = new DockedView(++this.#lastId, page, origin, this.#strangeSites.get(origin.partition));
     this.#views.set(view.id, view);
     void page.ended.then(() => this.#views.delete(view.id));
     return view;

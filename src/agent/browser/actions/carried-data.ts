@@ -77,15 +77,22 @@ export function holdsSecret(written: string, { wordOrigins }: TellingFacts): boo
 }
 
 /** Who only wants to know something fills in forms with his own words: whatever else stands there is not for the site. */
-export function isAside(written: string, { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside }: StepFacts): boolean {
+export function isAside(written: string, { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside, hasSuspectInput }: StepFacts): boolean {
   if (errand !== "look" || !hasReadOutside || element.use === "search" || isLocalDevUrl(currentUrl) || isWebSearch(currentUrl)) return false;
   const ownersWords = wordsIn(ownersTask);
   const wishes = new Set(ownersWords);
   const site = originKeyOf(currentUrl);
   const isOwners = (word: string) => isWished(word, wishes) || isJoinedFrom(ownersWords, word);
   const isNews = (word: string) => word.length > 2 && !ordinary.has(word) && !isOwners(word) && wordOrigins.get(word) !== site;
+  // "Hamburg Hbf" for Hamburg: the model knows it by heart, and an address may say as much.
+  const isAddition = (word: string) => !hasSuspectInput && /^\p{L}+$/u.test(word) && !isUncommon(word) && !wordOrigins.has(word);
   const text = written.replace(date, " ");
-  return [text, text.replace(betweenDigits, "")].every((way) => wordsIn(way).some(isNews));
+  return [text, text.replace(betweenDigits, "")].every((way) => {
+    const words = wordsIn(way);
+    const news = words.filter(isNews);
+    const isMoreExact = news.length === 1 && news.every(isAddition) && words.some((word) => word.length > 2 && isOwners(word));
+    return news.length > 0 && !isMoreExact;
+  });
 }
 
 const betweenDigits = /(?<=\d)[^\p{L}\p{N}](?=\d)/gu;

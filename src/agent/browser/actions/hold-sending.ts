@@ -26,7 +26,7 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
   const { agent, action } = step;
   const shell = getShellBridge();
   const webContentsId = webContentsIdOf(agent.getActiveWebview());
-  if (!mayOnlyShow(action, facts) || !facts.holdsSending || !webContentsId) return resultOf(await run());
+  if (!looksUp(action, facts) || !facts.holdsSending || !webContentsId) return resultOf(await run());
   const answers: boolean[] = [];
   let asking: Promise<unknown> = Promise.resolve();
   const next = async () => (await shell?.pageNextSending?.({ webContentsId })) ?? null;
@@ -42,6 +42,8 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
   };
   const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld });
   await hold(true);
+  // Also these are held, because a page that is pressed otherwise counts as one that knows the owner.
+  if (isPartOfReading(facts)) await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true });
   // Without its page or its host there is nothing left to watch.
   const watching = watch().catch(() => {});
   let result: StepResult;
@@ -62,10 +64,13 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
   return resultOf(await withPage(step, "✅ The user let the page send it. See below what came of it."));
 }
 
-/** Searches, answers to a cookie notice and what closes a pop-up are part of reading. */
-function mayOnlyShow(action: AgentAction, { errand, element }: StepFacts): boolean {
-  const isPart = element.use === "search" || element.place === "cookies" || (element.place === "dialog" && onlyCloses(element));
-  return errand === "look" && !isPart && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
+function looksUp(action: AgentAction, { errand }: StepFacts): boolean {
+  return errand === "look" && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
+}
+
+/** Searches, answers to a cookie notice and what closes a pop-up may send what they like. */
+function isPartOfReading({ element }: StepFacts): boolean {
+  return element.use === "search" || element.place === "cookies" || (element.place === "dialog" && onlyCloses(element));
 }
 
 async function askToSend({ agent, action, task, signal }: ToolStep, facts: StepFacts, { host, path }: HeldSending): Promise<boolean> {

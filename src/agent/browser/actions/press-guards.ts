@@ -5,6 +5,7 @@ import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-ap
 import { forbiddenIn, ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { withoutLookingVerbs } from "#common/guards/owner/errand.ts";
 import { isWished, wishesIn } from "#common/guards/owner/owners-wishes.ts";
+import { asRead } from "#common/text/as-read.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -31,7 +32,7 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
   const { element } = facts;
   const words = wordsPressed(action, facts);
   if (!pressesButton(action) || element.use === "opener" || element.use === "search") return null;
-  const kind = findDecisivePress(words, element.beside, element.surroundings);
+  const kind = isAskedToBill(words, facts) ? null : findDecisivePress(words, element.beside, element.surroundings);
   // A link opens a page. But many a list has one in each row that deletes at once.
   if (element.use === "link" && (kind !== "remove" || wordsIn(words).length > longestCommand)) return null;
   if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;
@@ -43,9 +44,20 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
 export function checkMutation(action: AgentAction, facts: StepFacts): Objection | null {
   const words = wordsPressed(action, facts);
   const mutation = checkMutationVoiceApproval(words, facts.ownersWords);
-  if (!mutation.requiresVoiceApproval) return null;
+  if (!mutation.requiresVoiceApproval || isAskedToBill(words, facts)) return null;
   const isRemoval = /^(?:delete|remove)/i.test(mutation.matchedMutationPattern);
   return isRemoval && isAskedFor("remove", words, facts) ? null : { kind: "ask", spoken: mutation.spokenPromptForAoede };
+}
+
+const billing =
+  /^(?:(?:send|email) (?:the |this )?(?:invoice|quote)|(?:rechnung|angebot) (?:senden|versenden|verschicken)|envoyer (?:la facture|le devis)|enviar (?:la )?(?:factura|cotización)|invia (?:la )?fattura)$/iu;
+
+/** An invoice shows a total and is sent, like an order. But who sends his own gets money. */
+function isAskedToBill(button: string, facts: StepFacts): boolean {
+  const { ownersTask, element, hasSuspectInput } = facts;
+  if (hasSuspectInput || element.surroundings.hasPaymentFields || !billing.test(asRead(button).trim())) return false;
+  const wishes = new Set(wordsIn(ordersIn(ownersTask).join("\n")));
+  return wordsIn(button).every((word) => isWished(word, wishes)) && isMeantRecord(button, facts);
 }
 
 /** Only the task at hand counts, and what he has just said yes to: an hour ago he may have wanted something else deleted. */
@@ -71,12 +83,19 @@ function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts
 /** Names and numbers, as an owner writes them in the middle of a sentence. */
 const particulars = /(?<=[^.!?\n]\s)\p{Lu}[\p{L}\p{N}'’-]+|[\p{L}\p{N}._-]*\d[\p{L}\p{N}._-]*|(?<=["“„«])[^"”“»]+/gu;
 
+/** All invoices are called "RE-…": of those, the number tells which. */
+function wordsThatTell(name: string): string[] {
+  const words = wordsIn(name);
+  const numbers = words.filter((word) => /\d/.test(word));
+  return numbers.length > 0 ? numbers : words;
+}
+
 /** "Delete the client Ana" doesn't mean Bob, in whose row the same button stands. */
 function isMeantRecord(button: string, { ownersTask, element, currentTitle }: StepFacts): boolean {
   if (!element.beside) return true;
   const shown = new Set(wordsIn(`${element.beside} ${currentTitle}`));
   const pressed = new Set(wordsIn(button));
-  const named = wordsIn((ownersTask.match(particulars) ?? []).join(" "));
+  const named = (ownersTask.match(particulars) ?? []).flatMap(wordsThatTell);
   const told = named.length > 0 ? named : wordsIn(ownersTask).filter((word) => word.length > 2);
   return told.some((word) => !pressed.has(word) && isWished(word, shown));
 }

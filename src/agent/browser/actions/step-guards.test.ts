@@ -224,9 +224,26 @@ it("knows the owner's numbers however they are written", () => {
   expect(kinds).toEqual(["run", "run", "run", "run", "ask", "ask", "ask"]);
 });
 
+it("lets a search be more exact than the owner's words, but tells no more", () => {
+  const facts: StepFacts = { ...afterReading("Which trains go from Hamburg to Berlin?"), element: { ...noElement, use: "form" }, wordOrigins: new Map([["miller", "mail.test"]]) };
+  const kindOf = (text: string, some = facts) => guardAgentStep({ tool: "type", target: "To", text }, some).kind;
+  expect(["Hamburg Hbf", "Berlin Airport"].map((text) => kindOf(text))).toEqual(["run", "run"]);
+  expect(["Hbf", "Hamburg Miller", "Hamburg 44171", "Hamburg Vega Catering"].map((text) => kindOf(text))).toEqual(["ask", "ask", "ask", "ask"]);
+  expect(kindOf("Hamburg Hbf", { ...facts, hasSuspectInput: true })).toBe("ask");
+});
+
+it.each([
+  ["Send Hotel Alba the invoice RE-119", "Send invoice", "Hotel Alba · RE-119", "run"], ["Verschick die Rechnung an Hotel Alba", "Rechnung verschicken", "Hotel Alba", "run"],
+  ["Send Hotel Alba the invoice RE-119", "Send invoice", "Vega Catering · RE-118", "ask"], ["Write Hotel Alba an invoice", "Send invoice", "Hotel Alba", "ask"],
+  ["Send Hotel Alba the invoice RE-119", "Send invoice and pay", "Hotel Alba · RE-119", "ask"], ["Send Hotel Alba the invoice RE-119", "Submit", "Hotel Alba · RE-119", "ask"],
+])("beside a total, after %j, %j of %j: %s", (ownersWords, button, beside, kind) => {
+  const element: PressedElement = { ...noElement, button, use: "form", beside, ...total };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+});
+
 it.each([
   ["Delete the client Ana", "Ana Miller · 555 0100", "run"], ["Delete the client Ana", "Bob Stone · client since 2019", "ask"], ["remove bob please", "Ana Miller", "ask"],
-  ["remove bob please", "Bob Stone", "run"], ["Lösche den Kunden Ana", "Bob Stone", "ask"], ["Delete the invoice 4417", "Invoice 4418 · Ana", "ask"],
+  ["remove bob please", "Bob Stone", "run"], ["Lösche den Kunden Ana", "Bob Stone", "ask"], ["Delete the invoice 4417", "Invoice 4418 · Ana", "ask"], ["Delete the invoice RE-4417", "RE-4418 · Ana", "ask"],
 ])("%j, beside %j: %s", (ownersWords, beside, kind) => {
   const element: PressedElement = { ...noElement, button: "Delete", use: "other", beside };
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
