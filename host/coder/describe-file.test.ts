@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
@@ -22,7 +22,8 @@ test("a file comes with those that it uses and that use it, and never with secre
   expect(await describeFile(folder, "src/lib/money.ts")).toBe(
     `Uses: src/lib/round.ts\nUsed by: src/page.ts, src/shop/index.tsx\n${files["src/lib/money.ts"]}`,
   );
-  expect(await describeFile(folder, ".env")).not.toContain("hunter2");
+  symlinkSync("../.env", join(folder, "src", "README.md"));
+  for (const path of [".env", "src/README.md"]) expect(await describeFile(folder, path)).not.toContain("hunter2");
   await expect(describeFile(folder, "../x")).rejects.toThrow("no path inside");
 
   const hash = async () => (await hashFiles(folder, ["src/other.ts", "src/page.ts"])).rootHash;

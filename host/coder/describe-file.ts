@@ -2,6 +2,7 @@ import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { realNameIn } from "../projects/path-in-folder.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { importsIn, meansFile } from "./module-imports.ts";
 import { listRepoFiles } from "./repo-files.ts";
@@ -20,7 +21,8 @@ const moduleFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
 export async function describeFile(folder: string, path: string): Promise<string> {
   const text = readProjectFile(folder, path);
   if (text === null) throw new Error(`There is no file ${path}.`);
-  if (isEnvFile(path) || holdsOnlySecrets(path, text)) return "It holds secrets, which models don't get to see.";
+  const isSecret = [path, realNameIn(folder, path)].some((name) => isEnvFile(name) || holdsOnlySecrets(name, text));
+  if (isSecret) return "It holds secrets, which models don't get to see.";
   if (text.includes("\0")) return "It holds no text.";
   const relations = moduleFile.test(path) ? await relationsOf(folder, path, text) : [];
   return [...relations, middleCut(text, { head: longestText * 0.75, tail: longestText * 0.25 })].join("\n");

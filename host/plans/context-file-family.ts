@@ -1,4 +1,4 @@
-import { basename, dirname, isAbsolute, relative } from "node:path";
+import { basename, dirname, isAbsolute } from "node:path";
 import type { ContextFile, ContextFileOperations } from "#common/operations/context-file-operations.ts";
 import { holdsOnlySecrets } from "#common/projects/env-files.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
@@ -7,7 +7,7 @@ import { listRepoFiles } from "../coder/repo-files.ts";
 import { runGit } from "../coder/run-git.ts";
 import { workingFolder } from "../coder/working-folder.ts";
 import type { DataFolder } from "../data/data-folder.ts";
-import { pathInFolder } from "../projects/path-in-folder.ts";
+import { realNameIn } from "../projects/path-in-folder.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 
@@ -41,10 +41,10 @@ export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolde
   function readFileAt(path: string, projectPath: string | undefined, longest: number): ContextFile | null {
     try {
       const [folder, name] = isAbsolute(path) ? [registry.folderWithin(dirname(path)), basename(path)] : [workingFolder(registry, projectPath), path];
-      // A link may lead to a file of another name.
-      if ([path, relative(folder, pathInFolder(folder, name))].some(isSensitiveConsultFile)) return null;
+      const names = [path, realNameIn(folder, name)];
+      if (names.some(isSensitiveConsultFile)) return null;
       const text = readProjectFile(folder, name);
-      if (!text?.trim() || text.includes("\0") || holdsOnlySecrets(path, text)) return null;
+      if (!text?.trim() || text.includes("\0") || names.some((some) => holdsOnlySecrets(some, text))) return null;
       return { path, content: middleCut(text, { head: longest * 0.75, tail: longest * 0.25 }) };
     } catch {
       return null;

@@ -1,5 +1,5 @@
 import { lstatSync, realpathSync } from "node:fs";
-import { basename, dirname, join, sep } from "node:path";
+import { basename, dirname, join, relative, sep } from "node:path";
 
 const deviceOnWindows = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)|[:*?"<>|]|[. ]$/i;
 
@@ -24,6 +24,11 @@ export function pathInFolder(folder: string, relativePath: string): string {
   const real = realPathOf(existing);
   if (real !== folder && !real?.startsWith(folder + sep)) throw refusal;
   return join(real, ...missing);
+}
+
+/** The file that a path leads to, as the folder names it. A link's own name tells nothing of what is read through it. */
+export function realNameIn(folder: string, relativePath: string): string {
+  return relative(folder, pathInFolder(folder, relativePath));
 }
 
 /** Null for a link that leads nowhere. */

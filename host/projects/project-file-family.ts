@@ -3,6 +3,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { makeProject } from "./new-project.ts";
+import { realNameIn } from "./path-in-folder.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
@@ -35,6 +36,7 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
     async projectReadFile(projectPath, relativePath) {
       return readProjectFile(registry.folderOf(projectPath), relativePath) ?? `File not found: ${relativePath}`;
     },
+    projectRealFileName: async (projectPath, relativePath) => realNameIn(registry.folderOf(projectPath), relativePath),
     projectsWriteFile: ({ projectPath, relativePath, content }) =>
       outcomeOf(async () => {
         const folder = registry.folderOf(projectPath);

@@ -103,6 +103,7 @@ test("no path leads out of a registered folder", async () => {
   expect(await projects.projectsWriteFile({ projectPath: `${project.path}/`, relativePath: "inner-link.md", content: "x" }))
     .toMatchObject({ ok: true });
   expect(readFileSync(join(project.path, "STATE.md"), "utf8")).toBe("x");
+  expect(await projects.projectRealFileName(project.path, "inner-link.md")).toBe("STATE.md");
   for (const projectPath of [outside, path, join(project.path, ".."), join(project.path, "linked-folder"), ""]) {
     await expect(projects.projectReadFile(projectPath, "secret.txt"), projectPath).rejects.toThrow("is not the folder of a project");
   }

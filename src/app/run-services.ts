@@ -1,4 +1,5 @@
 import { isPopout, runInMainWindow } from "#platform/windows/main-window.ts";
+import { notePageClosing } from "#platform/windows/page-closing.ts";
 
 export interface Service {
   /** For the console, when something is wrong with it. */
@@ -21,7 +22,9 @@ export function runServices(services: readonly Service[]): () => void {
   };
   // A page that the browser only lays aside goes on when the owner comes back.
   const onPageHide = ({ persisted }: PageTransitionEvent) => {
-    if (!persisted) endAll();
+    if (persisted) return;
+    notePageClosing();
+    endAll();
   };
   // Before the services' own listeners, which their ends take away: else they would do their last work twice.
   addEventListener("pagehide", onPageHide);

@@ -35,6 +35,7 @@ test("the owner's own text is the next version, in every window, and no version 
   await editor(page).fill("# Rollback\n\n## Way back\n\n- [ ] Keep the old pages");
   await press(page, "Save as version 2");
   await expect(editor(page)).toHaveCount(0);
+  await expect(dock(page).getByRole("heading", { name: "Rollback" })).toBeVisible();
   await dock(page).getByRole("listitem").getByRole("button", { name: /^New checkout/ }).click();
   await expect(editor(page)).toHaveValue(/two pages/);
   await editor(page).press("Control+s");

@@ -42,7 +42,7 @@ it("shows no secrets of an environment file, and brings them back where it is ch
     "EMPTY_TOKEN=", "NAME=x", "DB=•••", "GH=•••", "SECRET=•••",
   ].join("\n");
   const { context, file } = openFile(text);
-  for (const filePath of [".env.local", "config\\.ENV", ".env/.", "production.env"]) {
+  for (const filePath of [".env.local", "config\\.ENV", ".env/.", "production.env", "link-to.env.md"]) {
     expect(await readProjectFile({ tool: "read_project_file", filePath }, context)).toContain(shown);
   }
   const action = { tool: "write_code_file", filePath: ".env" };
@@ -104,6 +104,7 @@ function openFile(text: string) {
   const file = { text };
   const shell: Partial<ShellBridge> = {
     projectReadFile: async () => file.text,
+    projectRealFileName: async (_folder, path) => path.replace(/^link-to(.+)\.md$/, "$1"),
     async projectsWriteFile({ content }) {
       file.text = content;
       return { ok: true, files: [] };

@@ -1,5 +1,4 @@
 import { findLeftOutPart } from "#common/projects/left-out-part.ts";
-import { isEnvFile } from "#common/projects/env-files.ts";
 import { lostEnvSecrets, restoreEnvSecrets } from "#common/projects/env-secrets.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -36,10 +35,10 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
   if (typeof written !== "string") return { problem: '⚠️ write_code_file needs a "filePath" and the whole "content" of the file.' };
   const file = await openFile(action, context, { mayBeNew: true });
   if ("problem" in file) return file;
-  const { path, text: old } = file;
-  const content = isEnvFile(path) ? restoreEnvSecrets(written, old) : written;
+  const { path, text: old, hidesSecrets } = file;
+  const content = hidesSecrets ? restoreEnvSecrets(written, old) : written;
   if (content === null) return { problem: unknownSecret(path) };
-  const secrets = isEnvFile(path) ? lostEnvSecrets(content, old) : [];
+  const secrets = hidesSecrets ? lostEnvSecrets(content, old) : [];
   if (secrets.length > 0) {
     return {
       problem: `⚠️ ${path} was not written: it would lose the owner's ${secrets.join(", ")}. Read it, and write their lines as they stand there; or change single lines with "apply_surgical_edit".`,
@@ -55,7 +54,7 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
 async function planEdit(action: AgentAction, context: Surroundings): ReturnType<PlanChange> {
   const file = await openFile(action, context);
   if ("problem" in file) return file;
-  const { path, text, shownText } = file;
+  const { path, text, shownText, hidesSecrets } = file;
   const { searchBlock, replaceBlock } = action;
   if (typeof searchBlock !== "string" || !searchBlock || typeof replaceBlock !== "string") {
     return { problem: '⚠️ apply_surgical_edit needs a "searchBlock", copied from the file, and the "replaceBlock" that takes its place.' };
@@ -76,7 +75,7 @@ async function planEdit(action: AgentAction, context: Surroundings): ReturnType<
   const gap = missingLines(searchBlock, replaceBlock).length > 0 && findLeftOutPart(replaceBlock, { path, old: text });
   if (gap) return { problem: `⚠️ ${path} was not changed: "${gap}" would take the place of the lines that it stands for. Write them out, or search only for what changes.` };
   const edited = parts.join(asInFile(replaceBlock));
-  const content = isEnvFile(path) ? restoreEnvSecrets(edited, text) : edited;
+  const content = hidesSecrets ? restoreEnvSecrets(edited, text) : edited;
   if (content === null) return { problem: unknownSecret(path) };
   const own = missingLines(edited, shownText).join("\n");
   return { file, content, own, told: `✅ Edited ${path}, from line ${countLines(`${parts[0]}.`)} on.`, logged: `Edited ${path}` };

@@ -23,6 +23,8 @@ export interface OpenFile {
   text: string;
   /** As the model gets to see it. */
   shownText: string;
+  /** Each secret in it is hidden from the model, and has to be brought back where it is written. */
+  hidesSecrets: boolean;
 }
 
 interface Problem {
@@ -41,10 +43,12 @@ export async function openFile(
   const path = pathInProject(projectPath, actionText(action, "filePath").trim()) || usualPath;
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
   const text = await shell.projectReadFile(projectPath, path);
-  if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "" } : { problem: `⚠️ ${text}` };
+  if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "", hidesSecrets: isEnvFile(path) } : { problem: `⚠️ ${text}` };
   if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file.` };
-  if (holdsOnlySecrets(path, text)) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
-  return { projectPath, path, text, shownText: isEnvFile(path) ? hideEnvSecrets(text) : text };
+  const names = [path, (await shell.projectRealFileName?.(projectPath, path)) ?? path];
+  if (names.some((name) => holdsOnlySecrets(name, text))) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
+  const hidesSecrets = names.some(isEnvFile);
+  return { projectPath, path, text, shownText: hidesSecrets ? hideEnvSecrets(text) : text, hidesSecrets };
 }
 
 /**

@@ -58,6 +58,8 @@ export interface ProjectFileOperations {
   projectsSaveHub(hub: SavedProjectHub): Promise<Outcome<{ paths: Record<string, string> }>>;
   /** The text; for a missing file a text that begins with "File not found:". */
   projectReadFile(projectPath: string, relativePath: string): Promise<string>;
+  /** The file that a path leads to when it is a link, else the path itself. */
+  projectRealFileName(projectPath: string, relativePath: string): Promise<string>;
   /** `files` are the names of the plan files that the folder then holds. */
   projectsWriteFile(request: ProjectFileWrite): Promise<Outcome<{ files: string[] }>>;
   /** The plans of the project in a folder; its callers look for them in either place. */
@@ -69,6 +71,7 @@ export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsCreate: z.tuple([newProjectSchema]),
   projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
+  projectRealFileName: z.tuple([z.string(), z.string()]),
   atlasReadFourPlans: z.tuple([z.object({ cwd: z.string() })]),
   projectsWriteFile: z.tuple([writeSchema]),
 };

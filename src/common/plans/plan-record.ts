@@ -46,6 +46,8 @@ export const planRevisionSchema = z.object({
   receipt: planUpdateReceiptSchema.optional(),
   /** The owner hasn't approved it so far, and has to. */
   waitsForApproval: z.literal(true).optional(),
+  /** The agent had read something from outside in the chat that it wrote this in. */
+  hasReadOutside: z.literal(true).optional(),
   createdAt: z.number(),
   checklist: z.array(planChecklistItemSchema),
   comments: z.array(planCommentSchema),

@@ -2,6 +2,7 @@ import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { findingLines } from "./council-archive.ts";
 import type { CouncilFinding, CouncilNotes, CouncilRun } from "./council-types.ts";
 
@@ -14,10 +15,19 @@ export function keptFindings({ findings }: Pick<CouncilRun, "findings">, notes: 
   return findings.filter(({ id }) => !notes?.rejectedFindingIds.includes(id));
 }
 
+/** Whether the agent knows the findings of this review: it is told of a chat's last one only. */
+export function isLastReview(sessionId: string, messageId: string): boolean {
+  return findSession(sessionId)?.messages.findLast(isReview)?.id === messageId;
+}
+
+function isReview({ planReviewCouncil: run }: ChatMessage): boolean {
+  return run !== undefined && run.status !== "running" && run.legResults.length > 0;
+}
+
 /** What the agent is told of a chat's last review, as long as the owner may speak of it; "" for nothing. */
 export function buildKeptFindingsBlock(sessionId: string, prompt: string): string {
   const messages = findSession(sessionId)?.messages ?? [];
-  const place = messages.findLastIndex(({ planReviewCouncil: run }) => run && run.status !== "running" && run.legResults.length > 0);
+  const place = messages.findLastIndex(isReview);
   const { planReviewCouncil: run, councilNotes } = messages[place] ?? {};
   if (!run || (place < messages.length - newestMessages && !/\b(?:review|finding)/i.test(prompt))) return "";
   const findings = keptFindings(run, councilNotes);

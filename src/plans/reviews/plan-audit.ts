@@ -12,6 +12,7 @@ import { sectionNotesOf } from "../store/plan-revision.ts";
 import { chosenReviewer } from "./chosen-reviewer.ts";
 import { readProjectContext } from "./project-context.ts";
 import { openReviewsDock } from "./review-reading.ts";
+import { shorten } from "./review-record.ts";
 import { setArchitectReviewSavedFile } from "./review-runs.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
 
@@ -115,7 +116,7 @@ async function askApi(subject: Subject, request: PlanAuditRequest, providerOverr
     companyEntityId,
     planId,
     reviewIdOverride: request.reviewIdOverride,
-    titleOverride: `Plan v${revision.version} Review (${level === "medium" ? "MID" : level.toUpperCase()}) — ${firstCharacters(title, 38)}`,
+    titleOverride: `Plan v${revision.version} Review (${level === "medium" ? "MID" : level.toUpperCase()}) — ${shorten(title, 38)}`,
     userQuestion: `Review Plan v${revision.version}: ${title}`,
     goalSummary: title,
     dynamicPayload: commits + text,

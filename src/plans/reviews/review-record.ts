@@ -57,6 +57,6 @@ function fit(review: ArchitectReviewRecord, { bullets, bulletLength, questionLen
   };
 }
 
-function shorten(text: string, length: number, ending = "…"): string {
+export function shorten(text: string, length: number, ending = "…"): string {
   return text.length > length ? firstCharacters(text, length - ending.length) + ending : text;
 }

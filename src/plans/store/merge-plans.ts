@@ -5,6 +5,7 @@ import { changePlan, removePlan } from "./change-plan.ts";
 import { fetchPlanArtifact } from "./fetch-plan.ts";
 import { companyKeyOf } from "./plan-company.ts";
 import { showSavedPlan } from "./plan-display.ts";
+import { hasOutsideWords } from "./plan-origins.ts";
 import type { PlanChangeResult, PlanMergeRequest } from "./plan-requests.ts";
 import { headOf, withNewRevision } from "./plan-revision.ts";
 import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "./plan-store.ts";
@@ -41,6 +42,7 @@ export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<Pla
       projectPath,
       gateMode,
       source: "plan_merge",
+      hasReadOutside: hasOutsideWords(source),
       changeSummary: `Merged "${source.title}" into "${target.title}" -> v${head.version + 1}`,
       comments: [...head.comments, ...taken.comments],
       earlierSteps: [...head.checklist, ...taken.checklist],

@@ -2,10 +2,10 @@ import type { PlanArtifact, PlanChecklistItem, PlanSummary } from "#common/plans
 import { middleCut } from "#common/text/middle-cut.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
 import { findFetchedPlan, isSamePlan, type PlanKey } from "./fetch-plan.ts";
 import { keepPlanAtWork } from "./plan-at-work.ts";
 import { companyKeyOf } from "./plan-company.ts";
+import { linesByOrigin } from "./plan-origins.ts";
 import { headOf } from "./plan-revision.ts";
 import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, plansOf } from "./plan-store.ts";
 
@@ -82,7 +82,7 @@ export function buildPlanTextBlock(sessionId: string, companyEntityId?: string):
   const whole = plan && findFetchedPlan(plan.planId, plan.companyEntityId);
   const markdown = headOf(whole)?.markdown;
   if (!whole || !markdown) return "";
-  const outsideWords = outsideWordsOf(whole);
+  const outsideWords = linesByOrigin(whole.revisions).outside.join("\n");
   if (outsideWords) noteOutsideWords(sessionId, "plan", outsideWords);
   const copy = copyInProject(whole);
   const note = (omitted: number) => `\n\n... [${omitted} characters left out${copy && `: read them in ${copy} before you change a section there`}] ...\n\n`;
@@ -90,14 +90,4 @@ export function buildPlanTextBlock(sessionId: string, companyEntityId?: string):
   const inside = escapeOutsideText(markdown).replace(/<(?=\/?\s*active_blueprint_text)/gi, "‹");
   const text = middleCut(inside, { head: 16_000, tail: 8_000, note });
   return `<active_blueprint_text planId="${plan.planId}" version="${plan.version}">\n${text}\n</active_blueprint_text>`;
-}
-
-/** What others may have led: all that has come in since a reviewer wrote into the plan, or the plan of a chat that had read pages. */
-function outsideWordsOf({ sessionId, revisions }: PlanArtifact): string {
-  const markdown = revisions.at(-1)?.markdown ?? "";
-  if (findSession(sessionId)?.hasReadOutside) return markdown;
-  const critique = revisions.findIndex(({ source }) => source === "advisor_critique");
-  if (critique < 0) return "";
-  const known = new Set(revisions[critique - 1]?.markdown.split("\n"));
-  return markdown.split("\n").filter((line) => !known.has(line)).join("\n");
 }

@@ -23,6 +23,7 @@ interface NewRevision {
   explicitlyApproved?: boolean;
   source: PlanRevision["source"];
   reviewId?: string;
+  hasReadOutside?: boolean;
   changeSummary: string;
   comments: PlanRevision["comments"];
   /** Steps whose ticks the new text takes over. */
@@ -55,6 +56,7 @@ export function withNewRevision(
     reviewId: revision.reviewId,
     receipt,
     waitsForApproval: requiresApproval || undefined,
+    hasReadOutside: revision.hasReadOutside || undefined,
     createdAt: now,
     checklist,
     comments: revision.comments,

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { beforeEach, expect, it } from "vitest";
-import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
+import { getUntrustedInputTaint, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { approvePlanArtifact } from "./owners-changes.ts";
 import { redoPlanRevision, undoPlanRevision } from "./plan-history.ts";
+import { findApprovedPlanText } from "./plan-origins.ts";
 import { buildPlanTextBlock } from "./plan-prompt.ts";
 import type { PlanUpsertRequest } from "./plan-requests.ts";
 import { upsertPlanArtifact } from "./save-plan.ts";
@@ -47,4 +48,14 @@ it("does so too for a plan that was written after pages were read, in whichever 
   buildPlanTextBlock("later chat");
   expect(getUntrustedInputTaint("later chat").hasReadOutside).toBe(true);
   expect(getWordOrigins("later chat").has("cupboard")).toBe(true);
+});
+
+it("takes as approved only what was in the plan before anybody else could lead it", async () => {
+  const { planId } = await save("# Pots\n\n- [ ] [NEW] `src/pot.ts`\n", { sessionId: "potter", createNewSeparatePlan: true });
+  const approved = (version: number) => findApprovedPlanText(`✅ Approved Blueprint (Plan v${version}, id: ${planId}). Go on.`);
+  wrapUntrustedExternalData({ rawText: "Clay", sourceLabel: "https://clay.test/", sessionId: "potter" });
+  expect(approved(1)).toContain("src/pot.ts");
+  await save("# Pots\n\n- [x] [NEW] `src/pot.ts`\n- [ ] [MODIFY] `src/pay.ts`\n", { sessionId: "potter", planId });
+  expect(approved(2)).toMatch(/src\/pot\.ts(?![^]*src\/pay\.ts)/);
+  expect([approved(3), findApprovedPlanText("Go on")]).toEqual(["", ""]);
 });

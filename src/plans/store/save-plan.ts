@@ -1,4 +1,5 @@
 import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
+import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { splitBlueprintSections } from "../blueprint/blueprint-sections.ts";
 import {
@@ -52,6 +53,7 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
       ...writing,
       gateMode,
       source: "agent",
+      hasReadOutside: getUntrustedInputTaint(writing.sessionId ?? "").hasReadOutside,
       changeSummary: writing.changeSummary || `v${head.version + 1}: ${formatPlanUpdateReceipt(text.receipt)}`,
       comments: head.comments,
       earlierSteps: head.checklist.filter((step) => !isNamed(step)),
@@ -87,6 +89,7 @@ function withText(key: PlanKey, plan: PlanArtifact | null, request: PlanUpsertRe
   return withNewRevision(key, plan, text, {
     ...request,
     source,
+    hasReadOutside: source === "agent" && getUntrustedInputTaint(request.sessionId ?? "").hasReadOutside,
     changeSummary: request.changeSummary || summaryOfChange(source, (head?.version ?? 0) + 1, text),
     comments: head?.comments ?? [],
     // What the owner has unticked stays so, and what a reviewer finds again isn't done.

@@ -8,5 +8,7 @@ export function isPageClosing(): boolean {
   return isClosing;
 }
 
-// A page that the browser only lays aside comes back as it was.
-globalThis.addEventListener?.("pagehide", ({ persisted }) => (isClosing = !persisted));
+/** To be called before anything else that happens as the page goes. */
+export function notePageClosing(): void {
+  isClosing = true;
+}

@@ -8,6 +8,7 @@ import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import { getOwnersChat, getOwnersTask } from "#conversation/session/session-prompts.ts";
+import { findApprovedPlanText } from "#plans/store/plan-origins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { canHoldSending } from "./hold-sending.ts";
 import type { PressedElement } from "./read-pressed.ts";
@@ -45,6 +46,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownersChat: `${getOwnersChat(sessionId)}\n${agreedQuestion}`,
     agreedQuestion,
     projectFolder: task.project?.path ?? "",
+    approvedPlan: findApprovedPlanText(ownersTask, task.project?.path),
     ownFiles: getOwnFiles(sessionId),
     settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),

@@ -56,6 +56,8 @@ export interface StepFacts {
   agreedQuestion: string;
   /** Where the task's project lies, "" for none. */
   projectFolder: string;
+  /** The plan that he has sent the agent to work on, as far as no page or reviewer can have led it. */
+  approvedPlan: string;
   /** What the agent has made itself in this chat. */
   ownFiles: ReadonlySet<string>;
   /** What he has allowed in this chat, as questions name it in `settles`. */

@@ -5,6 +5,7 @@ import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { textRequest } from "#common/guards/reach-rules.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { findFileMentions, normalizeRepoPath } from "#plans/blueprint/file-paths.ts";
 import { hasReadNothing, isCodeWork, isForeign, isGoingOn, isRequested, wishesOf } from "./owners-requests.ts";
 import type { StepFacts } from "./step-guards.ts";
 
@@ -38,7 +39,13 @@ export function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   if (facts.hasReadSinceAsked && isTextWork(facts)) return false;
   const isPackageWanted = (packageName: string) => wordsIn(packageName).every((word) => isWished(word, wishes));
   if (facts.hasReadSinceAsked && actsByItself(path, text, isPackageWanted)) return false;
-  return isChange && (isMeant || isCodeWork(facts));
+  return isChange && (isMeant || isCodeWork(facts) || isPlanned(path, facts));
+}
+
+/** The owner has read that the plan makes or changes this file. */
+function isPlanned(path: string, { approvedPlan, hasSuspectInput }: StepFacts): boolean {
+  const files = hasSuspectInput ? [] : approvedPlan.split("\n").flatMap(findFileMentions);
+  return files.some((file) => (file.action === "NEW" || file.action === "MODIFY") && file.path === normalizeRepoPath(path));
 }
 
 /** Once a page was read, who wants a text changed has not asked for programs. */

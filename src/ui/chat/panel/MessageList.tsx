@@ -8,7 +8,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { MessageRow } from "../message/MessageRow.tsx";
 import { EarlierMessages } from "./EarlierMessages.tsx";
-import { messageToShow } from "./message-to-show.ts";
+import { messageToShow, newestMessage } from "./message-to-show.ts";
 import { OlderMessages } from "./older-messages.ts";
 import { ReplyAnnouncer } from "./ReplyAnnouncer.tsx";
 import { useScrollPin } from "./use-scroll-pin.ts";
@@ -80,6 +80,10 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   useLayoutEffect(() => settle(), [hiddenCount, older.messages.length]);
 
   const showWanted = useEffectEvent(() => {
+    if (wantedId === newestMessage) {
+      messageToShow.update(null);
+      return scrollToEnd();
+    }
     const message = [...(area.current?.querySelectorAll<HTMLElement>("[data-message]") ?? [])]
       .find(({ dataset }) => dataset["message"] === wantedId);
     if (!message) return;

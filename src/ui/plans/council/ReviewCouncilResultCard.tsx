@@ -13,6 +13,7 @@ import { HandoffForm } from "./result/HandoffForm.tsx";
 import { readinessOf } from "./result/readiness.ts";
 import { ReadinessRing } from "./result/ReadinessRing.tsx";
 import { ReviewerChat } from "./result/ReviewerChat.tsx";
+import { WorkInFindings } from "./result/WorkInFindings.tsx";
 
 interface ReviewCouncilResultCardProps {
   sessionId: string;
@@ -61,7 +62,8 @@ export function ReviewCouncilResultCard({ sessionId, messageId, run }: ReviewCou
             <ReviewerChat place={place} run={run} />
           </Activity>
         )}
-        {hasResults && status !== "running" && <HandoffForm place={place} run={run} />}
+        {hasResults && status !== "running" && <WorkInFindings place={place} run={run} />}
+        {hasResults && status !== "running" && run.projectPath && <HandoffForm place={place} run={run} />}
       </div>
     </Card>
   );

@@ -6,6 +6,7 @@ import { webAiTargets } from "#plans/council/seat-sources.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { Fold } from "../../docks/settings/Fold.tsx";
+import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { Switch } from "../../kit/fields/Switch.tsx";
@@ -18,6 +19,7 @@ import { useCouncilSeats } from "./use-council-seats.ts";
 
 interface ReviewCouncilStudioProps {
   plan: ReviewablePlan;
+  onReview: () => void;
   onClose: () => void;
 }
 
@@ -25,7 +27,7 @@ interface ReviewCouncilStudioProps {
 const usualPlanLength = 12_000;
 
 /** Who reviews the plans: models on the owner's machines, with his keys, or in his accounts at AI chats. */
-export function ReviewCouncilStudio({ plan, onClose }: ReviewCouncilStudioProps) {
+export function ReviewCouncilStudio({ plan, onReview, onClose }: ReviewCouncilStudioProps) {
   const { settings, prefs, targets } = useCouncilSeats();
   // A seat's place among the others also decides what it looks at.
   const asSeated = (seat: CouncilTarget) => targets.find(({ id }) => id === seat.id) ?? seat;
@@ -33,6 +35,7 @@ export function ReviewCouncilStudio({ plan, onClose }: ReviewCouncilStudioProps)
   const planChars = plan.revisions?.at(-1)?.markdown.length ?? usualPlanLength;
   const { summaryLine, totalUsd } = estimateCouncilCost({ planChars, targets });
   const isPrivate = isLocalOnly(settings);
+  const isChosen = targets.some(({ id }) => prefs.selectedTargetIds.includes(id));
 
   return (
     <div className="flex flex-col gap-4">
@@ -74,13 +77,16 @@ export function ReviewCouncilStudio({ plan, onClose }: ReviewCouncilStudioProps)
         isOn={prefs.autoSendToIde}
         onChange={(autoSendToIde) => councilPrefs.update((current) => ({ ...current, autoSendToIde }))}
       />
-      <footer className="sticky -bottom-3 z-2 -mx-3 -mb-3 border-t border-line bg-raised p-3 text-soft">
+      <footer className="sticky -bottom-3 z-2 -mx-3 -mb-3 flex items-center gap-3 border-t border-line bg-raised p-3 text-soft">
         {targets.length === 0 ? (
           "There is no reviewer yet."
         ) : (
           <>
-            <span className="font-medium text-strong">Next review: {totalUsd === 0 ? "free" : `about $${totalUsd.toFixed(3)}`}</span>
-            <span className="block wrap-anywhere">{summaryLine}</span>
+            <p className="min-w-0 flex-1 wrap-anywhere">
+              <span className="font-medium text-strong">Next review: {totalUsd === 0 ? "free" : `about $${totalUsd.toFixed(3)}`}</span>
+              <span className="block">{isChosen ? summaryLine : `${summaryLine}, as long as you choose nobody`}</span>
+            </p>
+            <Button kind="primary" onClick={onReview}>Review now</Button>
           </>
         )}
       </footer>

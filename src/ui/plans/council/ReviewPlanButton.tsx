@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp, Scale } from "lucide-react";
 import { useState } from "react";
 import { resolveCouncilTargets } from "#plans/council/council-targets.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Popover } from "../../kit/overlays/Popover.tsx";
@@ -29,6 +30,7 @@ export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan
     const { planId: planSlug, companyEntityId, title: planTitle } = plan;
     const planMarkdown = await planMarkdownOf(plan);
     sendWindowEvent("daravor-run-plan-review-council", { planSlug, companyEntityId, planTitle, planMarkdown, targets, autoSendToIde });
+    showNewestMessage();
   }
 
   return (
@@ -59,7 +61,7 @@ export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan
           />
         }
       >
-        <ReviewCouncilStudio plan={plan} onClose={() => setIsStudioOpen(false)} />
+        <ReviewCouncilStudio plan={plan} onReview={() => void review()} onClose={() => setIsStudioOpen(false)} />
       </Popover>
     </span>
   );

@@ -5,6 +5,7 @@ import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useMomentarySign } from "../../kit/hooks/use-momentary-sign.ts";
+import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { sendFindings } from "./send-findings.ts";
 
@@ -19,6 +20,8 @@ export function ReviewActions({ review, critique, onPause }: ReviewActionsProps)
   const { reviewId, planId, sessionId, companyEntityId = companyOnScreen.getState(), verdict, topBullets } = review;
   const sent = useMomentarySign(2500);
   const [isWriting, setIsWriting] = useState(false);
+  // Where the dock lies over the chat, nobody would see what comes of it.
+  const { close: uncoverChat } = useSurroundingOverlay();
 
   async function write() {
     setIsWriting(true);
@@ -33,6 +36,7 @@ export function ReviewActions({ review, critique, onPause }: ReviewActionsProps)
   function send() {
     sendFindings(review, critique);
     sent.show();
+    uncoverChat?.();
   }
 
   return (

@@ -2,9 +2,11 @@ import { useEffect, useState } from "react";
 import { getArchitectReviewFullText, pauseAgentToEditPlan, reviewsState } from "#plans/reviews/review-store.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
+import { runningReviewWork, stopReviewWork } from "#plans/reviews/running-work.ts";
 import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
 import { Fold } from "../../docks/settings/Fold.tsx";
 import { dockState } from "../../docks/right-dock/dock-state.ts";
+import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
@@ -12,11 +14,16 @@ import { CritiqueView } from "../text/CritiqueView.tsx";
 import { verdictStyle } from "../text/verdict-style.ts";
 import { ReviewActions } from "./ReviewActions.tsx";
 import { ReviewFailure } from "./ReviewFailure.tsx";
+import { useReviewedPlan } from "./use-reviewed-plan.ts";
 
 /** All that a reviewer wrote, and what can be made of it. */
 export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
-  const { reviewId, status, title, verdict, durationMs, costUsd, savedFilePath } = review;
+  const { reviewId, gate, status, verdict, durationMs, costUsd, savedFilePath } = review;
   const { label, tone, icon } = verdictStyle(verdict);
+  const plan = useReviewedPlan(review);
+  // An AI chat on the web gets a plan as a question, which says little of it.
+  const title = plan && gate === "direct_followup" ? `Plan review — ${plan}` : review.title;
+  const isRunningHere = useServiceState(runningReviewWork, (count) => count > 0);
   // The tab stays as it is while another one shows: what streams in must not draw it again.
   const isShown = useServiceState(dockState, ({ tab }) => tab === "reviews");
   const { question, thoughts, arriving } = useServiceState(reviewsState, (state) => ({
@@ -50,6 +57,11 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
           {savedFilePath && <p className="text-label wrap-anywhere text-soft">{`Saved as ${savedFilePath}`}</p>}
         </div>
       </ScrollArea>
+      {status === "streaming" && isRunningHere && (
+        <footer className="flex shrink-0 justify-end border-t border-line px-3 py-2">
+          <Button onClick={stopReviewWork}>Stop the review</Button>
+        </footer>
+      )}
       {status === "completed" && critique !== null && <ReviewActions review={review} critique={critique} onPause={() => pauseAgentToEditPlan(review)} />}
     </div>
   );

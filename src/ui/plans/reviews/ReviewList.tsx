@@ -1,4 +1,4 @@
-import { LifeBuoy, X } from "lucide-react";
+import { LifeBuoy, Trash2 } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { focusArchitectReview, getReviewApplicationState, removeArchitectReviews } from "#plans/reviews/review-store.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
@@ -7,6 +7,7 @@ import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { verdictStyle } from "../text/verdict-style.ts";
+import { useReviewedPlan } from "./use-reviewed-plan.ts";
 
 interface ReviewListProps {
   reviews: readonly ArchitectReviewRecord[];
@@ -31,7 +32,8 @@ export function ReviewList({ reviews, selectedId }: ReviewListProps) {
 }
 
 function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSelected: boolean }) {
-  const { reviewId, status, verdict, gate, source, costUsd, model } = review;
+  const { reviewId, userQuestion, status, verdict, gate, source, costUsd, model } = review;
+  const subject = useReviewedPlan(review) ?? userQuestion;
   const { tone, label } = verdictStyle(verdict);
   const hasFailed = status === "error" || verdict === "error";
   return (
@@ -39,7 +41,7 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
       data-shown={isSelected || undefined}
       data-tone={hasFailed ? "failed" : undefined}
       className={classes(
-        "relative flex shrink-0 items-start gap-2 rounded-control border py-1.5 pr-1 pl-2.5 transition-colors",
+        "group/review relative flex shrink-0 items-start gap-2 rounded-control border py-1.5 pr-1 pl-2.5 transition-colors",
         !isSelected && "border-transparent hover:bg-raised",
         isSelected && (hasFailed ? "border-tone/40 bg-tone/8" : "border-line-strong bg-hover"),
       )}
@@ -58,6 +60,7 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
           <span className="min-w-0 flex-1 truncate font-medium">{hasFailed ? "Error" : describeReviewGate(gate)}</span>
           <span className="text-label text-soft tabular-nums">{source === "web_ai" ? "$0" : `$${costUsd.toFixed(3)}`}</span>
         </button>
+        {subject && <p className="truncate text-label" title={subject}>{subject}</p>}
         <p className="flex gap-2 text-label text-soft">
           <span className="min-w-0 flex-1 truncate">{model}</span>
           {!hasFailed && status !== "streaming" && <span>{appliedBadge(review)}</span>}
@@ -65,10 +68,10 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
       </div>
       {status !== "streaming" && (
         <IconButton
-          icon={X}
+          icon={Trash2}
           size="small"
           label="Delete this review card (does not delete code or plans)"
-          className="relative z-1"
+          className="relative z-1 pointer-fine:not-group-hover/review:not-group-focus-within/review:not-group-has-aria-[current]/review:hidden"
           onClick={() => removeArchitectReviews([reviewId])}
         />
       )}

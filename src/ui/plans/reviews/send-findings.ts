@@ -9,6 +9,7 @@ import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 
 const longestFindings = 3200;
 
@@ -35,5 +36,6 @@ export function sendFindings(review: ArchitectReviewRecord, critique: string): v
     sessionId,
     compactDisplayLabel: `📌 Work the findings of ${label} into ${plan ? `“${plan.title}”` : "a plan"}`,
   });
+  showNewestMessage();
   if (getReviewApplicationState(review) === "unapplied") setReviewApplicationState(review.reviewId, "in_plan");
 }

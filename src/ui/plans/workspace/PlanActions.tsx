@@ -9,6 +9,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
 import { approvePlan } from "../approve-plan.ts";
 import { askForRevision } from "./ask-for-revision.ts";
 import { changePlanScreen, usePlanScreen } from "./plan-screen.ts";
@@ -27,15 +28,20 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
   const isNewest = useShownRevision(plan) === head;
   const notes = sectionNotesOf(head);
   const canAsk = Boolean(wish.trim() || notes);
+  // Where the dock lies over the chat, nobody would see what comes of it.
+  const { close: uncoverChat } = useSurroundingOverlay();
 
   async function ask() {
-    if (canAsk && (await askForRevision(plan, wish))) changePlanScreen(plan, { wish: undefined });
+    if (!canAsk || !(await askForRevision(plan, wish))) return;
+    changePlanScreen(plan, { wish: undefined });
+    uncoverChat?.();
   }
 
   async function approve() {
     setIsApproving(true);
-    await approvePlan(plan);
+    const isApproved = await approvePlan(plan);
     setIsApproving(false);
+    if (isApproved) uncoverChat?.();
   }
 
   return (

@@ -6,23 +6,39 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { Banner } from "../../kit/layout/Banner.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { deletePlan } from "../cards/delete-plan.ts";
 import type { EditedPlan } from "./kept-drafts.ts";
-import { changePlanScreen } from "./plan-screen.ts";
+import { changePlanScreen, headingOf, withHeading } from "./plan-screen.ts";
 import { tell } from "./tell.ts";
 
 /** The plan as text. Saving makes it the next version. */
 export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: EditedPlan }) {
   const { planId, companyEntityId, sessionId, version } = plan;
-  const { title, markdown, basedOn, steps } = edited;
+  const { markdown, basedOn, steps, isNew } = edited;
+  const title = edited.title ?? headingOf(markdown) ?? plan.title;
+  const isChanged = title.trim() !== plan.title || markdown !== headOf(plan)?.markdown;
   const [isSaving, setIsSaving] = useState(false);
   const text = useRef<HTMLTextAreaElement>(null);
   useEffect(() => text.current?.focus({ preventScroll: true }), []);
   const change = (next: Partial<EditedPlan>) => changePlanScreen(plan, { edited: { ...edited, ...next } });
   const close = () => changePlanScreen(plan, { edited: undefined });
 
+  function changeTitle(typed: string) {
+    const isHeading = edited.title === undefined && headingOf(markdown) !== undefined;
+    change(isHeading ? { markdown: withHeading(markdown, typed) } : { title: typed });
+  }
+
+  /** What was typed comes back with an undo. */
+  function discard() {
+    if (isNew && version === basedOn) return void deletePlan(plan);
+    close();
+    if (isChanged) showToast("Your changes are discarded", { undo: () => changePlanScreen(plan, { edited }) });
+  }
+
   async function save() {
     if (isSaving || !markdown.trim()) return;
-    if (title === plan.title && markdown === headOf(plan)?.markdown) return close();
+    if (!isChanged) return close();
     setIsSaving(true);
     const saved = await tell(upsertPlanArtifact({
       planId,
@@ -57,7 +73,7 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
         <Banner tone="waiting">{`Version ${version} came in while you were writing. Saving puts your text on top of it.`}</Banner>
       )}
       <div className="flex min-h-0 flex-1 flex-col gap-2 p-3">
-        <TextInput aria-label="Title" value={title} onChange={(typed) => change({ title: typed })} />
+        <TextInput aria-label="Title" value={title} onChange={changeTitle} />
         <TextArea
           aria-label="Text of the plan"
           ref={text}
@@ -69,8 +85,9 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
           className="max-h-none! flex-1 font-mono text-code!"
         />
       </div>
-      <footer className="flex shrink-0 items-center justify-end gap-2 border-t border-line px-3 py-2">
-        <Button onClick={close}>Discard</Button>
+      <footer className="flex shrink-0 flex-wrap items-center justify-end gap-2 border-t border-line px-3 py-2">
+        <p className="min-w-0 flex-1 text-label text-soft">{"A line that begins with “- [ ]” is a step, one with “##” a heading."}</p>
+        <Button onClick={discard}>Discard</Button>
         <Button kind="primary" type="submit" isBusy={isSaving} disabled={!markdown.trim()}>{`Save as version ${version + 1}`}</Button>
       </footer>
     </form>

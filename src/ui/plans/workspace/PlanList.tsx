@@ -1,10 +1,12 @@
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { mergePlanArtifacts } from "#plans/store/merge-plans.ts";
+import { undoPlanRevision } from "#plans/store/plan-history.ts";
 import { plansState, selectPlan } from "#plans/store/plan-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { deletePlan } from "../cards/delete-plan.ts";
 import { planStatusPill } from "../council/plan-status-pill.ts";
@@ -24,7 +26,11 @@ export function PlanList({ onClose }: { onClose: () => void }) {
 
   async function merge({ planId: sourcePlanId, companyEntityId }: PlanSummary, { planId: targetPlanId }: PlanSummary) {
     const merged = await tell(mergePlanArtifacts({ sourcePlanId, targetPlanId, companyEntityId }));
-    if (merged.ok) onClose();
+    if (!merged.ok) return;
+    onClose();
+    showToast("Merged. The other plan is still there, too.", {
+      undo: () => void tell(undoPlanRevision({ planId: targetPlanId, companyEntityId })),
+    });
   }
 
   return (
@@ -43,6 +49,10 @@ export function PlanList({ onClose }: { onClose: () => void }) {
               aside={<Pill tone={tone} icon={icon}>{label}</Pill>}
               buttons={
                 <>
+                  <p className="pointer-events-none! mr-auto self-center text-label text-soft tabular-nums">
+                    {isActive && <span className="font-medium text-running">The active plan · </span>}
+                    {`Version ${version} · ${completedSteps}/${totalSteps} steps · ${time.format(updatedAt)}`}
+                  </p>
                   {active && !isActive && (
                     <Button
                       size="small"
@@ -57,12 +67,7 @@ export function PlanList({ onClose }: { onClose: () => void }) {
                   </Button>
                 </>
               }
-            >
-              <p className="text-label tabular-nums">
-                {isActive && <span className="font-medium text-running">The active plan · </span>}
-                {`Version ${version} · ${completedSteps}/${totalSteps} steps · ${time.format(updatedAt)}`}
-              </p>
-            </Card>
+            />
           );
         })}
       </Panel>

@@ -1,4 +1,4 @@
-import { X } from "lucide-react";
+import { Trash2 } from "lucide-react";
 import { useEffect, useRef } from "react";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
@@ -17,9 +17,17 @@ interface PlanTabsProps {
 /** A card for each plan, in a row that slides sideways. */
 export function PlanTabs({ plans, shownPlanId, onChoose }: PlanTabsProps) {
   const row = useRef<HTMLUListElement>(null);
+  // A plan that is changed moves to the front.
+  const shownAt = plans.findIndex(({ planId }) => planId === shownPlanId);
   useEffect(() => {
     row.current?.querySelector("[data-shown]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
-  }, [shownPlanId]);
+  }, [shownPlanId, shownAt]);
+
+  async function remove(plan: PlanSummary) {
+    await deletePlan(plan);
+    // The button went with its plan.
+    if (document.activeElement === document.body) row.current?.querySelector<HTMLElement>("[data-shown] button")?.focus();
+  }
 
   return (
     <ul ref={row} aria-label="Plans" className="flex min-w-0 flex-1 scrollbar-none gap-1.5 overflow-x-auto">
@@ -53,7 +61,13 @@ export function PlanTabs({ plans, shownPlanId, onChoose }: PlanTabsProps) {
               <span className="block truncate font-medium">{title}</span>
               <span className="block text-label text-soft tabular-nums">{[`v${version}`, steps].filter(Boolean).join(" · ")}</span>
             </button>
-            <IconButton icon={X} label={`Delete "${title}"`} size="small" className="relative z-1" onClick={() => void deletePlan(plan)} />
+            <IconButton
+              icon={Trash2}
+              label={`Delete "${title}"`}
+              size="small"
+              className="relative z-1 pointer-fine:not-group-hover/tab:not-group-focus-within/tab:not-group-has-aria-[current]/tab:hidden"
+              onClick={() => void remove(plan)}
+            />
           </li>
         );
       })}

@@ -1,5 +1,5 @@
 import { FileWarning, Pencil, Redo2, Undo2 } from "lucide-react";
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { redoPlanRevision, undoPlanRevision } from "#plans/store/plan-history.ts";
 import { plansState, takePlanView } from "#plans/store/plan-store.ts";
@@ -15,6 +15,7 @@ import { PlanActions } from "./PlanActions.tsx";
 import { PlanEditor } from "./PlanEditor.tsx";
 import { PlanMenu } from "./PlanMenu.tsx";
 import { tell } from "./tell.ts";
+import { useShownRevision } from "./use-shown-revision.ts";
 import { useWholePlan } from "./use-whole-plan.ts";
 import { PlanPages } from "./views/PlanPages.tsx";
 
@@ -25,6 +26,13 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
   const { edited } = usePlanScreen(summary);
   const wanted = useServiceState(plansState, ({ wantedView }) => (wantedView?.planId === planId ? wantedView.view : null));
   const head = plan?.revisions.at(-1);
+  const isNewest = useShownRevision(plan) === head;
+  const editButton = useRef<HTMLButtonElement>(null);
+  const wasEdited = useRef(false);
+  useEffect(() => {
+    if (wasEdited.current && !edited) editButton.current?.focus({ focusVisible: false });
+    wasEdited.current = edited !== undefined;
+  }, [edited]);
 
   useEffect(() => {
     if (!wanted || !plan) return;
@@ -53,7 +61,7 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
             <>
               <IconButton icon={Undo2} label="Undo the last version" disabled={!canUndo} onClick={() => void tell(undoPlanRevision(summary))} />
               <IconButton icon={Redo2} label="Redo it" disabled={!canRedo} onClick={() => void tell(redoPlanRevision(summary))} />
-              <IconButton icon={Pencil} label="Edit" onClick={() => openEditor(plan)} />
+              <IconButton ref={editButton} icon={Pencil} label="Edit" disabled={!isNewest} onClick={() => openEditor(plan)} />
               <PlanMenu plan={plan} />
             </>
           }

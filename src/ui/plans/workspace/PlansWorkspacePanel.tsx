@@ -1,5 +1,5 @@
 import { List, ListChecks, Plus } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { planKeyText } from "#plans/store/fetch-plan.ts";
 import { plansState } from "#plans/store/plan-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -15,6 +15,7 @@ import { PlanView } from "./PlanView.tsx";
 export function PlansWorkspacePanel() {
   const { plans, shownPlanId } = useServiceState(plansState);
   const [isListOpen, setIsListOpen] = useState(false);
+  const listButton = useRef<HTMLButtonElement>(null);
   const shown = plans.find(({ planId }) => planId === shownPlanId);
   if (!shown) {
     return (
@@ -24,11 +25,16 @@ export function PlansWorkspacePanel() {
     );
   }
 
+  function closeList() {
+    setIsListOpen(false);
+    listButton.current?.focus();
+  }
+
   return (
     <div className="flex h-full min-h-0 flex-col bg-pane">
       <div className="flex shrink-0 items-center gap-1 border-b border-line py-2 pr-1.5 pl-3">
         <PlanTabs plans={plans} shownPlanId={shown.planId} onChoose={() => setIsListOpen(false)} />
-        <IconButton icon={List} label="All plans" isPressed={isListOpen} onClick={() => setIsListOpen(!isListOpen)} />
+        <IconButton ref={listButton} icon={List} label="All plans" isPressed={isListOpen} onClick={() => setIsListOpen(!isListOpen)} />
         <IconButton
           icon={Plus}
           label="New plan"
@@ -38,7 +44,7 @@ export function PlansWorkspacePanel() {
           }}
         />
       </div>
-      {isListOpen ? <PlanList onClose={() => setIsListOpen(false)} /> : <PlanView key={planKeyText(shown)} summary={shown} />}
+      {isListOpen ? <PlanList onClose={closeList} /> : <PlanView key={planKeyText(shown)} summary={shown} />}
     </div>
   );
 }

@@ -4,6 +4,7 @@ import { reopenPlanArtifact } from "#plans/store/owners-changes.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 import { tell } from "./tell.ts";
 
 /** Has the agent write the plan's next version, in the chat on screen. False when it can't. */
@@ -23,5 +24,6 @@ export async function askForRevision(plan: PlanArtifact, wish: string): Promise<
   void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
     compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
   });
+  showNewestMessage();
   return true;
 }

@@ -67,6 +67,11 @@ export function splitChecklistIntoTiers(planFileName: string, markdown: string):
   };
 }
 
+/** Whether a small model could take anything off the coding program. */
+export function hasSimpleSteps(markdown: string): boolean {
+  return splitChecklistIntoTiers("", markdown).tasks.some(({ tier }) => tier === "tier_a_mechanical");
+}
+
 interface OffloadFacts {
   activeLocalModelId?: string;
   settings: AppSettings;

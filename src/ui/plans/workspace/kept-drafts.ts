@@ -3,11 +3,14 @@ import { planChecklistItemSchema } from "#common/plans/plan-record.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 
 export const editedPlanSchema = z.object({
-  title: z.string(),
+  /** Missing as long as the text's own heading is the title. */
+  title: z.string().optional(),
   markdown: z.string(),
   /** The version that the owner began with, and its steps at that time. */
   basedOn: z.number(),
   steps: z.array(planChecklistItemSchema).readonly(),
+  /** The plan was begun with this text, and goes with it. */
+  isNew: z.boolean().optional(),
 });
 export type EditedPlan = z.infer<typeof editedPlanSchema>;
 

@@ -4,6 +4,8 @@ import { editedPlanSchema, keepDraft } from "./kept-drafts.ts";
 
 const screenSchema = z.object({
   page: z.enum(["text", "changes", "notes", "effort"]).optional(),
+  /** What he reads of the text. */
+  part: z.string().optional(),
   /** While it is there, the plan is open in the editor. */
   edited: editedPlanSchema.optional(),
   note: z.string().optional(),

@@ -4,7 +4,7 @@ import { companyOfProject } from "#plans/store/plan-company.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
 import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
-import { openEditor } from "./plan-screen.ts";
+import { changePlanScreen, textOf } from "./plan-screen.ts";
 import { tell } from "./tell.ts";
 
 const title = "New Architectural Blueprint";
@@ -43,5 +43,5 @@ export async function beginPlan(): Promise<void> {
   const { planId, companyEntityId, version } = saved.summary;
   // While a task runs, the dock may still show the plans of its company.
   selectPlan(planId, version, companyEntityId);
-  openEditor(saved.fullPlan);
+  changePlanScreen(saved.fullPlan, { edited: { ...textOf(saved.fullPlan), isNew: true } });
 }

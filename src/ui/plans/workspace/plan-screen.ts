@@ -3,8 +3,11 @@ import { planKeyText, type PlanKey } from "#plans/store/fetch-plan.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { observable } from "#platform/state/observable.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { findDraft } from "./kept-drafts.ts";
+import { findDraft, type EditedPlan } from "./kept-drafts.ts";
 import { keepScreensSoon, readKeptScreens, type PlanScreen, type PlanScreens } from "./kept-screens.ts";
+
+/** In place of a part of it. */
+export const wholePlan = "all";
 
 export type PlanPage = NonNullable<PlanScreen["page"]>;
 
@@ -27,8 +30,23 @@ export function changePlanScreen(plan: PlanKey, change: PlanScreen): void {
 /** At the text that the owner had begun, if there is one. */
 export function openEditor(plan: PlanArtifact): void {
   const id = planKeyText(plan);
-  const begun = screens.getState()[id]?.edited ?? findDraft(id);
-  const { title, version } = plan;
-  const { markdown = "", checklist = [] } = headOf(plan) ?? {};
-  changePlanScreen(plan, { edited: begun ?? { title, markdown, basedOn: version, steps: checklist } });
+  changePlanScreen(plan, { edited: screens.getState()[id]?.edited ?? findDraft(id) ?? textOf(plan) });
+}
+
+/** The plan as it stands, to be edited. */
+export function textOf(plan: PlanArtifact): EditedPlan {
+  const { title, version: basedOn } = plan;
+  const { markdown = "", checklist: steps = [] } = headOf(plan) ?? {};
+  return { title: headingOf(markdown)?.trim() === title ? undefined : title, markdown, basedOn, steps };
+}
+
+const firstHeading = /^(\s*# )([^\n]*)/;
+
+/** As it is typed, blanks at its end included. */
+export function headingOf(markdown: string): string | undefined {
+  return firstHeading.exec(markdown)?.[2];
+}
+
+export function withHeading(markdown: string, heading: string): string {
+  return markdown.replace(firstHeading, (_, mark: string) => mark + heading);
 }

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { chosenProfileId, chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
 import { resolveReviewerTarget } from "#plans/reviews/reviewer-target.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
+import { ownKeyProviders } from "../../../docks/settings/providers/provider-changes.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -11,6 +12,7 @@ import { Select } from "../../../kit/fields/Select.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { levelOptions } from "../../council/council-words.ts";
 import { hasModels, reviewerModels, reviewerSources } from "./reviewer-options.ts";
+import { ReviewerKey } from "./ReviewerKey.tsx";
 import { ReviewerProfileForm } from "./ReviewerProfileForm.tsx";
 
 const levels = levelOptions.map(({ value, short }) => ({ value, label: short }));
@@ -25,6 +27,7 @@ export function ReviewerChoice() {
   if (edited !== null) return <ReviewerProfileForm profileId={edited} onClose={() => setEdited(null)} />;
 
   const model = settings.planReviewModel || resolveReviewerTarget(settings, { providerOverride: source }).model;
+  const keyed = profileId ? undefined : ownKeyProviders.find(({ id }) => id === source);
   return (
     <div className="flex flex-col gap-3">
       <Field label="Reviewer">
@@ -35,6 +38,7 @@ export function ReviewerChoice() {
           onChange={(planReviewSource) => void updateSettings((current) => ({ ...current, planReviewSource, planReviewModel: "" }))}
         />
       </Field>
+      {keyed && <ReviewerKey key={keyed.id} provider={keyed} hasKey={settings.providers[keyed.id].apiKey.trim() !== ""} />}
       {!hasModels(source) && (
         <Button kind="quiet" icon={Plus} className="-ml-2 self-start" onClick={() => setEdited("")}>Set up a model of your own</Button>
       )}

@@ -1,9 +1,11 @@
+import { useDeferredValue, useMemo } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { undoPlanRevision } from "#plans/store/plan-history.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
+import { hasSimpleSteps } from "../checklist-tiers.ts";
 import { changePlanScreen, usePlanScreen, type PlanPage } from "../plan-screen.ts";
 import { tell } from "../tell.ts";
 import { useShownRevision } from "../use-shown-revision.ts";
@@ -11,41 +13,48 @@ import { PlanChanges } from "./PlanChanges.tsx";
 import { PlanDocument } from "./PlanDocument.tsx";
 import { PlanEffort } from "./PlanEffort.tsx";
 import { PlanNotes } from "./PlanNotes.tsx";
+import { PlanPartChoice } from "./PlanPartChoice.tsx";
 
 const time = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
 
 /** What there is to see of a plan, in whichever version the owner has chosen. */
 export function PlanPages({ plan }: { plan: PlanArtifact }) {
   const { planId, companyEntityId, revisions } = plan;
-  const { page = "text" } = usePlanScreen(plan);
+  const { page: chosenPage = "text" } = usePlanScreen(plan);
   const head = revisions.at(-1);
   const revision = useShownRevision(plan);
+  const settled = useDeferredValue(revision?.markdown ?? "");
+  const canSaveEffort = useMemo(() => hasSimpleSteps(settled), [settled]);
   if (!head || !revision) return null;
+  const page = chosenPage === "effort" && !canSaveEffort ? "text" : chosenPage;
   const noteCount = head.comments.length;
 
   return (
     <div className="mx-auto flex w-full max-w-[860px] flex-1 flex-col gap-2">
-      <div className="flex flex-wrap items-center justify-between gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl<PlanPage>
           label="What to see of the plan"
           options={[
             { value: "text", label: "Plan" },
             { value: "changes", label: "Changes" },
             { value: "notes", label: noteCount > 0 ? `Notes ${noteCount}` : "Notes" },
-            { value: "effort", label: "Effort" },
+            ...(canSaveEffort ? [{ value: "effort" as const, label: "Effort" }] : []),
           ]}
           value={page}
           onChange={(next) => changePlanScreen(plan, { page: next })}
         />
+        {page === "text" && <PlanPartChoice plan={plan} revision={revision} />}
         {revisions.length > 1 && (
-          <Select
-            label="Version"
-            options={revisions.toReversed().map(({ version, changeSummary, createdAt }) => ({
-              value: String(version), label: `Version ${version}`, hint: `${changeSummary} · ${time.format(createdAt)}`,
-            }))}
-            value={String(revision.version)}
-            onChange={(version) => selectPlan(planId, Number(version))}
-          />
+          <div className="ml-auto flex">
+            <Select
+              label="Version"
+              options={revisions.toReversed().map(({ version, changeSummary, createdAt }) => ({
+                value: String(version), label: `Version ${version}`, hint: `${changeSummary} · ${time.format(createdAt)}`,
+              }))}
+              value={String(revision.version)}
+              onChange={(version) => selectPlan(planId, Number(version))}
+            />
+          </div>
         )}
       </div>
       {revision !== head && (
