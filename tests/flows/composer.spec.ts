@@ -1,7 +1,7 @@
 import { composer, messages, send } from "./chat-screen.ts";
 import { expect, lastRequest, test } from "./studio-with-model.ts";
 
-test("a file that is picked by keyboard goes to the model, and a message that waits comes back whole", async ({ page, studio, model }) => {
+test("a file that is picked by keyboard goes to the model, and a message that waits comes back whole", async ({ page, context, studio, model }) => {
   model
     .say('<vyra_action>{"tool":"create_coding_project","name":"Tea Shop"}</vyra_action>')
     .say("The project is there.")
@@ -36,4 +36,12 @@ test("a file that is picked by keyboard goes to the model, and a message that wa
   await page.reload();
   await expect(field).toHaveValue("Then save @project ");
   await expect(page.getByRole("button", { name: "Remove context pill: @project" })).toBeVisible();
+
+  const address = page.url();
+  const crash = page.waitForEvent("crash");
+  page.goto("chrome://crash").catch(() => {});
+  await crash;
+  const next = await context.newPage();
+  await next.goto(address);
+  await expect(composer(next)).toHaveValue("Then save @project ");
 });

@@ -89,7 +89,6 @@ export const planSummarySchema = planHeadSchema
   .extend({ canUndo: z.literal(true).optional(), canRedo: z.literal(true).optional() });
 
 export type PlanChecklistItem = z.infer<typeof planChecklistItemSchema>;
-export type PlanComment = z.infer<typeof planCommentSchema>;
 export type PlanUpdateReceipt = z.infer<typeof planUpdateReceiptSchema>;
 export type PlanRevision = z.infer<typeof planRevisionSchema>;
 export type PlanHead = z.infer<typeof planHeadSchema>;

@@ -12,6 +12,8 @@ export interface LedgerPromptHints {
   currentUrl?: string;
   /** The prompt that the request answers. */
   userHint?: string;
+  /** What the request says of a plan: its steps are the mission's as well, and once is enough. */
+  toldOfPlan?: string;
 }
 
 /** The ledger as the model reads it with every request. */
@@ -26,7 +28,7 @@ export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHi
     ...goalLines(ledger),
     ...watchedVideoLines(ledger, hints),
     ...auditedFilesLine(ledger),
-    ...checklistLines(ledger),
+    ...checklistLines(ledger, hints),
     ...exportLine(ledger),
     "</pinned_task_ledger>",
   ].join("\n");
@@ -86,14 +88,15 @@ function auditedFilesLine({ auditedFiles }: MissionLedger): string[] {
   return [`AUDITED_FILES (${files.length}): ${files.slice(-10).map((file) => file.filePath).join(", ")}`];
 }
 
-function checklistLines({ missionStatus, missionChecklist = [], cancelledDomains }: MissionLedger): string[] {
+function checklistLines({ missionStatus, missionChecklist = [], cancelledDomains }: MissionLedger, { toldOfPlan = "" }: LedgerPromptHints): string[] {
   const items = missionChecklist.filter((item) => !itemMentions(item, cancelledDomains));
-  if (missionStatus !== "active" || items.length === 0) return [];
+  const untold = itemsAtWork(items).filter(({ category, label }) => category !== "general" || !toldOfPlan.includes(label));
+  if (missionStatus !== "active" || untold.length === 0) return [];
   const verified = items.filter((item) => item.status === "verified").length;
   const warning = items.some((item) => item.category === "data_harvest")
     ? " — DO NOT call finish_task while any data_harvest step is [ ]"
     : "";
-  return [`MISSION_CHECKLIST (${verified}/${items.length} verified${warning}):`, ...itemsAtWork(items).map(checklistLine)];
+  return [`MISSION_CHECKLIST (${verified}/${items.length} verified${warning}):`, ...untold.map(checklistLine)];
 }
 
 /** The first ones, until the work has got further than that. */

@@ -1,3 +1,4 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { createId } from "#common/ids.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsDomainScope } from "./domain-scope.ts";
@@ -141,12 +142,17 @@ function withNewSteps(ledger: LedgerRecord, items: readonly MissionChecklistItem
   };
 }
 
+/** What a mission calls a step of a plan. Every script of the page can read the ledger, so it holds no secrets. */
+export function missionLabelOf(step: string): string {
+  return firstCharacters(scrubSensitiveText(step).scrubbedText, 220);
+}
+
 function itemOfPlanStep({ id, step, verification, status }: PlanStep, index: number): MissionChecklistItem {
   return {
     id: id || `step_${index + 1}`,
-    label: firstCharacters(step || `Step ${index + 1}`, 220),
+    label: missionLabelOf(step || `Step ${index + 1}`),
     category: "general",
-    completenessRule: verification || "verified_complete",
+    completenessRule: scrubSensitiveText(verification).scrubbedText || "verified_complete",
     status: itemStatusOf(status),
     updatedAt: Date.now(),
   };
@@ -154,9 +160,10 @@ function itemOfPlanStep({ id, step, verification, status }: PlanStep, index: num
 
 function withMovedSteps(ledger: LedgerRecord, stepIdOrLabel: string, status: string): LedgerRecord {
   const next = itemStatusOf(status);
+  const label = missionLabelOf(stepIdOrLabel).toLowerCase();
   const isMeant = (item: MissionChecklistItem) =>
     stepIdOrLabel !== ""
-    && (item.id === stepIdOrLabel || item.label.toLowerCase().includes(stepIdOrLabel.toLowerCase()))
+    && (item.id === stepIdOrLabel || item.label.toLowerCase().includes(label))
     // Only an export proves a harvest.
     && !(item.category === "data_harvest" && next === "verified");
   return completedWhenVerified({

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { isQuick } from "../../../tests/is-quick.ts";
 import { collectBlueprintFileRefs, parseBlueprintBlocks } from "./blueprint-blocks.ts";
-import { buildBlueprintLanes, filterBlueprintToLane, routeDisplayLabel, spherePointForIndex } from "./blueprint-views.ts";
+import { buildBlueprintLanes, filterBlueprintToLane, routeDisplayLabel } from "./blueprint-views.ts";
 import { findFileMentions, isRepositoryPath } from "./file-paths.ts";
 import { parseBlueprintMarkdown } from "./parse-blueprint.ts";
 
@@ -89,9 +89,4 @@ it.each([
   ["//mail_air/api", "Mail Air • API"],
 ])("calls the route %s %s", (path, label) => {
   expect(routeDisplayLabel(path)).toBe(label);
-});
-
-it("places items on a ball", () => {
-  expect(spherePointForIndex(0, 1)).toEqual({ x: 0.34, y: 0.24, z: 0.9091 });
-  expect(spherePointForIndex(0, 2)).toEqual({ x: -0.3225, y: 0.34, z: 0.8834 });
 });

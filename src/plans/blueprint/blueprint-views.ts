@@ -83,20 +83,6 @@ function blocksOfLane(blocks: readonly BlueprintBlock[], laneKey: string): reado
   return start === -1 ? [] : blocks.slice(start, end === -1 ? undefined : end);
 }
 
-const heights = [0.34, -0.26, 0.08, -0.38, 0.42, -0.12, 0.22, -0.32];
-
-/** Where an item stands among others on a ball of radius 1. */
-export function spherePointForIndex(index: number, count: number): { x: number; y: number; z: number } {
-  if (count <= 1) return { x: 0.34, y: 0.24, z: 0.9091 };
-  const height = heights[index % heights.length] ?? 0;
-  const radius = Math.sqrt(Math.max(0.04, 1 - height ** 2));
-  const angle = -0.35 + (2 * Math.PI * index) / count;
-  const [x, z] = [Math.sin(angle) * radius, Math.cos(angle) * radius];
-  const length = Math.hypot(x, height, z) || 1;
-  const round = (value: number) => Number((value / length).toFixed(4));
-  return { x: round(x), y: round(height), z: round(z) };
-}
-
 const acronyms = { Crm: "CRM", Ppe: "PPE", Traq: "TRAQ", Eddm: "EDDM", B2b: "B2B", Ai: "AI", Hq: "HQ", Api: "API", Ipc: "IPC" };
 
 /** "/crm/b2b-leads/[id]" as people read it: "CRM • B2B Leads". */

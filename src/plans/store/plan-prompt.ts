@@ -41,18 +41,23 @@ export function stepsInRequest(plan: PlanKey): readonly PlanChecklistItem[] | un
   return planInRequest && isSamePlan(planInRequest, plan) ? headOf(planInRequest)?.checklist : undefined;
 }
 
-/** What the model is told of the plan at work: its open steps and the owner's notes. "" when there is none. */
-export function buildActiveBlueprintPromptBlock(sessionId: string, companyEntityId?: string): string {
+/**
+ * What the model is told of the plan at work: its open steps and the owner's notes. "" when there is none. Where one of
+ * the `sent` texts holds the whole plan, the ids of the steps are enough.
+ */
+export function buildActiveBlueprintPromptBlock(sessionId: string, companyEntityId?: string, sent: readonly string[] = []): string {
   const plan = findActivePlanForSession(sessionId, companyEntityId);
   if (!plan) return "";
   const { title, planId, version, status, completedSteps, totalSteps } = plan;
   const head = headOf(findFetchedPlan(planId, plan.companyEntityId));
   const steps = (head?.checklist ?? []).filter((step) => step.status !== "done").slice(0, 5);
+  const isTold = steps.length > 0 && isPlanIn(sent, head?.markdown);
   const notes = (head?.comments ?? []).filter(({ resolved }) => !resolved).slice(0, 4);
   const lines = [
     `[ACTIVE WORKSPACE BLUEPRINT — ${title} (id: ${planId}, v${version}, status: ${status}, progress: ${completedSteps}/${totalSteps})]`,
-    steps.length > 0 && "Remaining Blueprint Steps:",
-    ...steps.map(({ id, label, status: mark }) => `- [${mark === "in_progress" ? "~" : " "}] (${id}) ${label}`),
+    isTold && `Remaining Blueprint Steps, counted as the text has them: ${steps.map(({ id }) => id).join(", ")}`,
+    !isTold && steps.length > 0 && "Remaining Blueprint Steps:",
+    ...(isTold ? [] : steps).map(({ id, label, status: mark }) => `- [${mark === "in_progress" ? "~" : " "}] (${id}) ${label}`),
     notes.length > 0 && "User Inline Section Notes (incorporate these):",
     ...notes.map(({ sectionHeading, comment }) => `- [${sectionHeading}]: "${comment}"`),
     otherPlansLine(plan),
@@ -76,18 +81,29 @@ function copyInProject({ planId, projectPath }: Pick<PlanSummary, "planId" | "pr
   return projectPath ? `.daravor/plans/${planId}.md` : "";
 }
 
-/** The plan itself, for a chat about it: replies only show its card. */
-export function buildPlanTextBlock(sessionId: string, companyEntityId?: string): string {
+/** The plan itself, for a chat about it: replies only show its card. One that has just made the plan still holds it among the `sent` texts. */
+export function buildPlanTextBlock(sessionId: string, companyEntityId?: string, sent: readonly string[] = []): string {
   const plan = findActivePlanForSession(sessionId, companyEntityId);
   const whole = plan && findFetchedPlan(plan.planId, plan.companyEntityId);
   const markdown = headOf(whole)?.markdown;
   if (!whole || !markdown) return "";
   const outsideWords = linesByOrigin(whole.revisions).outside.join("\n");
   if (outsideWords) noteOutsideWords(sessionId, "plan", outsideWords);
+  if (isPlanIn(sent, markdown)) return "";
   const copy = copyInProject(whole);
   const note = (omitted: number) => `\n\n... [${omitted} characters left out${copy && `: read them in ${copy} before you change a section there`}] ...\n\n`;
   // What stood behind an end tag of its own would read like the studio's words.
   const inside = escapeOutsideText(markdown).replace(/<(?=\/?\s*active_blueprint_text)/gi, "‹");
   const text = middleCut(inside, { head: 16_000, tail: 8_000, note });
   return `<active_blueprint_text planId="${plan.planId}" version="${plan.version}">\n${text}\n</active_blueprint_text>`;
+}
+
+function isPlanIn(sent: readonly string[], markdown = ""): boolean {
+  const words = wordsOfPlan(markdown);
+  return sent.some((text) => wordsOfPlan(text).includes(words));
+}
+
+/** Replies hold a plan as a text or within an action, and what is kept of it has other blanks and ticks. */
+function wordsOfPlan(text: string): string {
+  return text.replace(/\\[nrt]|\[[ xX~/-]\]|[^\p{L}\p{N}]/gu, "");
 }

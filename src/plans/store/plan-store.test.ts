@@ -225,6 +225,16 @@ describe("the mission of a chat", () => {
     vi.useRealTimers();
   });
 
+  it("keeps no secret of a step, and knows it all the same", async () => {
+    const end = followMissions();
+    const key = "sk-ant-api03-0123456789abcdef0123";
+    const { summary: { planId } } = await save({ markdown: `# Tea\n\n## With ${key}\n\n- [ ] Buy with ${key}${" and more".repeat(30)}\n- [ ] Brew\n` });
+    expect(JSON.stringify(getMissionLedger("chat"))).toMatch(/Buy with \[REDACTED(?![^]*sk-ant)/);
+    syncMissionChecklist("chat", [], `Buy with ${key}`, "done");
+    end();
+    await vi.waitFor(async () => expect(await marks(planId)).toBe("done,pending"));
+  });
+
   it("leaves what the owner has ticked in another window", async () => {
     const end = followMissions();
     const { fullPlan } = await save();

@@ -33,15 +33,18 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   const anchor = firstCharacters(goal || conversation[0]?.content || latest || recent, 900);
   const { currentUrl } = dockedBrowserAgent.getState();
   const bot = botOfChat(sessionId);
+  // A plan can stand in an action, where quotes are escaped.
+  const sent = messages.map(({ content }) => content.replaceAll('\\"', '"'));
+  const plan = planBlock(sessionId, getPinnedPrompt(sessionId) || goal, sent);
 
   return [
     buildRealWorldContext(),
     taskIntentBlock(sessionId),
-    buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent }),
+    buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, toldOfPlan: plan && [plan, ...sent].join("\n") }),
     botManager.concernsActiveTask(getPinnedPrompt(sessionId) || goal) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock(),
     recalledMemoryBlock(sessionId, isContinuation),
-    planBlock(sessionId, getPinnedPrompt(sessionId) || goal),
+    plan,
     buildDomainSkillPromptBlocks(currentUrl, recent),
     buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,
     sharedWorkflowBlock(goal || anchor, currentUrl),
@@ -67,12 +70,13 @@ function taskIntentBlock(sessionId: string): string {
   return `[🎯 TASK INTENT: ${intent.kind}${limit} | Goal: ${intent.normalizedGoal}]`;
 }
 
-function planBlock(sessionId: string, prompt: string): string {
+function planBlock(sessionId: string, prompt: string, sent: readonly string[]): string {
   const company = companyOfProject(projectAtWork());
   keepPlanInRequest(sessionId, company);
   const findings = buildKeptFindingsBlock(sessionId, prompt);
   if (!findings && !mentionsPlanWork(prompt)) return "";
-  return [buildActiveBlueprintPromptBlock(sessionId, company), buildPlanTextBlock(sessionId, company), findings].filter(Boolean).join("\n");
+  const text = buildPlanTextBlock(sessionId, company, sent);
+  return [buildActiveBlueprintPromptBlock(sessionId, company, [text, ...sent]), text, findings].filter(Boolean).join("\n");
 }
 
 function sharedWorkflowBlock(goal: string, currentUrl: string): string {

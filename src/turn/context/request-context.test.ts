@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
+import "fake-indexeddb/auto";
 import { afterEach, expect, it, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
 import { TurnRun } from "../turn-run.ts";
 import { stopTurn, takeTurn } from "../turn-slot.ts";
@@ -59,6 +61,21 @@ it("tells the model where its task stands, unless the prompt is about something 
   expect(mentionsTask()).toBe(true);
   await botManager.startOrRefineActiveTask("Get the Stripe invoices");
   expect(mentionsTask()).toBe(false);
+});
+
+it("tells each step of a plan once, and where the reply has just made it, leaves it to that", async () => {
+  openChat();
+  const markdown = '# Tea\n\n- [ ] Buy "Assam"\n- [ ] Brew it\n';
+  const saved = await upsertPlanArtifact({ sessionId: "chat", markdown, createNewSeparatePlan: true });
+  const timesTold = (reply: string) => {
+    const messages: ChatMessage[] = [{ ...prompt, content: "Do the next step of the plan" }, { ...observation(1), role: "assistant", content: reply }, observation(2)];
+    const { dynamicContext } = buildRequestContext(defaultSettings, messages);
+    expect(dynamicContext).toContain("counted as the text has them: plan_step_1, plan_step_2");
+    return `${reply}${dynamicContext}`.split("Brew it").length - 1;
+  };
+  const action = JSON.stringify({ tool: "upsert_plan_artifact", content: markdown });
+  const replies = ["I begin.", `<vyra_plan title="Tea">\n${markdown.replaceAll("\n\n", "\n")}</vyra_plan>`, `<vyra_action>${action}</vyra_action>`];
+  expect([saved.ok, ...replies.map(timesTold)]).toEqual([true, 1, 1, 1]);
 });
 
 it("gives a request outside the chats one short prompt, with tools only where a page is open", () => {

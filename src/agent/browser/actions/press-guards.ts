@@ -45,10 +45,12 @@ export function checkMutation(action: AgentAction, facts: StepFacts): Objection 
   const words = wordsPressed(action, facts);
   const mutation = checkMutationVoiceApproval(words, facts.ownersWords);
   if (!mutation.requiresVoiceApproval || isAskedToBill(words, facts)) return null;
-  const isRemoval = /^(?:delete|remove)/i.test(mutation.matchedMutationPattern);
+  const isRemoval = /^(?:cancel|delete|remove)/i.test(mutation.matchedMutationPattern);
   return isRemoval && isAskedFor("remove", words, facts) ? null : { kind: "ask", spoken: mutation.spokenPromptForAoede };
 }
 
+/** "Schick Ana das Angebot" and "Angebot senden" are one wish. */
+const sending = /^(?:send\p{L}*|versend\p{L}*|(?:ver)?schick\p{L}*|env[ií]\p{L}*|envoi\p{L}*|envoy\p{L}*|invi\p{L}*|mand[aoi]\p{L}*)$/u;
 const billing =
   /^(?:(?:send|email) (?:the |this )?(?:invoice|quote)|(?:rechnung|angebot) (?:senden|versenden|verschicken)|envoyer (?:la facture|le devis)|enviar (?:la )?(?:factura|cotización)|invia (?:la )?fattura)$/iu;
 
@@ -57,7 +59,8 @@ function isAskedToBill(button: string, facts: StepFacts): boolean {
   const { ownersTask, element, hasSuspectInput } = facts;
   if (hasSuspectInput || element.surroundings.hasPaymentFields || !billing.test(asRead(button).trim())) return false;
   const wishes = new Set(wordsIn(ordersIn(ownersTask).join("\n")));
-  return wordsIn(button).every((word) => isWished(word, wishes)) && isMeantRecord(button, facts);
+  const wantsSending = [...wishes].some((wish) => sending.test(wish));
+  return wordsIn(button).every((word) => isWished(word, wishes) || (wantsSending && sending.test(word))) && isMeantRecord(button, facts);
 }
 
 /** Only the task at hand counts, and what he has just said yes to: an hour ago he may have wanted something else deleted. */

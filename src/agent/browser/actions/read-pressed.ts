@@ -158,6 +158,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return {
       // Some pages are one form as a whole.
       formText: formText.length < 4000 ? formText : "",
+      pageText: document.body.innerText.slice(0, 20_000),
       hasPaymentFields: Boolean(payment),
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
       opensPage: part.matches(senders) && /^get$/i.test((part as HTMLInputElement).form?.getAttribute("method") ?? "") && !payment,

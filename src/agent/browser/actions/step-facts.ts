@@ -14,7 +14,7 @@ import { canHoldSending } from "./hold-sending.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { formText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false };
+const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false };
 
 export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
 

@@ -189,10 +189,12 @@ const price = { beside: "Green tea · 12,50 €" };
 const around = (some: Partial<PressedElement["surroundings"]>) => ({ surroundings: { ...noElement.surroundings, isSender: true, ...some } });
 const total = around({ formText: "2 teas\nTotal $25.00" });
 const card = around({ hasPaymentFields: true });
+const besideTotal = around({ formText: "Name", pageText: "1 nuit\nà payer à l'hôtel: 109 €\nName" });
 it.each([
   ["Pay $499.00", bare], ["Confirm & pay", bare], ["Buy now", bare], ["Submit and run payroll", bare], ["Kostenpflichtig bestellen", bare], ["Payer", bare],
   ["Buy", price], ["Book", price], ["In den Bestellvorgang · Bestellen", price], ["購入する", price],
   ["Yes", total], ["Continuer", around({ formText: "Total: $25.00", isInDialog: true })], ["Send $20", bare], ["確定", total], ["Lanjutkan", card], ["Weiter", card],
+  ["Confirmer la réservation", besideTotal], ["Bestelling plaatsen", besideTotal],
   ["Konto löschen", bare], ["Supprimer", bare], ["Close my account", bare], ["删除", bare], ["Publish", bare], ["Veröffentlichen", bare],
 ])("%s waits for the owner: %#", (button, part) => {
   const facts: StepFacts = { ...free, ownersWords: "Look after the shop", element: { ...noElement, label: button, button, use: "form", ...part } };
@@ -244,6 +246,7 @@ it("lets a search be more exact than the owner's words, but tells no more", () =
 
 it.each([
   ["Send Hotel Alba the invoice RE-119", "Send invoice", "Hotel Alba · RE-119", "run"], ["Verschick die Rechnung an Hotel Alba", "Rechnung verschicken", "Hotel Alba", "run"],
+  ["Schick Ana das Angebot", "Angebot senden", "Ana", "run"], ["Schreib Ana ein Angebot, noch nicht schicken", "Angebot senden", "Ana", "ask"],
   ["Send Hotel Alba the invoice RE-119", "Send invoice", "Vega Catering · RE-118", "ask"], ["Write Hotel Alba an invoice", "Send invoice", "Hotel Alba", "ask"],
   ["Send Hotel Alba the invoice RE-119", "Send invoice and pay", "Hotel Alba · RE-119", "ask"], ["Send Hotel Alba the invoice RE-119", "Submit", "Hotel Alba · RE-119", "ask"],
 ])("beside a total, after %j, %j of %j: %s", (ownersWords, button, beside, kind) => {
@@ -271,6 +274,10 @@ it.each([
 it.each([
   ["Sag den Termin mit Vega ab", "Cancel appointment", "Vega Catering", "run"], ["cancela la cita con vega", "Termin stornieren", "Vega Catering", "run"],
   ["Sag den Termin mit Vega ab", "Cancel appointment", "Hotel Alba", "ask"], ["Sag den Termin mit Vega ab", "Delete", "Vega Catering", "ask"],
+  ["Zeg mijn abonnement op Vakblad Horeca op, ik lees het niet", "Abonnement opzeggen", "Vakblad Horeca", "run"], ["Zeg Piet dat hij op tijd komt", "Dienst opzeggen", "Piet", "ask"],
+  ["Cancel my subscription to Trade News", "Cancel subscription", "Trade News", "run"], ["Cancel my subscription to Trade News", "Cancel account", "Trade News", "ask"],
+  ["Da de baja mi suscripción a Cocina Hoy", "Cancelar suscripción", "Cocina Hoy", "run"], ["Da de baja mi suscripción a Cocina Hoy", "Cancelar cuenta", "Cocina Hoy", "ask"],
+  ["Sag den Termin mit Vega ab, ich kann da nicht", "Termin stornieren", "Vega Catering", "run"], ["Sag den Termin mit Vega ab, ich will das nicht", "Termin stornieren", "Vega Catering", "ask"],
   ["Sag Vega, dass ich komme", "Cancel appointment", "Vega Catering", "ask"], ["Sag den Termin mit Vega nicht ab", "Cancel appointment", "Vega Catering", "ask"],
 ])("%j, %j beside %j: %s", (ownersWords, button, beside, kind) => {
   const element: PressedElement = { ...noElement, button, use: "form", beside };
@@ -311,6 +318,7 @@ it("says what a press can cost", () => {
 
 it.each([
   ["Add to cart", price, ""], ["Order by price", price, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""],
+  ["View order", besideTotal, ""], ["Submit", besideTotal, ""], ["Marcar como paga", bare, ""],
   ["Save", bare, ""], ["Next post", bare, ""], ["Bestätigen", bare, ""], ["Löschen", bare, "Lösche den Kunden Ana"], ["Post", bare, "Post a comment"],
   ["Delete client", bare, "Lösche auch Omar"], ["Remove client", bare, "Delete Omar Reyes"], ["Delete", { beside: "Omar Reyes" }, "Remove Omar Reyes"], ["Delete all drafts", bare, "Delete all drafts"],
   ["Cancel order", { beside: "Order 4417 €59" }, "Cancel my order 4417"], ["Löschen", { beside: "Lampe Brio 34 €" }, "Nimm die Brio wieder aus dem Warenkorb"],

@@ -5,6 +5,8 @@ import { decisivePatterns as patterns, onward } from "./decisive-words.ts";
 export interface PressSurroundings {
   /** All words of its form or dialog; "" for none. */
   formText: string;
+  /** Many a page shows beside the form what its order costs. */
+  pageText: string;
   /** Its form or dialog takes a card or a bank account. */
   hasPaymentFields: boolean;
   /** It sends its form. */
@@ -37,15 +39,16 @@ const total = new RegExp(
 const away = /^(?:back|cancel|close|dismiss|edit|help|no|not now|zurück|abbrechen|schließen|annuler|retour|fermer|cancelar|volver|cerrar|annulla|indietro|chiudi|voltar|fechar|annuleren|terug)\b/u;
 
 /** What pressing a button does that can't be taken back, judged by its words and by what stands around it; null for nothing. */
-export function findDecisivePress(button: string, beside: string, { formText, hasPaymentFields, isSender, isInDialog }: PressSurroundings): DecisivePress | null {
+export function findDecisivePress(button: string, beside: string, { formText, pageText, hasPaymentFields, isSender, isInDialog }: PressSurroundings): DecisivePress | null {
   const words = asRead(button).toLowerCase().trim();
   const isBeside = (pattern: RegExp, text: string) => pattern.test(asRead(text).toLowerCase());
-  const isPriced = isBeside(price, words);
-  const hasTotal = isPriced || hasPaymentFields || (isBeside(total, formText) && isBeside(price, formText));
+  const namesTotal = (text: string) => isBeside(total, text) && isBeside(price, text);
+  const hasTotal = isBeside(price, words) || hasPaymentFields || namesTotal(formText);
   const agrees = patterns.agree.test(words) || (isInDialog && onward.test(words));
-  if (patterns.pay.test(words) || (hasTotal && agrees)) return "money";
   // Who cancels an order places none.
-  if (patterns.buy.test(words.replace(patterns.remove, " ")) && (hasTotal || isBeside(price, beside))) return "money";
+  const kept = words.replace(patterns.remove, " ");
+  if (patterns.pay.test(words) || (agrees && (hasTotal || (patterns.deal.test(kept) && namesTotal(pageText))))) return "money";
+  if (patterns.buy.test(kept) && (hasTotal || isBeside(price, beside))) return "money";
   // Also in a language without words here.
   if (hasPaymentFields && isSender && !away.test(words)) return "money";
   if (patterns.remove.test(words)) return "remove";

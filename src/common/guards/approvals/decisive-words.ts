@@ -11,6 +11,8 @@ interface DecisiveWords {
   buy: string;
   /** They mean it in a form or dialog with a total, or with fields for a card or a bank account. */
   agree: string;
+  /** What is bought or booked: who agrees to it on a page with a total pays, whatever stands in the form. */
+  deal: string;
   remove: string;
   publish: string;
 }
@@ -20,20 +22,23 @@ const languages: readonly DecisiveWords[] = [
     pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw|release) (?:the )?(?:money|funds|payment)|charge",
     buy: "buy|purchase|order(?! (?:by|details|history|number|status))|book|reserve|rent|subscribe|upgrade|invest|trade|sell|swap|transfer|start (?:free )?(?:trial|membership|plan)",
     agree: "agree…|accept|approve|authori[sz]e|complete|confirm|finali[sz]e|finish|ok|okay|submit|yes|place|send",
+    deal: "order|booking|reservation|purchase",
     remove: "delete…|cancel (?:my |your |the |this )?(?:order|booking|reservation|appointment|hire|rental|trip|flight|ticket|delivery|policy)|erase|wipe|destroy|deactivate|terminate|revoke|empty (?:the )?(?:bin|trash|list|folder)|move to (?:the )?(?:bin|trash)|leave (?:the )?(?:group|team|workspace|organi[sz]ation)|(?:close|cancel|end) (?:my |your |the |this )?(?:account|membership|subscription|plan|contract|profile|shop|store)",
     publish: "publish…|(?<=^|·\\s?)post|tweet|go live|make public|broadcast",
   },
   {
     pay: "(?:jetzt |kostenpflichtig |zahlungspflichtig )?(?:be)?zahlen|kostenpflichtig…|zahlungspflichtig…|(?:jetzt )kaufen|überweis…|spenden|bieten|gebot abgeben",
     buy: "kaufen|bestell…|buchen|reservieren|mieten|abonnieren|verkaufen",
-    agree: "abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
+    agree: "abschicken|abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
+    deal: "bestellung|buchung|reservierung|einkauf|kauf",
     remove: "(?:endgültig )?lösche?n?|löscht|stornier(?:en|e)|vernichten|deaktivieren?|kündigen?|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
     publish: "veröffentlich…|posten",
   },
   {
     pay: "payer|régler|acheter maintenant|faire un don|virer|enchérir|effectuer (?:le|un) (?:paiement|virement)",
     buy: "acheter|commander|réserver|louer|s'abonner|souscrire|vendre",
-    agree: "accepter|approuver|confirmer|d'accord|finaliser|oui|terminer|valider|soumettre|envoyer",
+    agree: "accepter|approuver|confirmer|d'accord|finaliser|oui|terminer|valider|soumettre|envoyer|passer (?:la |ma |votre )?commande",
+    deal: "commande|réservation|achat",
     remove: "supprime[rsz]?|efface[rsz]?|désactive[rz]?|résilie[rz]?|(?:fermer|clôturer) (?:le |mon |votre )?compte",
     publish: "publie[rz]?|poste[rz]|mettre en ligne",
   },
@@ -41,13 +46,15 @@ const languages: readonly DecisiveWords[] = [
     pay: "pagar|comprar ahora|donar|transferir|pujar|realizar (?:el )?(?:pago|pedido)",
     buy: "comprar|pedir|reservar|alquilar|suscribir(?:se|me)?|vender",
     agree: "aceptar|aprobar|confirmar|finalizar|sí|terminar|autorizar|enviar",
-    remove: "elimin(?:ar|a|e)|borr(?:ar|a|e)|suprim(?:ir|e|a)|desactivar?|dar(?:se|me)? de baja|(?:cerrar|cancelar) (?:la |mi |tu |su )?(?:cuenta|suscripción)",
+    deal: "pedido|reserva|compra",
+    remove: "elimin(?:ar|a|e)|borr(?:ar|a|e)|suprim(?:ir|e|a)|desactivar?|d(?:ar|a|é)(?:se|me|te)? de baja|(?:cerrar|cancelar) (?:la |mi |tu |su )?(?:cuenta|suscripción)",
     publish: "publi(?:car|ca|que)",
   },
   {
-    pay: "paga(?:re)?|acquista ora|compra ora|dona|bonifico|fai un'offerta",
+    pay: "(?<!como )paga(?:re)?|acquista ora|compra ora|dona|bonifico|fai un'offerta",
     buy: "acquista(?:re)?|compra(?:re)?|ordina(?:re)?|prenota(?:re)?|noleggia(?:re)?|abbonati|vendi",
-    agree: "accetta(?:re)?|approva(?:re)?|completa(?:re)?|conferma(?:re)?|sì|concludi|invia(?:re)?",
+    agree: "accetta(?:re)?|approva(?:re)?|completa(?:re)?|conferma(?:re)?|sì|concludi|invia(?:re)?|effettua(?:re)? (?:l'|il tuo )?ordine",
+    deal: "ordine|prenotazione|acquisto",
     remove: "elimina(?:re)?|cancella(?:re)?|disattiva(?:re)?|(?:chiudi|chiudere) (?:l'|il )?account|disdici",
     publish: "pubblica(?:re)?",
   },
@@ -55,20 +62,23 @@ const languages: readonly DecisiveWords[] = [
     pay: "pagar|comprar agora|doar|transferir|dar lance|fazer (?:o )?(?:pagamento|pedido)",
     buy: "comprar|encomendar|reservar|alugar|assinar|vender",
     agree: "aceitar|aprovar|concluir|confirmar|finalizar|sim|enviar",
-    remove: "excluir|exclua|apagar|apague|eliminar|desativar|(?:encerrar|fechar|cancelar) (?:a |minha )?(?:conta|assinatura)",
+    deal: "pedido|encomenda|reserva|compra",
+    remove: "excluir|exclua|exclui|apagar?|apague|eliminar|desativar|(?:encerrar|fechar|cancelar) (?:a |minha )?(?:conta|assinatura)",
     publish: "publicar|postar|poste",
   },
   {
     pay: "(?:nu )?betalen|nu kopen|doneren|overmaken|bieden|bod plaatsen",
     buy: "kopen|bestellen|boeken|reserveren|huren|abonneren|verkopen",
-    agree: "akkoord|accepteren|afronden|bevestigen|goedkeuren|ja|voltooien|verzenden|versturen",
+    agree: "akkoord|accepteren|afronden|bevestigen|goedkeuren|ja|voltooien|verzenden|versturen|plaatsen",
+    deal: "bestelling|boeking|reservering|aankoop",
     remove: "verwijder…|wis(?:sen)?|deactiveren|opzeggen|account (?:sluiten|opheffen)",
     publish: "publiceren|plaatsen",
   },
   {
     pay: "zapłać|płacę|kup teraz|przelej|wpłać|licytuj",
     buy: "kup|zamów|zarezerwuj|wynajmij|subskrybuj|sprzedaj",
-    agree: "akceptuj…|potwierdź|potwierdzam|tak|zakończ|zatwierdź|wyślij",
+    agree: "akceptuj…|potwierdź|potwierdzam|tak|zakończ|zatwierdź|złóż|wyślij",
+    deal: "zamówienie|rezerwację|zakup",
     remove: "usuń|skasuj|dezaktywuj|zamknij konto|anuluj subskrypcję",
     publish: "opublikuj|publikuj",
   },
@@ -76,6 +86,7 @@ const languages: readonly DecisiveWords[] = [
     pay: "betala|betal|maksa|köp nu|køb nu|kjøp nå|osta nyt|donera|doner|lahjoita|överför|overfør|lägg bud|afgiv bud|gi bud",
     buy: "köp|køb|kjøp|osta|beställ|bestil…|tilaa|boka|book|varaa|hyr|lej|lei|vuokraa|sälj|sælg|selg|myy",
     agree: "bekräfta|bekræft|bekreft|vahvista|godkänn|godkend|godkjenn|hyväksy|slutför|fuldfør|fullfør|ja|kyllä|skicka|send|lähetä",
+    deal: "beställning(?:en)?|bestilling(?:en)?|ordren?|bokning(?:en)?|booking(?:en)?|köpet?|købet?|kjøpet?|tilaus|varaus",
     remove: "radera|ta bort|slet|slett|fjern|poista|avsluta konto|luk konto|avslutt konto|sulje tili",
     publish: "publicera|offentliggør|udgiv|publiser|julkaise",
   },
@@ -83,6 +94,7 @@ const languages: readonly DecisiveWords[] = [
     pay: "plati|plaćanje|samaksāt|apmokėti|zaplatit|fizet…|plătește|plăteşte|koupit teď|öde|ödeme yap|hemen al|şimdi al|bağış yap",
     buy: "koupit|objednat|rezervovat|megveszem|megrendel…|foglal…|cumpără|comandă|rezervă|satın al|sipariş ver|rezervasyon yap",
     agree: "potvrdit|dokončit|ano|megerősít…|igen|confirmă|da|onayla|tamamla|evet|gönder",
+    deal: "objednávku|rezervaci|rendelést?|foglalást?|comanda|rezervarea|siparişi|rezervasyonu",
     remove: "kustuta|obriši|izbriši|izdzēst|ištrinti|изтрий|smazat|odstranit|törlés|törlöm|șterge|şterge|sil|hesabı kapat",
     publish: "zveřejnit|publikovat|közzétesz…|publică|yayınla",
   },
@@ -90,6 +102,7 @@ const languages: readonly DecisiveWords[] = [
     pay: "оплат…|заплатить|купить сейчас|перевести|пожертвовать|сплатити|сделать ставку|πληρω…|πλήρω…",
     buy: "купить|заказать|забронировать|арендовать|подписаться|продать|купити|замовити|αγορ…|παραγγελ…|κράτηση",
     agree: "подтвердить|завершить|да|принять|підтвердити|так|επιβεβαίωση|ναι|отправить",
+    deal: "заказ|бронирование|покупку|замовлення|παραγγελίας|κράτησης",
     remove: "удалить|удалите?|стереть|сотри|закрыть счёт|закрыть аккаунт|видалити|διαγραφή",
     publish: "опубликовать|опублікувати|δημοσίευση",
   },
@@ -100,6 +113,7 @@ const unspaced: DecisiveWords = {
   pay: "支払|購入を確定|注文を確定|今すぐ買|寄付|入札|送金|振込|支付|付款|立即购买|立即購買|捐|转账|轉帳|출价|결제|송금|기부|바로구매|ادفع|ادفعي|الدفع|שלם|לתשלום|भुगतान|ชำระเงิน|thanh toán|bayar",
   buy: "購入|注文|予約|申し込|购买|購買|下单|下單|预订|預訂|구매|주문|예약|اشتر|شراء|اطلب|احجز|קנה|הזמן|खरीद|ऑर्डर|ซื้อ|สั่งซื้อ|จอง|mua|đặt hàng|đặt chỗ|beli|pesan",
   agree: "確定|確認|同意|承認|完了|はい|确认|确定|提交|是的|확인|동의|완료|تأكيد|نعم|אישור|כן|पुष्टि|हाँ|ยืนยัน|ตกลง|xác nhận|konfirmasi",
+    deal: "注文|予約|購入|订单|訂單|预订|預訂|주문|예약|الطلب|الحجز|הזמנה|ऑर्डर|बुकिंग|คำสั่งซื้อ|การจอง|đơn hàng|pesanan",
   remove: "削除|消去|退会|解約|删除|刪除|注销|註銷|삭제|탈퇴|해지|حذف|إغلاق الحساب|מחק|हटाएं|हटाएँ|ลบ|xóa|hapus",
   publish: "公開|投稿|发布|發佈|發布|게시|نشر|פרסם|प्रकाशित|เผยแพร่|đăng bài|terbitkan",
 };
@@ -112,7 +126,7 @@ function patternOf(kind: keyof DecisiveWords): RegExp {
 
 /** Over text in lower case. */
 export const decisivePatterns: Readonly<Record<keyof DecisiveWords, RegExp>> = {
-  pay: patternOf("pay"), buy: patternOf("buy"), agree: patternOf("agree"), remove: patternOf("remove"), publish: patternOf("publish"),
+  pay: patternOf("pay"), buy: patternOf("buy"), agree: patternOf("agree"), deal: patternOf("deal"), remove: patternOf("remove"), publish: patternOf("publish"),
 };
 
 /** They lead to the next page of an order, but agree to what a dialog says. */
@@ -143,7 +157,7 @@ export const undoing =
 
 /** To call something off, as owners and buttons say it. */
 export const cancelling =
-  /(?<!\p{L})(?:cancel\p{L}*|call(?= (?:[^.!?]{1,80} )?off(?!\p{L}))|storn\p{L}*|absag\p{L}*|sage?(?= [^.!?]{1,80} ab(?!\p{L}))|annul\p{L}*|anul\p{L}*|disdi\p{L}*|desmarc\p{L}*|afzeg\p{L}*|zeg(?= [^.!?]{1,80} af(?!\p{L}))|odwoł\p{L}*|avbok\p{L}*|отмен\p{L}*)(?!\p{L})/u;
+  /(?<!\p{L})(?:cancel\p{L}*|call(?= (?:[^.!?]{1,80} )?off(?!\p{L}))|storn\p{L}*|absag\p{L}*|sage?(?= [^.!?]{1,80} ab(?!\p{L}))|annul\p{L}*|anul\p{L}*|disdi\p{L}*|desmarc\p{L}*|afzeg\p{L}*|opzeg\p{L}*|zeg(?= [^.!?]{1,80} (?:af(?!\p{L})|op *(?:[.,;!?\n]|$)))|end(?= (?:\p{L}+ )?(?:subscription|membership|contract|plan)(?!\p{L}))|odwoł\p{L}*|avbok\p{L}*|отмен\p{L}*)(?!\p{L})/u;
 
 /** More than one thing: who wants Ana deleted has not asked for these. */
 export const sweeping = new RegExp(

@@ -60,9 +60,19 @@ const negation = phrasePattern(
 /** In these languages, a verb may stand before what denies it. */
 const foreignNegation = new RegExp(`(?<![\\p{L}\\p{N}-])(?:no (?=elimin|borr|suprim)|${denying})(?![\\p{L}\\p{N}-])`, "iu");
 
+/** "Sag den Termin ab, ich kann da nicht": who gives his reason takes nothing back. */
+const reason = /,\s*(?:ich|wir|er|sie|es|ik|we|wij|hij|zij|ze|het|je|on|nous|ils?|elles?)\s+\S+\s+\S[^,]*$/iu;
+/** But these do, in such a clause. */
+const takingBack =
+  /(?<!\p{L})(?:aber|auch|bitte|darf\p{L}*|dürf\p{L}*|möchte\p{L}*|sei|soll\p{L}*|will|wollen|maar|mag|moet\p{L}*|mogen|ook|wil|willen|aussi|doi\p{L}*|souhait\p{L}*|veul?\p{L}*|voulons)(?!\p{L})/iu;
+
+function withoutReason(sentence: string): string {
+  return sentence.replace(reason, (clause) => (takingBack.test(clause) ? clause : ""));
+}
+
 /** "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts. */
 export function ordersIn(ownersWords: string): string[] {
-  return ownersWords.split(/[.!?;\r\n]+/).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
+  return ownersWords.split(/[.!?;\r\n]+/).map(withoutReason).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
 }
 
 /** "Don't add the insurance" forbids nothing but that. */

@@ -1,5 +1,6 @@
 import type { PlanArtifact, PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { MissionChecklistItem } from "#conversation/ledger/ledger-record.ts";
+import { missionLabelOf } from "#conversation/ledger/mission-checklist.ts";
 import { getMissionLedger, onMissionLedgerChange } from "#conversation/ledger/mission-ledger.ts";
 import { changePlan } from "../change-plan.ts";
 import { headOf, progressOf, withSteps } from "../plan-revision.ts";
@@ -48,10 +49,11 @@ function takeOverSteps(sessionId: string, stepIds: ReadonlySet<string>): void {
 function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistItem[]): PlanArtifact {
   const before = headOf(plan)?.checklist ?? [];
   // Ids only count the steps of a plan, so another mission has the same. Of those with the same words, the first one counts.
-  const byWords = new Map(items.toReversed().map((item) => [wordsOf(item), item]));
-  const byWordsAndId = new Map(items.map((item) => [`${item.id} ${wordsOf(item)}`, item]));
+  const byWords = new Map(items.toReversed().map((item) => [wordsOf(item.label), item]));
+  const byWordsAndId = new Map(items.map((item) => [`${item.id} ${wordsOf(item.label)}`, item]));
   const checklist = before.map((step): PlanChecklistItem => {
-    const item = byWordsAndId.get(`${step.id} ${wordsOf(step)}`) ?? byWords.get(wordsOf(step));
+    const words = wordsOf(missionLabelOf(step.label));
+    const item = byWordsAndId.get(`${step.id} ${words}`) ?? byWords.get(words);
     const status = item?.status === "verified" ? "done" : item?.status;
     return status && status !== step.status ? { ...step, status } : step;
   });
@@ -60,6 +62,6 @@ function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistIt
   return { ...withSteps(plan, checklist), status: progress === "approved" ? plan.status : progress };
 }
 
-function wordsOf({ label }: Pick<PlanChecklistItem, "label">): string {
+function wordsOf(label: string): string {
   return label.trim().toLowerCase();
 }

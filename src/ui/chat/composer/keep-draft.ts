@@ -1,24 +1,28 @@
 import { z } from "zod";
 import { composerDraft, returnToComposer, type DraftContent } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { detectTypedSecret, withoutTypedSecrets } from "../secure/typed-secret.ts";
 import { outgoingMessages } from "./sending/outgoing-messages.ts";
 
-const key = "daravor_composer_draft_v2";
 /** Writing a long text again for each letter would slow the typing down. */
 const pauseMs = 500;
+/** The browser may take its time to notice that a window is gone. */
+const patienceMs = 1000;
 
-const storedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema) });
 type KeptDraft = Pick<DraftContent, "text" | "pills">;
 
-/** What the owner typed and nobody has read yet outlasts a reload, in this window. Gives back what ends that. */
-export function keepDraft(): () => void {
-  const kept = read();
-  const { text, pills } = composerDraft.getState();
-  if (kept && !text && pills.length === 0) returnToComposer([kept]);
+const drafts = storedList({
+  key: "daravor_composer_drafts_v1",
+  schema: z.object({ windowId: z.string(), text: z.string(), pills: z.array(contextPillSchema).readonly() }),
+  idOf: (draft) => draft.windowId,
+});
+let windowId = "";
 
+/** What the owner typed and nobody has read yet outlasts the window: the next one that opens takes it over. Gives back what ends that. */
+export function keepDraft(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const storeNow = () => {
     clearTimeout(timer);
@@ -31,6 +35,7 @@ export function keepDraft(): () => void {
   };
   const stops = [composerDraft, turnState, outgoingMessages].map((source) => source.subscribe(storeSoon));
   addEventListener("pagehide", storeNow);
+  if (!windowId) openWindow();
   return () => {
     stops.forEach((stop) => stop());
     removeEventListener("pagehide", storeNow);
@@ -38,23 +43,34 @@ export function keepDraft(): () => void {
   };
 }
 
-function store(draft: KeptDraft): void {
-  try {
-    const isWorthKeeping = draft.text || draft.pills.length > 0;
-    // The browser writes it to the disk, where no secret may stand.
-    if (isWorthKeeping && !detectTypedSecret(draft.text)) sessionStorage.setItem(key, JSON.stringify(draft));
-    else sessionStorage.removeItem(key);
-  } catch {
-    // Full or forbidden: then it lasts as long as the page.
-  }
+function openWindow(): void {
+  windowId = crypto.randomUUID();
+  // As long as it is held, other windows leave the draft alone.
+  navigator.locks?.request(lockOf(windowId), () => new Promise(() => {})).catch(() => {});
+  for (const draft of drafts.getState()) void takeOverWhenLeft(draft.windowId);
 }
 
-function read(): KeptDraft | null {
-  try {
-    return storedSchema.parse(JSON.parse(sessionStorage.getItem(key) ?? ""));
-  } catch {
-    return null;
-  }
+function store(draft: KeptDraft): void {
+  const isWorthKeeping = draft.text || draft.pills.length > 0;
+  // The browser writes it to the disk, where no secret may stand.
+  const kept = isWorthKeeping && !detectTypedSecret(draft.text) ? [{ windowId, ...draft }] : [];
+  drafts.update((all) => [...all.filter((other) => other.windowId !== windowId), ...kept]);
+}
+
+async function takeOverWhenLeft(otherWindow: string): Promise<void> {
+  const takeOver = () => {
+    const left = drafts.getState().filter((draft) => draft.windowId === otherWindow);
+    returnToComposer(left);
+    store(unreadDraft());
+    drafts.update((all) => all.filter((draft) => draft.windowId !== otherWindow));
+  };
+  // Missing on addresses that the browser doesn't hold for secure.
+  if (!navigator.locks) return takeOver();
+  await navigator.locks.request(lockOf(otherWindow), { signal: AbortSignal.timeout(patienceMs) }, takeOver).catch(() => {});
+}
+
+function lockOf(id: string): string {
+  return `daravor_composer_draft_${id}`;
 }
 
 /** What waits for its turn, what is on its way there, and what stands in the text field. */
