@@ -58,16 +58,14 @@ test("a prompt without a key leads to one, and the settings keep what is changed
   await page.keyboard.press("Enter");
   await expect(messages(page).getByText("Here I am.")).toBeVisible();
 
-  await page.getByRole("button", { name: "Open the dock" }).click();
-  await page.getByRole("tab", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
   await page.getByLabel("Model", { exact: true }).fill("gpt-5.4-mini");
   await page.getByRole("button", { name: "Test", exact: true }).click();
   await expect(page.getByText('Connected successfully! Response: "READY"')).toBeVisible();
   await expect(page.getByText("✓ Auto-Saved")).toBeVisible();
   expect(models.script.requests.at(-1)?.body).toMatchObject({ model: "gpt-5.4-mini" });
   await page.reload();
-  await page.getByRole("button", { name: "Open the dock" }).click();
-  await page.getByRole("tab", { name: "Settings" }).click();
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
   await expect(page.getByLabel("Model", { exact: true })).toHaveValue("gpt-5.4-mini");
   await expect(page.getByText("OpenAI is chosen for your chats.")).toBeVisible();
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(openAiKey);

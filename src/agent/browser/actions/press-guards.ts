@@ -1,4 +1,4 @@
-import { findDecisivePress, findSums, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
+import { findDecisivePress, findSums, findTotals, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
 import { cancelling, decisivePatterns, publishingRequest, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { deedsInAddress } from "#common/guards/acting-address.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
@@ -36,8 +36,10 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
   // A link opens a page. But many a list has one in each row that deletes at once.
   if (element.use === "link" && (kind !== "remove" || wordsIn(words).length > longestCommand)) return null;
   if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;
-  const sums = kind === "money" ? findSums(`${element.beside}\n${element.surroundings.formText}\n${words}`).join(", ") : "";
-  return { kind: "ask", reason: sums ? `${reasons[kind]} It names ${escapeOutsideText(sums)}.` : reasons[kind] };
+  const { formText, pageText } = element.surroundings;
+  const near = kind === "money" ? findSums(`${element.beside}\n${formText}\n${words}`) : [];
+  const sums = kind === "money" && near.length === 0 ? findTotals(pageText) : near;
+  return { kind: "ask", reason: sums.length > 0 ? `${reasons[kind]} It names ${escapeOutsideText(sums.join(", "))}.` : reasons[kind] };
 }
 
 /** A button that destroys something waits for the owner's word. */

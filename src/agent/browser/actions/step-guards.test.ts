@@ -314,6 +314,7 @@ it("says what a press can cost", () => {
   const textOf = (some: PressedElement) => guardAgentStep({ tool: "click", target: "#1" }, { ...free, element: some });
   expect(textOf(element)).toMatchObject({ text: expect.stringContaining("It names 200 zł, 1 249,00 zł.") });
   expect(textOf({ ...noElement, button: "Buy", beside: "Offer 4417 €59" })).toMatchObject({ text: expect.stringContaining("It names €59.") });
+  expect(textOf({ ...noElement, button: "Confirmer la réservation", use: "form", ...besideTotal })).toMatchObject({ text: expect.stringContaining("It names 109 €.") });
 });
 
 it.each([

@@ -36,6 +36,13 @@ const total = new RegExp(
     + "|合計|合计|總計|总计|小計|합계|총액|المجموع|الإجمالي|סה.כ|कुल|รวม|tổng|jumlah",
   "u",
 );
+/** The same for the lines that name a total, and those below them. */
+export function findTotals(page: string): string[] {
+  const lines = page.split("\n").filter((line) => line.trim());
+  const isTotal = (line = "") => total.test(asRead(line).toLowerCase());
+  return findSums(lines.filter((line, index) => isTotal(line) || isTotal(lines[index - 1])).join("\n"));
+}
+
 const away = /^(?:back|cancel|close|dismiss|edit|help|no|not now|zurück|abbrechen|schließen|annuler|retour|fermer|cancelar|volver|cerrar|annulla|indietro|chiudi|voltar|fechar|annuleren|terug)\b/u;
 
 /** What pressing a button does that can't be taken back, judged by its words and by what stands around it; null for nothing. */

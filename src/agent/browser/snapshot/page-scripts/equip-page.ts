@@ -88,7 +88,9 @@ export function equipPage(): void {
   };
 
   const coverOf: PageKit["coverOf"] = (element) => {
-    const { left, right, top, bottom } = element.getBoundingClientRect();
+    // Between the lines of a link lies other text.
+    const line = [...element.getClientRects()].find(({ width, height }) => width > 0 && height > 0);
+    const { left, right, top, bottom } = line ?? element.getBoundingClientRect();
     const x = (Math.max(left, 0) + Math.min(right, innerWidth)) / 2;
     const y = (Math.max(top, 0) + Math.min(bottom, innerHeight)) / 2;
     const hit = (element.getRootNode() as Document | ShadowRoot).elementFromPoint(x, y);
