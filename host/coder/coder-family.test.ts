@@ -87,7 +87,7 @@ test.each(["coderStopScript", "closed window", "end of the host", "end of the sc
   if (how === "closed window") window.close();
   if (how === "end of the host") await programs.close();
   await run;
-  await vi.waitFor(() => expect(isRunning(child)).toBe(false), 10_000);
+  await vi.waitFor(() => expect(isRunning(child)).toBe(false));
 }, 15_000);
 
 test("what a killed host has left running ends with the next start", async () => {

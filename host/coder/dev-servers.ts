@@ -112,7 +112,7 @@ function scriptToRun(folder: string, wanted: string | undefined): string {
   try {
     scripts = Object.keys(packageSchema.parse(JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))).scripts);
   } catch {
-    throw new Error("The folder has no readable package.json, so there is no server to start");
+    throw new Error('The folder has no readable package.json, so there is no server to start. For plain pages, write one with a "start" script that serves them');
   }
   const script = wanted ? scripts.find((name) => name === wanted) : usualScripts.find((name) => scripts.includes(name));
   // On Windows the name goes through a command line.

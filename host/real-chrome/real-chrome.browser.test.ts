@@ -45,7 +45,7 @@ test("each account has a profile of its own, also when two are written alike", a
   const accounts = ["ana.b@tea.test", "ana-b@tea.test"];
   await chrome.open({ url: `${site}/sign-in`, accountEmail: accounts[0] });
   for (const accountEmail of accounts) await chrome.open({ url: `${site}/who`, accountEmail });
-  await vi.waitFor(() => expect(titles()?.slice(1)).toEqual(["session=of-the-owner", "nobody"]), 10_000);
+  await vi.waitFor(() => expect(titles()?.slice(1)).toEqual(["session=of-the-owner", "nobody"]));
   expect(readdirSync(join(folder, "chrome-profiles"))).toEqual(["ana_b_tea_test", "ana_b_tea_test_2"]);
 
   const { tabs, instanceCount } = await chrome.close("ana_b_tea_test");
@@ -55,16 +55,16 @@ test("each account has a profile of its own, also when two are written alike", a
 
 test("the agent follows what its click opens, answers its dialog, and hears that the owner has closed the browser", async () => {
   await chrome.open({ url: `${site}/news` });
-  await vi.waitFor(() => expect(titles()).toEqual(["News"]), 10_000);
+  await vi.waitFor(() => expect(titles()).toEqual(["News"]));
   expect(await chrome.navigate({ url: "http://169.254.169.254/" })).toMatchObject({ ok: false, error: expect.stringContaining("blocked") });
   await chrome.activeTab?.perform({ kind: "click", x: 50, y: 50 });
-  await vi.waitFor(() => expect(chrome.describe().tabs).toMatchObject([{ title: "News" }, { title: "Terms", isActive: true }]), 10_000);
+  await vi.waitFor(() => expect(chrome.describe().tabs).toMatchObject([{ title: "News" }, { title: "Terms", isActive: true }]));
 
   await chrome.activeTab?.perform({ kind: "click", x: 50, y: 50 });
   const enter = { key: "Enter", code: "Enter", keyCode: 13, location: 0, isRepeat: false };
   const modifiers = { shift: false, control: false, alt: false, meta: false };
   for (const type of ["keyDown", "keyUp"] as const) chrome.activeTab?.dispatch({ type, ...enter, modifiers });
-  await vi.waitFor(() => expect(titles()).toEqual(["News", "true"]), 10_000);
+  await vi.waitFor(() => expect(titles()).toEqual(["News", "true"]));
 
   await Promise.all((chrome.describe().tabs ?? []).map((tab) => chrome.closeTab(tab)));
   expect(chrome.describe()).toMatchObject({ ok: true, tabs: [], instanceCount: 0 });

@@ -2,7 +2,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { startPlanReviewCouncil } from "./council/start-plan-review-council.ts";
-import { startReviews } from "./reviews/review-store.ts";
+import { startReviews } from "./reviews/records/review-store.ts";
 import { followOtherWindows } from "./store/change-plan.ts";
 import { fetchPlanArtifact } from "./store/fetch-plan.ts";
 import { followMissions } from "./store/missions/follow-missions.ts";

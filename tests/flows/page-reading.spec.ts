@@ -6,7 +6,8 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   const agent = await findAgent(page);
   const opened = await act(agent, { tool: "navigate", url: "http://reader.test/" });
   expect(opened).toContain("Bob Stone | 200 $ | Edit");
-  expect(opened).not.toMatch(/correct horse|481516|Never seen|-> help@/);
+  expect(opened).toContain('link "Read the terms of the mill"');
+  expect(opened).not.toMatch(/correct horse|481516|Never seen|-> help@|the mill".*covered/);
   const edit = /(#\d+) button "Edit" at "Bob Stone/.exec(opened)?.[1];
   expect(await act(agent, { tool: "click", target: edit })).toContain("Edited Bob Stone");
 

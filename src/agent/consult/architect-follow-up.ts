@@ -1,6 +1,6 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { startArchitectReview } from "#plans/reviews/review-store.ts";
+import { startArchitectReview } from "#plans/reviews/records/review-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { findProvider } from "./chat/find-provider.ts";
 import { getOpenWebAiTabInfo } from "./chat/open-chats.ts";

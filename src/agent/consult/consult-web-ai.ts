@@ -1,7 +1,7 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { appendArchitectReviewDelta, completeArchitectReview, startArchitectReview } from "#plans/reviews/review-store.ts";
+import { appendArchitectReviewDelta, completeArchitectReview, startArchitectReview } from "#plans/reviews/records/review-store.ts";
 import { beginReviewWork } from "#plans/reviews/running-work.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";

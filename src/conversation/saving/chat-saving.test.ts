@@ -13,7 +13,7 @@ const chat = (id: string, ...messages: ChatMessage[]): ChatSession => ({
 });
 
 /** Under load a second isn't enough. */
-const eventually = <Result>(check: () => Result) => vi.waitFor(check, 10_000);
+const eventually = vi.waitFor;
 
 let bridge: ShellBridge | null;
 let closeWindows: (() => void)[];
@@ -243,7 +243,7 @@ it("keeps finished replies when a crash brings the page's old store back", async
   await eventually(() => expect(oldStores).toHaveLength(1));
   window.patchMessage("a", "reply", { content: "Half, and the rest" });
   window.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
-  await vi.waitFor(() => expect(Object.keys(localStorage).join()).not.toContain("unsaved"), 15_000);
+  await vi.waitFor(() => expect(Object.keys(localStorage).join()).not.toContain("unsaved"));
   window.close();
   for (let crash = 1; crash <= 2; crash += 1) {
     localStorage.clear();

@@ -3,7 +3,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { findingLines } from "./council-archive.ts";
+import { findingLines } from "./papers/council-archive.ts";
 import type { CouncilFinding, CouncilNotes, CouncilRun } from "./council-types.ts";
 
 const longestFindings = 8000;

@@ -2,7 +2,7 @@
 import { expect, it } from "vitest";
 import type { CouncilLeg, CouncilLegResult } from "./council-types.ts";
 import { mergeReviews } from "./merge-reviews.ts";
-import { readReviewerAnswer } from "./reviewer-answer.ts";
+import { readReviewerAnswer } from "./seats/reviewer-answer.ts";
 
 const seat = { id: "byok:claude", modelId: "claude", roleLens: "security_dlp" } as const;
 const whole = {

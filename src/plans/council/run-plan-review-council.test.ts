@@ -13,7 +13,7 @@ import { setPlansCompany } from "../store/plan-store.ts";
 import { upsertPlanArtifact } from "../store/save-plan.ts";
 import type { CouncilRunRequest, CouncilTarget } from "./council-types.ts";
 import { buildKeptFindingsBlock } from "./kept-findings.ts";
-import { askCouncilReviewerFollowUp } from "./reviewer-follow-up.ts";
+import { askCouncilReviewerFollowUp } from "./seats/reviewer-follow-up.ts";
 import { startPlanReviewCouncil } from "./start-plan-review-council.ts";
 
 const secret = "sk_live_0123456789abcdefXYZ";
@@ -93,7 +93,7 @@ it("gathers what the reviewers find, and Stop keeps what they have said by then"
 
   const reloaded = withoutStreaming(messages()[0] ?? expect.fail());
   stopReviewWork();
-  await vi.waitUntil(() => !messages()[0]?.isStreaming, { timeout: 900 });
+  await vi.waitUntil(() => !messages()[0]?.isStreaming);
   expect(messages()[0]).toMatchObject({ planReviewCouncil: { status: "cancelled", findings: [{}, {}], legs: [{}, {}, {}, { status: "cancelled" }, {}] } });
   expect(reloaded.planReviewCouncil).toEqual(lastRun());
 });

@@ -4,13 +4,13 @@ import { stoppedCouncil } from "#conversation/session/stopped-council.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { beginReviewWork } from "../reviews/running-work.ts";
 import { findFetchedPlan, planKeyText } from "../store/fetch-plan.ts";
-import { renderCouncilArchive } from "./council-archive.ts";
+import { renderCouncilArchive } from "./papers/council-archive.ts";
 import { openCouncilMessage, type CouncilMessage } from "./council-message.ts";
 import type { CouncilLeg, CouncilRun, CouncilRunRequest } from "./council-types.ts";
-import { fileNameOf, sendIdeHandoff } from "./ide-handoff.ts";
+import { fileNameOf, sendIdeHandoff } from "./papers/ide-handoff.ts";
 import { mergeReviews } from "./merge-reviews.ts";
-import { changesSince, findPreviousRun, projectFolderOf, readGroundTruth } from "./plan-context.ts";
-import { runSeat } from "./run-seat.ts";
+import { changesSince, findPreviousRun, projectFolderOf, readGroundTruth } from "./seats/plan-context.ts";
+import { runSeat } from "./seats/run-seat.ts";
 import { writeExecutiveBrief } from "./write-brief.ts";
 
 /** The plans that this window has under review. */

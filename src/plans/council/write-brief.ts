@@ -1,8 +1,8 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
-import { askSeat } from "./ask-seat.ts";
+import { askSeat } from "./seats/ask-seat.ts";
 import type { CouncilRun, CouncilTarget } from "./council-types.ts";
-import { isCloudSeat } from "./seat-privacy.ts";
+import { isCloudSeat } from "./seats/seat-privacy.ts";
 
 const system = [
   "You sum up several reviews of one plan for its owner, who decides what to do next.",

@@ -11,7 +11,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { startModelServers, type ModelServers } from "../../../tests/world/models/model-servers.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
 import { askArchitect } from "./ask-architect.ts";
-import { completeArchitectReview, focusArchitectReview, reviewsState, startArchitectReview, startReviews } from "./review-store.ts";
+import { completeArchitectReview, focusArchitectReview, reviewsState, startArchitectReview, startReviews } from "./records/review-store.ts";
 
 vi.mock("#settings/settings-store.ts", { spy: true });
 

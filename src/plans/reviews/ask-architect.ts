@@ -3,13 +3,13 @@ import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { webAiFollowUp } from "#platform/ports.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { projectFolderOf } from "../council/plan-context.ts";
+import { projectFolderOf } from "../council/seats/plan-context.ts";
 import { longestAuditContext } from "../plan-limits.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
-import { chosenReviewer } from "./chosen-reviewer.ts";
-import { readProjectContext } from "./project-context.ts";
-import { getArchitectReviewFullText } from "./review-reading.ts";
-import { reviewsState } from "./review-state.ts";
+import { chosenReviewer } from "./reviewer/chosen-reviewer.ts";
+import { readProjectContext } from "./reviewer/project-context.ts";
+import { getArchitectReviewFullText } from "./records/review-reading.ts";
+import { reviewsState } from "./records/review-state.ts";
 import type { ArchitectReviewRecord } from "./review-types.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
 

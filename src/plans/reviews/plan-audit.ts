@@ -9,11 +9,11 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { longestAuditContext } from "../plan-limits.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { sectionNotesOf } from "../store/plan-revision.ts";
-import { chosenReviewer } from "./chosen-reviewer.ts";
-import { readProjectContext } from "./project-context.ts";
-import { openReviewsDock } from "./review-reading.ts";
-import { shorten } from "./review-record.ts";
-import { setArchitectReviewSavedFile } from "./review-runs.ts";
+import { chosenReviewer } from "./reviewer/chosen-reviewer.ts";
+import { readProjectContext } from "./reviewer/project-context.ts";
+import { openReviewsDock } from "./records/review-reading.ts";
+import { shorten } from "./records/review-record.ts";
+import { setArchitectReviewSavedFile } from "./records/review-runs.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
 
 export interface PlanAuditRequest {

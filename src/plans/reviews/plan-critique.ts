@@ -5,9 +5,9 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
 import { upsertPlanArtifact } from "../store/save-plan.ts";
-import { setReviewApplicationState } from "./review-application.ts";
+import { setReviewApplicationState } from "./records/review-application.ts";
 import type { ReviewVerdict } from "./review-types.ts";
-import { parseReviewVerdict } from "./review-verdict.ts";
+import { parseReviewVerdict } from "./records/review-verdict.ts";
 
 export { requestPlanAudit } from "./plan-audit.ts";
 

@@ -13,7 +13,7 @@ import { togglePlanStep } from "../store/owners-changes.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
 import { upsertPlanArtifact } from "../store/save-plan.ts";
 import { applyCritiqueToBlueprint, requestPlanAudit } from "./plan-critique.ts";
-import { getArchitectReviewFullText, reviewsState, startReviews } from "./review-store.ts";
+import { getArchitectReviewFullText, reviewsState, startReviews } from "./records/review-store.ts";
 import type { RunArchitectReviewOptions } from "./review-types.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
 import { stopReviewWork } from "./running-work.ts";

@@ -2,12 +2,12 @@ import { checkSurgicalApiBudget, recordSurgicalApiSpend } from "#conversation/le
 import { askReviewer, type ReviewerAnswer } from "#models/clients/ask-reviewer.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { thinkingLevels, type ThinkingLevel } from "../council/council-types.ts";
-import { completeArchitectReview, startArchitectReview } from "./review-runs.ts";
-import { appendArchitectReviewDelta } from "./review-streams.ts";
-import { recordReviewTelemetry } from "./review-telemetry.ts";
+import { completeArchitectReview, startArchitectReview } from "./records/review-runs.ts";
+import { appendArchitectReviewDelta } from "./records/review-streams.ts";
+import { recordReviewTelemetry } from "./reviewer/review-telemetry.ts";
 import type { ArchitectReviewCallResult, CheckpointMode, RunArchitectReviewOptions } from "./review-types.ts";
-import { buildCheckpointReviewPrompt } from "./reviewer-prompt.ts";
-import { resolveReviewerTarget, type ReviewerTarget } from "./reviewer-target.ts";
+import { buildCheckpointReviewPrompt } from "./reviewer/reviewer-prompt.ts";
+import { resolveReviewerTarget, type ReviewerTarget } from "./reviewer/reviewer-target.ts";
 import { beginReviewWork } from "./running-work.ts";
 
 const usualThinking: Record<CheckpointMode, ThinkingLevel> = {

@@ -21,6 +21,7 @@ const crowded = `<nav><a href="/">Home</a> <a href="/invoices">Invoices</a> <a h
   <div role="listbox" id="colours" hidden><div role="option">Red</div><div role="option">Green</div></div>
   <div id="plain">Plain words that listen</div>
   <button hidden>Never seen</button>
+  <p style="width:200px"><button style="width:120px;height:60px">Agree</button> <a href="/terms">Read the terms of the mill</a></p>
   <div style="position:relative;width:200px;height:40px"><button style="width:200px;height:40px">Underneath</button><div style="position:absolute;inset:0;background:#ddd">On top</div></div>
   <iframe src="/inner" width="400" height="220"></iframe>
   <iframe src="http://pay.test/" width="400" height="160"></iframe>

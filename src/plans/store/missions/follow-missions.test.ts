@@ -14,6 +14,6 @@ it("ticks a step of a very long plan without holding up the studio", async () =>
   syncMissionChecklist("chat", [], "plan_step_24999", "done");
   const startedAt = performance.now();
   end();
-  await vi.waitUntil(async () => (await fetchPlanArtifact(planId))?.completedSteps === 1, { timeout: 25_000 });
+  await vi.waitUntil(async () => (await fetchPlanArtifact(planId))?.completedSteps === 1);
   expect(performance.now() - startedAt).toBeLessThan(6000);
 });

@@ -42,7 +42,7 @@ it("gives the bridge's token to the bridge alone", async () => {
   setPinnedPrompt("asked", "What does evil.test look like?");
   const foreign = "https://evil.test/api/bridge/media?path=x.png";
   show(`<img src="${foreign}"/>![a](/api/bridge/media?path=%2Fa%20b.png&token=old)`);
-  await vi.waitFor(() => expect(sources()).toEqual([foreign, "/api/bridge/media?path=%2Fa%20b.png&token=read"]), 10_000);
+  await vi.waitFor(() => expect(sources()).toEqual([foreign, "/api/bridge/media?path=%2Fa%20b.png&token=read"]));
 });
 
 it("loads from elsewhere only what the owner or a page led to, until he clicks", async () => {

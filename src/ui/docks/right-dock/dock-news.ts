@@ -1,4 +1,4 @@
-import { markReviewsSeen, reviewsState } from "#plans/reviews/review-store.ts";
+import { markReviewsSeen, reviewsState } from "#plans/reviews/records/review-store.ts";
 import { markPlansSeen, plansState } from "#plans/store/plan-store.ts";
 import type { Observable } from "#platform/state/observable.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";

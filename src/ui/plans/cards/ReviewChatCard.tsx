@@ -1,6 +1,6 @@
-import { openReviewsDock, reviewsState } from "#plans/reviews/review-store.ts";
+import { openReviewsDock, reviewsState } from "#plans/reviews/records/review-store.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
-import { describeReviewGate, formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
+import { describeReviewGate, formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
 import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";

@@ -1,8 +1,8 @@
 import { X } from "lucide-react";
-import { councilPrefs } from "#plans/council/council-prefs.ts";
-import { estimateCouncilCost } from "#plans/council/council-cost.ts";
-import { listCouncilTargetCatalogue } from "#plans/council/council-targets.ts";
-import { webAiTargets } from "#plans/council/seat-sources.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
+import { estimateCouncilCost } from "#plans/council/targets/council-cost.ts";
+import { listCouncilTargetCatalogue } from "#plans/council/targets/council-targets.ts";
+import { webAiTargets } from "#plans/council/targets/seat-sources.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { Fold } from "../../docks/settings/Fold.tsx";

@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronUp, Scale } from "lucide-react";
 import { useState } from "react";
-import { resolveCouncilTargets } from "#plans/council/council-targets.ts";
+import { resolveCouncilTargets } from "#plans/council/targets/council-targets.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 import { Button } from "../../kit/controls/Button.tsx";

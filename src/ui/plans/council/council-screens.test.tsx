@@ -4,9 +4,9 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { councilPrefs } from "#plans/council/council-prefs.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import type { CouncilRun } from "#plans/council/council-types.ts";
-import { askCouncilReviewerFollowUp } from "#plans/council/reviewer-follow-up.ts";
+import { askCouncilReviewerFollowUp } from "#plans/council/seats/reviewer-follow-up.ts";
 import { openWebAiTab } from "#platform/ports.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings, secretsAreFetched, startSettings } from "#settings/settings-store.ts";
@@ -18,7 +18,7 @@ import { readinessOf } from "./result/readiness.ts";
 import { ReviewPlanButton } from "./ReviewPlanButton.tsx";
 import { saveReviewerKey } from "./studio/save-reviewer-key.ts";
 
-vi.mock("#plans/council/reviewer-follow-up.ts", () => ({ askCouncilReviewerFollowUp: vi.fn() }));
+vi.mock("#plans/council/seats/reviewer-follow-up.ts", () => ({ askCouncilReviewerFollowUp: vi.fn() }));
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 let root: Root;

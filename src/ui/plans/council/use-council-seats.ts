@@ -1,6 +1,6 @@
 import { localModelHost } from "#models/local/local-model-host.ts";
-import { councilPrefs } from "#plans/council/council-prefs.ts";
-import { resolveCouncilTargets } from "#plans/council/council-targets.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
+import { resolveCouncilTargets } from "#plans/council/targets/council-targets.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { applyCritiqueToBlueprint } from "#plans/reviews/plan-critique.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
-import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
+import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useMomentarySign } from "../../kit/hooks/use-momentary-sign.ts";

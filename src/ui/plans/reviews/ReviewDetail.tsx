@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
-import { getArchitectReviewFullText, pauseAgentToEditPlan, reviewsState } from "#plans/reviews/review-store.ts";
+import { getArchitectReviewFullText, pauseAgentToEditPlan, reviewsState } from "#plans/reviews/records/review-store.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
-import { formatReviewerLabel } from "#plans/reviews/review-verdict.ts";
+import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
 import { runningReviewWork, stopReviewWork } from "#plans/reviews/running-work.ts";
 import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
 import { Fold } from "../../docks/settings/Fold.tsx";

@@ -1,7 +1,7 @@
 import { askArchitect } from "#plans/reviews/ask-architect.ts";
-import { chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
+import { chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { requestPlanAudit } from "#plans/reviews/plan-critique.ts";
-import { reviewsState } from "#plans/reviews/review-store.ts";
+import { reviewsState } from "#plans/reviews/records/review-store.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { loadSettings } from "#settings/settings-store.ts";

@@ -1,10 +1,10 @@
 import { ChevronDown, ScanSearch } from "lucide-react";
 import { useState } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { projectFolderOf } from "#plans/council/plan-context.ts";
-import { chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
+import { projectFolderOf } from "#plans/council/seats/plan-context.ts";
+import { chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { requestPlanAudit } from "#plans/reviews/plan-critique.ts";
-import { reviewsState } from "#plans/reviews/review-store.ts";
+import { reviewsState } from "#plans/reviews/records/review-store.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";

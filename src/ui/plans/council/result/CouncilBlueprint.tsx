@@ -1,5 +1,5 @@
 import { quoteRiskyMermaidLabels } from "#plans/blueprint/mermaid-hygiene.ts";
-import { buildComparisonTableMarkdown } from "#plans/council/council-archive.ts";
+import { buildComparisonTableMarkdown } from "#plans/council/papers/council-archive.ts";
 import type { CouncilRun } from "#plans/council/council-types.ts";
 import { MarkdownView } from "../../../chat/markdown/MarkdownView.tsx";
 import { MermaidBlock } from "../../../chat/markdown/MermaidBlock.tsx";

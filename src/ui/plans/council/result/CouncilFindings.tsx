@@ -1,6 +1,6 @@
 import { ListPlus } from "lucide-react";
 import type { CouncilFinding, CouncilRun } from "#plans/council/council-types.ts";
-import { isReviewRule, reviewRules, setReviewRule } from "#plans/council/living-checklist.ts";
+import { isReviewRule, reviewRules, setReviewRule } from "#plans/council/learning/living-checklist.ts";
 import { MarkdownView } from "../../../chat/markdown/MarkdownView.tsx";
 import { openWebLink } from "../../../chat/media/web-link-opener.ts";
 import { Button } from "../../../kit/controls/Button.tsx";

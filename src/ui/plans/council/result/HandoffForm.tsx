@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { CouncilRun } from "#plans/council/council-types.ts";
-import { sendIdeHandoff } from "#plans/council/ide-handoff.ts";
+import { sendIdeHandoff } from "#plans/council/papers/ide-handoff.ts";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../../kit/controls/use-copy-feedback.ts";

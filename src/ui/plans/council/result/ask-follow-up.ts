@@ -1,6 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { CouncilRun, ReviewFollowUpMessage, ThinkingLevel } from "#plans/council/council-types.ts";
-import { askCouncilReviewerFollowUp } from "#plans/council/reviewer-follow-up.ts";
+import { askCouncilReviewerFollowUp } from "#plans/council/seats/reviewer-follow-up.ts";
 import { beginReviewWork } from "#plans/reviews/running-work.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { loadSettings } from "#settings/settings-store.ts";

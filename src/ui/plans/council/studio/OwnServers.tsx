@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from "react";
-import { councilPrefs } from "#plans/council/council-prefs.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { ConnectionTestNote } from "../../../docks/settings/providers/ConnectionTestNote.tsx";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { estimateCouncilCost } from "#plans/council/council-cost.ts";
+import { estimateCouncilCost } from "#plans/council/targets/council-cost.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { councilPrefs } from "#plans/council/council-prefs.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Select } from "../../../kit/fields/Select.tsx";

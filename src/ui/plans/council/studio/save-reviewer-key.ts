@@ -1,6 +1,6 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
-import { councilPrefs } from "#plans/council/council-prefs.ts";
-import { listCouncilTargetCatalogue } from "#plans/council/council-targets.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
+import { listCouncilTargetCatalogue } from "#plans/council/targets/council-targets.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";

@@ -1,4 +1,4 @@
-import { councilPrefs } from "#plans/council/council-prefs.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import type { RoleLens, ThinkingLevel } from "#plans/council/council-types.ts";
 
 /** Seats the reviewer, or takes the seat away. With one seat only, the last choice has it. */

@@ -1,7 +1,7 @@
 import { Pencil, Plus } from "lucide-react";
 import { useState } from "react";
-import { chosenProfileId, chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
-import { resolveReviewerTarget } from "#plans/reviews/reviewer-target.ts";
+import { chosenProfileId, chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
+import { resolveReviewerTarget } from "#plans/reviews/reviewer/reviewer-target.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { ownKeyProviders } from "../../../docks/settings/providers/provider-changes.ts";
 import { Button } from "../../../kit/controls/Button.tsx";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { chosenProfileId, chosenReviewer } from "#plans/reviews/chosen-reviewer.ts";
+import { chosenProfileId, chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";

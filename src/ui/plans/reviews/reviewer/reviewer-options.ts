@@ -1,6 +1,6 @@
 import { localModelHost } from "#models/local/local-model-host.ts";
-import { chosenProfileId, chosenReviewer, profileAsModel, profilesOf } from "#plans/reviews/chosen-reviewer.ts";
-import { resolveReviewerTarget } from "#plans/reviews/reviewer-target.ts";
+import { chosenProfileId, chosenReviewer, profileAsModel, profilesOf } from "#plans/reviews/reviewer/chosen-reviewer.ts";
+import { resolveReviewerTarget } from "#plans/reviews/reviewer/reviewer-target.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
-import { chosenReviewer, profilesOf } from "#plans/reviews/chosen-reviewer.ts";
+import { chosenReviewer, profilesOf } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { loadSettings, secretsAreFetched, startSettings, updateSettings } from "#settings/settings-store.ts";
 import { deleteReviewerProfile, saveReviewerProfile } from "./reviewer-profiles.ts";
 

@@ -1,5 +1,5 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
-import { chosenReviewer, profileAsModel } from "#plans/reviews/chosen-reviewer.ts";
+import { chosenReviewer, profileAsModel } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { providerIds, type ProviderId, type ReviewerModelProfile } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";

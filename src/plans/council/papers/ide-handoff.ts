@@ -1,0 +1,104 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findingDetail, findingHeading } from "./council-archive.ts";
+import type { CouncilFinding, CouncilRun } from "../council-types.ts";
+import { noteHelpfulRules } from "../learning/living-checklist.ts";
+import { recordReviewerReliability, stackCategoryOf } from "../learning/reviewer-reliability.ts";
+
+interface HandoffRequest {
+  run: CouncilRun;
+  /** The findings that the owner keeps; he rejects all others. */
+  checkedIds: readonly string[];
+  ownerNote?: string;
+  /** The answers that the owner pinned, one text for each question with its answer. */
+  pinnedFollowUpNotes?: readonly string[];
+}
+
+interface FilteredIdeHandoff {
+  markdown: string;
+  checkedCount: number;
+  rejectedCount: number;
+  /** Tells the coding program to read the file. */
+  idePointerPrompt: string;
+}
+
+/** Writes what the owner kept into the plan's project, for the coding program there. */
+export async function sendIdeHandoff(
+  request: HandoffRequest,
+): Promise<({ ok: true; path: string } & FilteredIdeHandoff) | { ok: false; error: string }> {
+  const { run } = request;
+  const write = getShellBridge()?.projectsWriteFile;
+  if (!run.projectPath || !write) return { ok: false, error: "This plan belongs to no project, so there is no folder for the hand-off." };
+  const handoff = buildFilteredIdeHandoff(request);
+  const path = handoffPath(run);
+  // A local reviewer may quote a secret of the plan.
+  const { scrubbedText: content } = scrubSensitiveText(handoff.markdown);
+  const written = await write({ projectPath: run.projectPath, relativePath: path, content })
+    .catch((error: unknown) => ({ ok: false, error: reasonOf(error) }) as const);
+  if (!written.ok) return { ok: false, error: `The hand-off could not be written: ${written.error}` };
+  rememberChoice(request, handoff);
+  return { ok: true, path, ...handoff };
+}
+
+export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinnedFollowUpNotes = [] }: HandoffRequest): FilteredIdeHandoff {
+  const { planTitle, version, planHash, verdict, findings } = run;
+  const kept = findings.filter(({ id }) => checkedIds.includes(id));
+  const rejected = findings.filter(({ id }) => !checkedIds.includes(id));
+  const notes = pinnedFollowUpNotes.map((note) => note.trim()).filter(Boolean);
+  const turns = `${notes.length} ${notes.length === 1 ? "turn" : "turns"}`;
+  const note = ownerNote.trim();
+  const brief = run.executiveBrief.trim();
+  const markdown = [
+    `# Filtered Plan Review Handoff — ${planTitle} (v${version})`,
+    "",
+    "> **CRITICAL INSTRUCTION — STRICT REVIEW ONLY (DO NOT WRITE CODE OR EXECUTE BUILDS YET)**",
+    `> Review the owner-selected findings below against \`${planTitle}\` (SHA \`${planHash.slice(0, 12)}\`) and report back with your engineering assessment and any recommended plan updates.`,
+    "",
+    ...(note ? ["## Owner Note", note, ""] : []),
+    ...(brief ? ["## Executive Brief", brief, ""] : []),
+    `## Approved Findings to Evaluate (${kept.length}/${findings.length})`,
+    ...(kept.length > 0 ? kept.flatMap(findingLines) : [`- Owner selected 0 findings (overall verdict: ${verdict}).`, ""]),
+    ...(notes.length > 0 ? [`## Direct Reviewer Q&A Conversation (${turns} — Evaluate Alongside Findings)`] : []),
+    ...notes.flatMap((text, index) => [`### Q&A Turn ${index + 1}`, text, ""]),
+    ...(rejected.length > 0 ? ["## Explicitly Rejected by Owner — Do Not Implement or Re-Argue"] : []),
+    ...rejected.map(({ sectionRef, trap }) => `- ~~${sectionRef}: ${firstCharacters(trap, 140)}~~`),
+    ...(rejected.length > 0 ? [""] : []),
+  ].join("\n");
+  const talk = notes.length > 0 ? ` + ${notes.length} Reviewer Q&A ${notes.length === 1 ? "turn" : "turns"}` : "";
+  const excluded = rejected.length > 0 ? `, ${rejected.length} explicitly excluded` : "";
+  const both = notes.length > 0 ? "both the findings and the Reviewer Q&A discussion, plus " : "";
+  const idePointerPrompt = `[VYRA BOT PLAN REVIEW — REVIEW ONLY, DO NOT BUILD] Read ${handoffPath(run)} (Verdict: ${verdict}, ${kept.length}/${findings.length} owner-selected items${talk}${excluded}) and reply with your assessment of ${both}anything we missed.${note && ` Owner note: "${note}"`}`;
+  return { markdown, checkedCount: kept.length, rejectedCount: rejected.length, idePointerPrompt };
+}
+
+/** The slug as a file's name: it may come from a model. */
+export function fileNameOf({ planSlug }: Pick<CouncilRun, "planSlug">): string {
+  return planSlug.replace(/[^\w-]+/g, "_").slice(0, 80) || "plan";
+}
+
+function handoffPath(run: CouncilRun): string {
+  return `.daravor/reviews/handoff_${fileNameOf(run)}_v${run.version}.md`;
+}
+
+function findingLines(finding: CouncilFinding, index: number): string[] {
+  return [
+    findingHeading(finding, index),
+    `- **Trap:** ${finding.trap}`,
+    findingDetail("Logic Trace (Why It Breaks)", finding.whyItBreaks),
+    `- **Proposed Fix:** ${finding.concreteFix}`,
+    findingDetail("Verification Check", finding.verificationStep),
+    finding.codeOrSpecSnippet ? `\`\`\`\n${finding.codeOrSpecSnippet}\n\`\`\`` : "",
+    findingDetail("Tradeoff / Alternate View", finding.disagreementNote),
+    "",
+  ];
+}
+
+/** Every seat answers for the whole run. */
+function rememberChoice({ run, checkedIds }: HandoffRequest, { checkedCount, rejectedCount }: FilteredIdeHandoff): void {
+  noteHelpfulRules(run.findings.flatMap(({ id, trap }) => (checkedIds.includes(id) ? trap : [])), run.startedAt);
+  for (const { modelId, roleLens } of run.legResults) {
+    recordReviewerReliability({ modelId, roleLens, stackCategory: stackCategoryOf(run.planSlug), keptCount: checkedCount, rejectedCount });
+  }
+}

@@ -1,0 +1,63 @@
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ArchitectReviewRecord, ReviewGate, ReviewVerdict } from "../review-types.ts";
+
+interface ReviewDisplayPolicy {
+  attachInlineChatCard: boolean;
+  autoOpenRightDock: boolean;
+  incrementUnreadBadge: boolean;
+}
+
+export interface ReviewMoment {
+  gate: ReviewGate;
+  phase: "start" | "complete";
+  verdict: ReviewVerdict;
+  /** The owner's `architectReviewDisplayMode`: "both", "dock", "inline" or "auto_on_warning". */
+  displayMode?: string;
+  /** He is looking at the page that the agent works in. */
+  isBrowserInteractiveOrManualCoop?: boolean;
+}
+
+/** How a review shows itself, when it begins and when it ends. */
+export function resolveReviewDisplayPolicy(moment: ReviewMoment): ReviewDisplayPolicy {
+  const { gate, phase, verdict, displayMode = "both", isBrowserInteractiveOrManualCoop } = moment;
+  const isComplete = phase === "complete";
+  const quiet = { attachInlineChatCard: false, autoOpenRightDock: false, incrementUnreadBadge: isComplete };
+  if (gate === "stuck_dom_rescue") return quiet;
+  if (gate === "direct_followup") return { ...quiet, incrementUnreadBadge: false };
+
+  const inChat = { ...quiet, attachInlineChatCard: displayMode !== "dock" };
+  if (isBrowserInteractiveOrManualCoop || displayMode === "inline") return inChat;
+  if (displayMode !== "auto_on_warning") return { ...inChat, autoOpenRightDock: true, incrementUnreadBadge: false };
+  const isWarning = isComplete && verdict !== "approved";
+  return { ...inChat, autoOpenRightDock: isWarning, incrementUnreadBadge: isComplete && !isWarning };
+}
+
+/** Puts the review's card under the newest reply of its chat, or renews it where it stands. */
+export function attachReviewToChat(review: ArchitectReviewRecord): void {
+  if (refreshReviewCards(review)) return;
+  const { sessionId } = review;
+  const reply = findSession(sessionId)?.messages.findLast(({ role }) => role === "assistant");
+  if (reply) chatStore.patchMessage(sessionId, reply.id, { architectReviews: [...(reply.architectReviews ?? []), review] });
+}
+
+/** False when there is none. */
+export function refreshReviewCards(review: ArchitectReviewRecord): boolean {
+  return changeCards(({ reviewId }) => reviewId === review.reviewId, () => [review]);
+}
+
+export function removeReviewCards(reviewIds: readonly string[]): void {
+  changeCards(({ reviewId }) => reviewIds.includes(reviewId), () => []);
+}
+
+function changeCards(isMeant: (card: ArchitectReviewRecord) => boolean, replacement: () => ArchitectReviewRecord[]): boolean {
+  let isFound = false;
+  for (const { id: sessionId, messages } of chatStore.getState().sessions) {
+    for (const { id, architectReviews } of messages) {
+      if (!architectReviews?.some(isMeant)) continue;
+      isFound = true;
+      const cards = architectReviews.flatMap((card) => (isMeant(card) ? replacement() : [card]));
+      chatStore.patchMessage(sessionId, id, { architectReviews: cards.length > 0 ? cards : undefined });
+    }
+  }
+  return isFound;
+}

@@ -1,0 +1,62 @@
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { longestAuditContext } from "../../plan-limits.ts";
+import { removeReviewCards } from "./review-display.ts";
+import { changeReviewsState, dropReviews, findReview, reviewsState, selectReview } from "./review-state.ts";
+import { endReviewStream } from "./review-streams.ts";
+import { forgetReviewTexts, readReviewTexts } from "./review-texts.ts";
+
+/** Shows the reviews in the dock, this one selected. */
+export function openReviewsDock(reviewId?: string): void {
+  sendWindowEvent("daravor-open-right-dock", { tab: "reviews", reviewId });
+}
+
+export function focusArchitectReview(reviewId: string): void {
+  selectReview(reviewId);
+  void showStoredTexts(reviewId);
+}
+
+export function markReviewsSeen(): void {
+  changeReviewsState(() => ({ unreadCount: 0 }));
+}
+
+/** The critique. Where nothing is left of it its main points; "" for a failed review or one that is gone. */
+export async function getArchitectReviewFullText(reviewId: string): Promise<string> {
+  const review = findReview(reviewId);
+  if (!review) return "";
+  if (review.status === "streaming") return reviewsState.getState().streamingTextById[reviewId] ?? "";
+  const stored = (await readReviewTexts(reviewId))?.text || (await readSavedFile(review.savedFilePath));
+  if (stored || review.status === "error") return stored;
+  return review.topBullets.map((bullet) => `- ${bullet}`).join("\n");
+}
+
+export function removeArchitectReviews(reviewIds: readonly string[]): number {
+  const removed = reviewIds.filter((reviewId) => findReview(reviewId));
+  if (removed.length === 0) return 0;
+  for (const reviewId of removed) endReviewStream(reviewId);
+  dropReviews(removed);
+  forgetReviewTexts(removed);
+  removeReviewCards(removed);
+  const { reviews, activeReviewId } = reviewsState.getState();
+  const next = reviews.find(({ status }) => status !== "error") ?? reviews[0];
+  if (activeReviewId && removed.includes(activeReviewId)) selectReview(next?.reviewId ?? null);
+  return removed.length;
+}
+
+/** What the page had forgotten since the last start. */
+async function showStoredTexts(reviewId: string): Promise<void> {
+  const texts = await readReviewTexts(reviewId);
+  if (!texts) return;
+  changeReviewsState(({ questionById, streamingThoughtById }) => ({
+    questionById: { [reviewId]: texts.question, ...questionById },
+    streamingThoughtById: { [reviewId]: texts.thoughts, ...streamingThoughtById },
+  }));
+}
+
+/** In another browser, the file in the project is all there is. */
+async function readSavedFile(path: string | undefined): Promise<string> {
+  if (!path) return "";
+  const request = { paths: [path], maxCharsPerFile: longestAuditContext };
+  const read = await getShellBridge()?.webAiReadContextFiles?.(request).catch(() => null);
+  return read?.files[0]?.content.trim() ?? "";
+}

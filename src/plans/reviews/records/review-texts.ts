@@ -1,0 +1,48 @@
+import type { DBSchema } from "idb";
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { indexedStore } from "#platform/storage/indexed-store.ts";
+import { mostKeptReviewTexts } from "../../plan-limits.ts";
+
+/** All that is too long for a review's record. Other scripts of the page can read it: it is kept without secrets. */
+export interface ReviewTexts {
+  reviewId: string;
+  question: string;
+  /** The critique; of a failed review what had arrived. */
+  text: string;
+  thoughts: string;
+}
+
+interface TextSchema extends DBSchema {
+  texts: { key: string; value: ReviewTexts };
+}
+
+const store = indexedStore<TextSchema>({
+  name: "daravor_review_texts",
+  version: 1,
+  upgrade: (database) => void database.createObjectStore("texts", { keyPath: "reviewId" }),
+});
+
+/** The last ones. They answer when the database doesn't. */
+const newest = new Map<string, ReviewTexts>();
+
+export function keepReviewTexts({ reviewId, question, text, thoughts }: ReviewTexts): void {
+  const clean = (said: string) => scrubSensitiveText(said).scrubbedText;
+  const texts = { reviewId, question: clean(question), text: clean(text), thoughts: clean(thoughts) };
+  newest.delete(texts.reviewId);
+  newest.set(texts.reviewId, texts);
+  const [oldest] = newest.keys();
+  if (newest.size > mostKeptReviewTexts && oldest) newest.delete(oldest);
+  void store.run((database) => database.put("texts", texts));
+}
+
+export async function readReviewTexts(reviewId: string): Promise<ReviewTexts | undefined> {
+  const read = await store.run((database) => database.get("texts", reviewId));
+  return read.ok ? read.value : newest.get(reviewId);
+}
+
+export function forgetReviewTexts(reviewIds: readonly string[]): void {
+  for (const reviewId of reviewIds) {
+    newest.delete(reviewId);
+    void store.run((database) => database.delete("texts", reviewId));
+  }
+}

@@ -1,0 +1,37 @@
+import { expect, it } from "vitest";
+import type { ReviewGate } from "../review-types.ts";
+import { formatReviewerLabel, parseReviewVerdict } from "./review-verdict.ts";
+
+it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
+  ["Here is my review.\r\n**VERDICT: PASS**\r\nBeware of the race condition.", "approved"],
+  ["## **VERDICT:** WARNINGS\nA blocker.", "warnings"],
+  ["> **Verdict**: `Approved`\nBeware of the race condition.", "approved"],
+  ["<think>VERDICT: APPROVED</think>VERDICT: REJECTED", "critical"],
+  ["VERDICT: NEEDS_FIX\nThe security of the login.", "critical"],
+  ["VERDICT: NEEDS_FIX\nThe label is wrong.", "warnings"],
+  ["1\n2\n3\n4\nVERDICT: APPROVED", "warnings"],
+  ["A race condition loses orders. LGTM otherwise.", "critical"],
+  ["I looked at it all. No critical issues were found.", "approved"],
+  ["No blockers, the plan is solid.", "approved"],
+  ['<vyra_action>{"tool":"click"}</vyra_action>', "approved", "stuck_dom_rescue"],
+  ["Try another page.", "warnings", "stuck_dom_rescue"],
+  [" <think>Hm.</think> ", "warnings"],
+])("%j: %s", (answer, verdict, gate) => expect(parseReviewVerdict(answer, gate).verdict).toBe(verdict));
+
+it.each([
+  [
+    "VERDICT: WARNINGS\n| a | b |\n```diff\n- const id = order.id;\n```\n- Short\n- Add an **index** on `tenant_id`\n2) Lock   the row\n* [ ] Name the timeout\n- One more point",
+    ["Add an index on tenant_id", "Lock the row", "Name the timeout"],
+  ],
+  ["# A long heading\n---\nThe plan forgets the refunds.\nToo bad.\nIt also forgets taxes.\nAnd much more.", ["The plan forgets the refunds.", "It also forgets taxes."]],
+  ["", ["Review completed with empty body."]],
+])("the points of %j", (answer, points) => expect(parseReviewVerdict(answer).topBullets).toEqual(points));
+
+it.each([
+  ["gemini", "models/gemini-3.8-flash", "api", "Vyra Cloud • gemini-3.8-flash"],
+  ["gemini_byok", "gemini-4-argon", "api", "Gemini BYOK • gemini-4-argon"],
+  ["openai", "OpenAI/gpt-5.4", "api", "OpenAI/gpt-5.4"],
+  ["claude", "claude-sonnet-4-6", "api", "claude/claude-sonnet-4-6"],
+  ["chatgpt", "gpt", "web_ai", "CHATGPT Web"],
+  ["claude", "Claude Web", "web_ai", "Claude Web"],
+])("%s, %s, %s is called %s", (provider, model, source, label) => expect(formatReviewerLabel({ provider, model, source })).toBe(label));

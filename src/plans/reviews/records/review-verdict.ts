@@ -1,0 +1,87 @@
+import { oneLine } from "#common/text/one-line.ts";
+import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
+import type { ArchitectReviewRecord, ReviewGate, ReviewVerdict } from "../review-types.ts";
+
+interface ParsedReview {
+  verdict: ReviewVerdict;
+  /** At most three. */
+  topBullets: string[];
+  cleanedMarkdown: string;
+}
+
+/** Models like to write it bold, as a heading or as code. */
+const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
+const verdictWords: readonly (readonly [words: RegExp, verdict: ReviewVerdict | null])[] = [
+  [/^(?:APPROVED|PASS|CLEAN)(?!\w)/i, "approved"],
+  [/^(?:CRITICAL|BLOCKER|REJECTED)(?!\w)/i, "critical"],
+  [/^(?:WARNINGS?|ADJUSTMENTS?(?:_NEEDED)?)(?!\w)/i, "warnings"],
+  // How bad it is stands in the text.
+  [/^NEEDS[_ ]FIX(?!\w)/i, null],
+];
+const graveMatter =
+  /\b(?:critical|security|vulnerability|sql injection|tenant (?:isolation|leak)|data loss|race condition|auth(?:entication|orization)? bypass)/i;
+/** "No critical issues" is good news. */
+const graveFinding =
+  /(?<!\b(?:no|not|any|without|zero)\s+(?:a\s+)?)\b(?:critical (?:risk|bug|flaw|issue|gap)|blocker|sql injection|tenant leak|data loss|race condition)/i;
+const allWell =
+  /\bno\s+(?:\w+\s+){0,3}(?:issues?|bugs?|regressions?|gaps?)\s+(?:were\s+|was\s+)?found|found\s+no\s+(?:\w+\s+){0,3}(?:issue|bug|regression|gap)|\blgtm\b|plan\s+is\s+solid|ready\s+to\s+implement/i;
+
+const listItem = /^(?:[-*•]|\d+[.)])\s+(.*)/;
+const tableOrRule = /^(?:\|.*\||[-*_\s]{3,})$/;
+
+/** What a reviewer's answer says, in short. */
+export function parseReviewVerdict(answer: string, gate: ReviewGate = "plan_audit"): ParsedReview {
+  const cleanedMarkdown = linesOf(stripThinkBlocks(answer)).join("\n").trim();
+  if (!cleanedMarkdown) return { verdict: "warnings", topBullets: ["Review completed with empty body."], cleanedMarkdown };
+  return { verdict: verdictOf(cleanedMarkdown, gate), topBullets: bulletsOf(cleanedMarkdown), cleanedMarkdown };
+}
+
+function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
+  const beginning = text.split("\n").map((line) => line.trim()).filter(Boolean).slice(0, 4);
+  for (const line of beginning) {
+    const [start] = verdictStart.exec(line) ?? [];
+    const word = start && verdictWords.find(([words]) => words.test(line.slice(start.length)));
+    if (word) return word[1] ?? (graveMatter.test(text.slice(0, 1800)) ? "critical" : "warnings");
+  }
+  if (gate === "stuck_dom_rescue") return text.includes("<vyra_action>") ? "approved" : "warnings";
+  if (graveFinding.test(text.slice(0, 2200))) return "critical";
+  return allWell.test(text.slice(0, 900)) ? "approved" : "warnings";
+}
+
+/** The first points of its lists; of an answer without any, the first sentences. */
+function bulletsOf(text: string): string[] {
+  const lines = linesOf(text);
+  const kinds = readPlanLines(lines);
+  const prose = lines
+    .filter((_line, index) => kinds[index]?.kind !== "fence" && kinds[index]?.kind !== "code")
+    .map((line) => line.trim())
+    .filter((line) => line && !verdictStart.test(line) && !tableOrRule.test(line));
+  const points = prose.map((line) => plain(listItem.exec(line)?.[1] ?? "")).filter((point) => point.length >= 8);
+  if (points.length > 0) return points.slice(0, 3);
+  return prose.filter((line) => !line.startsWith("#")).map(plain).filter((line) => line.length >= 12).slice(0, 2);
+}
+
+function plain(markdown: string): string {
+  return oneLine(markdown.replace(/\*\*|`/g, "").replace(/^\[[ x]\]\s*/i, ""));
+}
+
+/** Who has reviewed, as the owner knows him. */
+export function formatReviewerLabel({ provider, model, source }: Pick<ArchitectReviewRecord, "provider" | "model" | "source">): string {
+  const name = model.replace(/^(?:models|gemini|google)\//i, "");
+  if (source === "web_ai") return /web/i.test(name) ? name : `${(provider || "gemini").toUpperCase()} Web`;
+  if (provider === "gemini") return `Vyra Cloud • ${name}`;
+  if (provider === "gemini_byok") return `Gemini BYOK • ${name}`;
+  return !provider || name.toLowerCase().startsWith(`${provider}/`) ? name : `${provider}/${name}`;
+}
+
+const gateLabels: Record<ReviewGate, string> = {
+  plan_audit: "Plan review",
+  code_diff_audit: "Code review",
+  stuck_dom_rescue: "Help with a stuck step",
+  direct_followup: "Follow-up question",
+};
+
+export function describeReviewGate(gate: ReviewGate): string {
+  return gateLabels[gate];
+}
