@@ -6,8 +6,7 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   const agent = await findAgent(page);
   const opened = await act(agent, { tool: "navigate", url: "http://reader.test/" });
   expect(opened).toContain("Bob Stone | 200 $ | Edit");
-  expect(opened).toContain('link "Read the terms of the mill"');
-  expect(opened).not.toMatch(/correct horse|481516|Never seen|-> help@|the mill".*covered/);
+  expect(opened).not.toMatch(/correct horse|481516|Never seen|-> help@/);
   const edit = /(#\d+) button "Edit" at "Bob Stone/.exec(opened)?.[1];
   expect(await act(agent, { tool: "click", target: edit })).toContain("Edited Bob Stone");
 
@@ -21,7 +20,10 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   expect(await act(agent, { tool: "click", target: "Name it" })).toContain("Call it what?");
   expect(await act(agent, { tool: "type", text: "Bea" })).toContain("Named Bea");
   expect(await act(agent, { tool: "click", target: "dit" })).toContain('There is no "dit"');
-  expect(await act(agent, { tool: "click", target: "Underneath" })).toContain('covered by "On top"');
+  const blocked = await act(agent, { tool: "click", target: "Underneath" });
+  expect(blocked).toContain('covered by "On top"');
+  expect(blocked).toMatch(/button "Underneath".*\(covered\)/);
+  expect(blocked).not.toMatch(/link "Read the terms of the mill".*\(covered\)/);
   expect(await act(agent, { tool: "scroll", direction: "bottom" })).toContain("Entry 39");
 
   // The picture is taken with dots in place of the password, which then stands there again.
