@@ -4,9 +4,9 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
-import { pressOf } from "./element-guards.ts";
+import { pressOf } from "./guards/element-guards.ts";
 import { readPressed, type Press, type PressedElement } from "./read-pressed.ts";
-import { noElement } from "./step-facts.ts";
+import { noElement } from "./guards/step-facts.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
 interface Problem {

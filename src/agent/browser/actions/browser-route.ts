@@ -2,7 +2,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { readCachedPage } from "../snapshot/headless-reading.ts";
 import type { ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
-import { wantedAddress } from "./wanted-address.ts";
+import { wantedAddress } from "./guards/wanted-address.ts";
 
 /** All that they do is to show a page. */
 const arrivingTools = new Set(["navigate", "search", "open_tab", "read_page", "headless_browse"]);

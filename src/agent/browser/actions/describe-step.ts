@@ -1,7 +1,7 @@
 import { middleCut } from "#common/text/middle-cut.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
-import type { StepFacts } from "./step-guards.ts";
+import type { StepFacts } from "./guards/step-guards.ts";
 import { isPaste } from "./tools/paste.ts";
 
 /** What a step is about to do, as the owner is asked. */

@@ -7,9 +7,9 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeStep } from "./describe-step.ts";
-import { pressOf } from "./element-guards.ts";
-import { onlyCloses } from "./plan-mode.ts";
-import type { StepFacts } from "./step-guards.ts";
+import { pressOf } from "./guards/element-guards.ts";
+import { onlyCloses } from "./guards/plan-mode.ts";
+import type { StepFacts } from "./guards/step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 

@@ -9,7 +9,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import type { PressedElement } from "./read-pressed.ts";
-import { noElement } from "./step-facts.ts";
+import { noElement } from "./guards/step-facts.ts";
 
 vi.mock("../page/locate-target.ts", () => ({
   locateTarget: async () => ({ label: "Key", tagName: "input", x: 5, y: 5, frame: [] }),

@@ -19,17 +19,17 @@ import { aimStep } from "./aim-step.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
-import { pressOf } from "./element-guards.ts";
+import { pressOf } from "./guards/element-guards.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { runWithoutSending } from "./hold-sending.ts";
-import { factsOf, noElement } from "./step-facts.ts";
-import { guardAgentStep, type StepFacts, type StepVerdict } from "./step-guards.ts";
+import { factsOf, noElement } from "./guards/step-facts.ts";
+import { guardAgentStep, type StepFacts, type StepVerdict } from "./guards/step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
 import { withUsualNames } from "./usual-names.ts";
-import { wantedAddress } from "./wanted-address.ts";
+import { wantedAddress } from "./guards/wanted-address.ts";
 
 /** Links may have the title of an article. */
 const longestCheckName = 60;

@@ -4,7 +4,7 @@ import { normalizeAccountEmail } from "../../accounts/account-email.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
 import type { ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
-import { wantedAddress } from "../wanted-address.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
 
 export const navigate: ToolHandler = (step) => open(step, false);
 export const openTab: ToolHandler = (step) => open(step, true);

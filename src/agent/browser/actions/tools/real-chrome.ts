@@ -1,6 +1,6 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
-import { wantedAddress } from "../wanted-address.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
 import { navigate } from "./navigate.ts";
 
 export const openRealChrome: ToolHandler = async ({ agent, action, signal }) => {

@@ -1,7 +1,7 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { Reach } from "#common/tools/tool-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { vaultHandleIn } from "../vault/vault-handle.ts";
+import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { hasReadNothing, isRequested, subjectOf } from "./owners-requests.ts";
 import { isWantedProgram } from "./program-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";

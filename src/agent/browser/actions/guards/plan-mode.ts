@@ -5,9 +5,9 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { vaultHandleIn } from "../vault/vault-handle.ts";
+import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { leavesSite, pressOf } from "./element-guards.ts";
-import type { PressedElement } from "./read-pressed.ts";
+import type { PressedElement } from "../read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 const movingKeys = /^\s*(?:esc|escape|tab|home|end|pageup|pagedown)\s*$/i;

@@ -9,16 +9,16 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { auditReceipts } from "../core/audit-receipts.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
-import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
-import type { PressedElement } from "./read-pressed.ts";
+import { auditReceipts } from "../../core/audit-receipts.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
+import type { PressedElement } from "../read-pressed.ts";
 import { noElement } from "./step-facts.ts";
 
-vi.mock("../page/locate-target.ts", () => ({
+vi.mock("../../page/locate-target.ts", () => ({
   locateTarget: async () => ({ label: "", tagName: "button", x: 5, y: 5, frame: [] }),
 }));
-vi.mock("../page/held-back-form.ts", () => ({ explainHeldBackForm: async () => "" }));
+vi.mock("../../page/held-back-form.ts", () => ({ explainHeldBackForm: async () => "" }));
 
 interface Reached {
   guard: string;

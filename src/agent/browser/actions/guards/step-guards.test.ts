@@ -4,7 +4,7 @@ import { errandOf } from "#common/guards/owner/errand.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import { secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { PressedElement } from "./read-pressed.ts";
+import type { PressedElement } from "../read-pressed.ts";
 import { noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 

@@ -9,8 +9,8 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isOriginCoveredByLease } from "#conversation/limits/full-auto-lease.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { vaultHandleIn } from "../vault/vault-handle.ts";
-import type { Press, PressedElement } from "./read-pressed.ts";
+import { vaultHandleIn } from "../../vault/vault-handle.ts";
+import type { Press, PressedElement } from "../read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 

@@ -14,7 +14,7 @@ import { dataTo } from "./leak-guard.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { isCalledLikeChange, onlyShows } from "./plan-mode.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
-import type { PressedElement } from "./read-pressed.ts";
+import type { PressedElement } from "../read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 

@@ -9,9 +9,9 @@ import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import { getOwnersChat, getOwnersTask } from "#conversation/session/session-prompts.ts";
 import { findApprovedPlanText } from "#plans/store/plan-origins.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
-import { canHoldSending } from "./hold-sending.ts";
-import type { PressedElement } from "./read-pressed.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { canHoldSending } from "../hold-sending.ts";
+import type { PressedElement } from "../read-pressed.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false };

@@ -2,7 +2,7 @@ import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { vaultHandleIn } from "../vault/vault-handle.ts";
+import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { carriesData, holdsSecret, isAside, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
 import { isRequested, subjectOf } from "./owners-requests.ts";
