@@ -7,16 +7,15 @@ import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
-import { RunningPrograms } from "./programs/running-programs.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
-import { dataNoticeFamily } from "./data/data-notice.ts";
 import { openDataFolder } from "./data/data-folder.ts";
+import { dataNoticeFamily } from "./data/data-notice.ts";
 import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
-import { localModelFamily } from "./local-models/local-model-family.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
+import { localModelFamily } from "./local-models/local-model-family.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
@@ -24,11 +23,12 @@ import { MediaBridge } from "./media/media-bridge.ts";
 import { mediaFamily } from "./media/media-family.ts";
 import { MediaFiles } from "./media/media-files.ts";
 import { networkFamily } from "./network/network-family.ts";
+import type { OperationFamily } from "./operations/operation-family.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
 import { pageFetchFamily } from "./page-fetch/page-fetch-family.ts";
-import { contextFileFamily } from "./plans/context-file-family.ts";
 import { planFamily } from "./plans/plan-family.ts";
-import type { OperationFamily } from "./operations/operation-family.ts";
+import { RunningPrograms } from "./programs/running-programs.ts";
+import { contextFileFamily } from "./projects/context-file-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
 import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
@@ -43,9 +43,9 @@ import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from ".
 import { withoutSecretsInOutput } from "./vault/owners-secrets.ts";
 import { PrintedSecrets } from "./vault/printed-secrets.ts";
 import { vaultFamily } from "./vault/vault-family.ts";
-import { visionFamily } from "./vision/vision-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
+import { visionFamily } from "./vision/vision-family.ts";
 
 export interface HostOptions {
   /** 0 takes any free port. */

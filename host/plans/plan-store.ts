@@ -1,10 +1,8 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { SavedPlan, StoredPlan } from "#common/operations/plan-operations.ts";
-import type { PlanArtifact, PlanHead, PlanRevision, PlanSummary } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanHead, PlanKey, PlanRevision, PlanSummary } from "#common/plans/plan-record.ts";
 import { inTransaction } from "../data/database.ts";
 import { readJsonRecord } from "../data/read-json-record.ts";
-
-export type PlanKey = Pick<PlanHead, "companyEntityId" | "planId">;
 
 const findPlan = "SELECT head, revisions, undone_revisions, change FROM plans WHERE company = ? AND id = ?";
 const savePlan = `

@@ -4,16 +4,13 @@ import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { SavedPlan } from "#common/operations/plan-operations.ts";
 import type { PlanRevision } from "#common/plans/plan-record.ts";
-import { runGit } from "../coder/run-git.ts";
 import { openDatabase } from "../data/database.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
-import { contextFileFamily } from "./context-file-family.ts";
 import { planFamily } from "./plan-family.ts";
 
 let dataFolder: string;
 let project: string;
 let plans: ReturnType<ReturnType<typeof planFamily>>;
-let context: ReturnType<ReturnType<typeof contextFileFamily>>;
 
 beforeEach(async () => {
   dataFolder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-plans-")));
@@ -21,7 +18,6 @@ beforeEach(async () => {
   const created = await projectFileFamily(data)().projectsCreate({ name: "shop" });
   project = created.ok ? created.project.path : "";
   plans = planFamily(data)();
-  context = contextFileFamily(data)();
   return () => rmSync(dataFolder, { recursive: true, force: true });
 });
 
@@ -94,36 +90,4 @@ test("the copy in the project holds no secret, and a link that the project came 
   await plans.plansDelete({ companyEntityId: "acme", planId: "guide" });
   expect(readFileSync(join(project, "docs", "guide.md"), "utf8")).toBe("the owner's");
   complain.mockRestore();
-});
-
-test("a reviewer gets the files that he needs, and none with a secret or from outside", async () => {
-  const files = {
-    "src/cart/total.ts": "export const total = 1;", "src/a/index.ts": "a", "src/b/index.ts": "b", ".env": "KEY=1", "certs/site.pem": "x",
-    "config/service-account-prod.json": "{}", "deploy-key": "-----BEGIN OPENSSH PRIVATE KEY-----",
-  };
-  for (const [path, text] of Object.entries(files)) {
-    mkdirSync(join(project, path, ".."), { recursive: true });
-    writeFileSync(join(project, path), text);
-  }
-  writeFileSync(join(dataFolder, "outside.md"), "outside");
-  symlinkSync(".env", join(project, "README.md"));
-  const read = async (request: Partial<Parameters<typeof context.webAiReadContextFiles>[0]>) =>
-    (await context.webAiReadContextFiles({ paths: [], projectPath: project, maxCharsPerFile: 500, ...request })).files;
-
-  const refused = [".env", "certs/site.pem", "config/service-account-prod.json", "deploy-key", "../../outside.md", join(dataFolder, "outside.md"), "README.md", join(project, "README.md"), "missing.md"];
-  expect(await read({ paths: ["STATE.md", ...refused, join(project, "src/a/index.ts")] })).toMatchObject([{ path: "STATE.md" }, { content: "a" }]);
-  expect(await read({ planMarkdownHint: "Mend `total.ts` and ./src/b/index.ts, but no index.ts, .env or certs/site.pem." }))
-    .toEqual([{ path: "src/cart/total.ts", content: files["src/cart/total.ts"] }, { path: "src/b/index.ts", content: "b" }]);
-  // A plan may hold a picture as text.
-  const startedAt = performance.now();
-  await read({ planMarkdownHint: "iVBORw0KGgo/".repeat(20_000) });
-  expect(performance.now() - startedAt).toBeLessThan(5000);
-
-  await runGit(project, ["init", "-q"]);
-  await runGit(project, ["add", "STATE.md"]);
-  await runGit(project, ["-c", "user.name=o", "-c", "user.email=o@shop.test", "commit", "-qm", "Begin the shop"]);
-  const [list, commits] = await read({ includeWorkspaceDigest: true });
-  expect(list?.content).toContain("src/cart/total.ts");
-  expect(list?.content).not.toMatch(/\.env|site\.pem/);
-  expect(commits).toMatchObject({ path: "__RECENT_GIT_LOG_STAT__.txt", content: expect.stringMatching(/Begin the shop\n STATE\.md/) });
 });

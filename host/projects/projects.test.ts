@@ -5,16 +5,21 @@ import {
 import { homedir, tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { runGit } from "../coder/run-git.ts";
 import { openDatabase } from "../data/database.ts";
+import { contextFileFamily } from "./context-file-family.ts";
 import { projectFileFamily } from "./project-file-family.ts";
 import { removeUnfinishedFiles } from "./unfinished-files.ts";
 
 let path: string;
 let projects: ReturnType<ReturnType<typeof projectFileFamily>>;
+let context: ReturnType<ReturnType<typeof contextFileFamily>>;
 
 beforeEach(() => {
   path = realpathSync(mkdtempSync(join(tmpdir(), "daravor-projects-")));
-  projects = projectFileFamily({ path, database: openDatabase(":memory:").database })();
+  const data = { path, database: openDatabase(":memory:").database };
+  projects = projectFileFamily(data)();
+  context = contextFileFamily(data)();
   return () => rmSync(path, { recursive: true, force: true });
 });
 
@@ -140,4 +145,37 @@ test("saved projects open the folder they name, but none that holds secrets, and
   const moved = { lost: join(realpathSync(site), "code") };
   expect(await save({ id: "lost", path: join(site, "code"), updatedAt: 21 })).toEqual(moved);
   expect(await save({ id: "lost", path: own, updatedAt: 1 })).toEqual(moved);
+});
+
+test("a reviewer gets the files that he needs, and none with a secret or from outside", async () => {
+  const { project } = await createProject({ name: "shop" });
+  const files = {
+    "src/cart/total.ts": "export const total = 1;", "src/a/index.ts": "a", "src/b/index.ts": "b", ".env": "KEY=1", "certs/site.pem": "x",
+    "config/service-account-prod.json": "{}", "deploy-key": "-----BEGIN OPENSSH PRIVATE KEY-----",
+  };
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(join(project.path, name, ".."), { recursive: true });
+    writeFileSync(join(project.path, name), text);
+  }
+  writeFileSync(join(path, "outside.md"), "outside");
+  symlinkSync(".env", join(project.path, "README.md"));
+  const read = async (request: Partial<Parameters<typeof context.webAiReadContextFiles>[0]>) =>
+    (await context.webAiReadContextFiles({ paths: [], projectPath: project.path, maxCharsPerFile: 500, ...request })).files;
+
+  const refused = [".env", "certs/site.pem", "config/service-account-prod.json", "deploy-key", "../../outside.md", join(path, "outside.md"), "README.md", join(project.path, "README.md"), "missing.md"];
+  expect(await read({ paths: ["STATE.md", ...refused, join(project.path, "src/a/index.ts")] })).toMatchObject([{ path: "STATE.md" }, { content: "a" }]);
+  expect(await read({ planMarkdownHint: "Mend `total.ts` and ./src/b/index.ts, but no index.ts, .env or certs/site.pem." }))
+    .toEqual([{ path: "src/cart/total.ts", content: files["src/cart/total.ts"] }, { path: "src/b/index.ts", content: "b" }]);
+  // A plan may hold a picture as text.
+  const startedAt = performance.now();
+  await read({ planMarkdownHint: "iVBORw0KGgo/".repeat(20_000) });
+  expect(performance.now() - startedAt).toBeLessThan(5000);
+
+  await runGit(project.path, ["init", "-q"]);
+  await runGit(project.path, ["add", "STATE.md"]);
+  await runGit(project.path, ["-c", "user.name=o", "-c", "user.email=o@shop.test", "commit", "-qm", "Begin the shop"]);
+  const [list, commits] = await read({ includeWorkspaceDigest: true });
+  expect(list?.content).toContain("src/cart/total.ts");
+  expect(list?.content).not.toMatch(/\.env|site\.pem/);
+  expect(commits).toMatchObject({ path: "__RECENT_GIT_LOG_STAT__.txt", content: expect.stringMatching(/Begin the shop\n STATE\.md/) });
 });

@@ -1,8 +1,7 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { startPlanReviewCouncil } from "./council/start-plan-review-council.ts";
-import { startReviews } from "./reviews/records/review-store.ts";
+import { startReviews } from "./reviews/records/review-runs.ts";
 import { followOtherWindows } from "./store/change-plan.ts";
 import { fetchPlanArtifact } from "./store/fetch-plan.ts";
 import { followMissions } from "./store/missions/follow-missions.ts";
@@ -14,8 +13,12 @@ import {
 /** Shows the plans and reviews of the company that the studio works for, and keeps them in line with the work. Gives back what ends that. */
 export function startPlans(): () => void {
   const stops = [
-    followUnlockedCompanies(), followOtherWindows(), followMissions(), startReviews(), startPlanReviewCouncil(), followCompany(),
+    followUnlockedCompanies(), followOtherWindows(), followMissions(), startReviews(), followCompany(),
     onWindowEvent("daravor-plan-show-diff", ({ planId }) => askForPlanView(planId, "diff")),
+    onWindowEvent("daravor-run-plan-review-council", async (request) => {
+      const { runPlanReviewCouncil } = await import("./council/run-plan-review-council.ts");
+      await runPlanReviewCouncil(request);
+    }),
   ];
   return () => stops.forEach((stop) => stop());
 }

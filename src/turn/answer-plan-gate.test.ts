@@ -2,7 +2,7 @@
 import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { answerPlanGate } from "./answer-plan-gate.ts";
 

@@ -1,7 +1,6 @@
 import { readApprovalAnswer } from "#common/guards/prompts/approval-answer.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
-import { approvePlanArtifact } from "#plans/store/owners-changes.ts";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { approvePlan } from "./execute-approved-plan.ts";
 
 /** A yes right beneath a plan that waits means its button. False when the owner says something else, or it isn't clear to what. */
 export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
@@ -9,8 +8,5 @@ export async function answerPlanGate(sessionId: string, text: string): Promise<b
   const [plan, other] = cards.filter(({ requiresApproval }) => requiresApproval);
   // The plan's title is the model's: no word of it may count as a yes.
   if (!plan || other || readApprovalAnswer(text, "Approve the plan") !== true) return false;
-  const { planId, companyEntityId } = plan;
-  if (!(await approvePlanArtifact({ planId, companyEntityId })).ok) return false;
-  sendWindowEvent("daravor-execute-approved-plan", { planId, companyEntityId, dispatchedToZerudoravoz: false });
-  return true;
+  return (await approvePlan(plan)).ok;
 }

@@ -1,15 +1,26 @@
+import type { PlanKey } from "#common/plans/plan-record.ts";
 import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { fetchPlanArtifact, planKeyText } from "#plans/store/fetch-plan.ts";
+import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
+import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
-import type { WindowEvents } from "#platform/windows/window-events.ts";
+import { sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
 
 const underWay = observable<readonly string[]>([]);
 /** The plans that the owner has given to the agent and that it hasn't finished with, by their keys. */
 export const plansUnderWay: Observable<readonly string[]> = underWay;
+
+/** The owner's yes: from now on the agent works on the plan. */
+export async function approvePlan({ planId, companyEntityId }: PlanKey): Promise<PlanChangeResult> {
+  const approved = await approvePlanArtifact({ planId, companyEntityId });
+  if (approved.ok) sendWindowEvent("daravor-execute-approved-plan", { planId, companyEntityId, dispatchedToZerudoravoz: false });
+  return approved;
+}
 
 export async function executeApprovedPlan(approval: WindowEvents["daravor-execute-approved-plan"]): Promise<void> {
   const key = planKeyText(approval);

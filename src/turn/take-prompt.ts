@@ -27,11 +27,12 @@ export async function takePrompt(
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();
   const session = chooseSession(options);
+  const isOwners = isOwnersPrompt(options);
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.
-  const isTyped = options.composed !== undefined || options.compactDisplayLabel === undefined;
-  if (isTyped && isOwnersPrompt(options) && isStopCommand(text)) return stopByWord(session.id, text);
-  if (isOwnersPrompt(options) && answerApproval(text)) return "";
-  if (isTyped && isOwnersPrompt(options) && (await answerPlanGate(session.id, text))) return "";
+  const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
+  if (isTyped && isStopCommand(text)) return stopByWord(session.id, text);
+  if (isOwners && answerApproval(text)) return "";
+  if (isTyped && (await answerPlanGate(session.id, text))) return "";
 
   const mayBeSpoken = speechTest(options);
   const message = { text, attachments, session, options };

@@ -9,6 +9,11 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   expect(opened).not.toMatch(/correct horse|481516|Never seen|-> help@/);
   const edit = /(#\d+) button "Edit" at "Bob Stone/.exec(opened)?.[1];
   expect(await act(agent, { tool: "click", target: edit })).toContain("Edited Bob Stone");
+  expect(opened).toContain('switch "Newsletter" (checked)');
+  const shift = /(#\d+) button "Early" at "Bob Stone, Tue"/.exec(opened)?.[1];
+  expect(await act(agent, { tool: "click", target: shift })).toContain("Bob Stone on Tue");
+  expect(await act(agent, { tool: "click", target: "#90417" })).toContain("Order 90417");
+  expect(await act(agent, { tool: "type", target: "Remark", text: "By the door" })).toContain("By the door");
 
   await act(agent, { tool: "type", target: "Voucher", text: "V-1" });
   const paying = act(agent, { tool: "click", target: "Pay with Voucher" });

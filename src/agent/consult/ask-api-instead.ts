@@ -1,5 +1,5 @@
+import { setArchitectReviewSavedFile } from "#plans/reviews/records/review-runs.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
-import { setArchitectReviewSavedFile } from "#plans/reviews/records/review-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
 

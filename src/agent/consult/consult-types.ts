@@ -29,6 +29,8 @@ export interface ConsultOptions {
   userQuestion?: string;
   /** The question must not go to an API instead when the page fails. */
   disableSurgicalFailover?: boolean;
+  /** The plan that is to be reviewed. */
+  planId?: string;
   targetPinnedTabId?: string;
   /** A conversation that has begun gets the bare question. Which one it is shows only when it is put. */
   sendsContextOnce?: boolean;

@@ -1,7 +1,8 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { appendArchitectReviewDelta, completeArchitectReview, startArchitectReview } from "#plans/reviews/records/review-store.ts";
+import { completeArchitectReview, startArchitectReview } from "#plans/reviews/records/review-runs.ts";
+import { appendArchitectReviewDelta } from "#plans/reviews/records/review-streams.ts";
 import { beginReviewWork } from "#plans/reviews/running-work.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -11,7 +12,7 @@ import { leaveChat, takeChat } from "./chat/chat-tab.ts";
 import { findProvider } from "./chat/find-provider.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
-import { projectFolderOf, readContextFiles, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
+import { projectFolderOf, readFilesFor, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
 
 /** For all that comes after the answer. */
 const lastStepsMs = 15_000;
@@ -56,9 +57,9 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
 }
 
 async function findAnswer(consultation: Consultation): Promise<Result> {
-  const { agent, request, options, projectPath, isAgents, signal } = consultation;
+  const { agent, request, isAgents, signal } = consultation;
   if (isLocalOnly(loadSettings())) throw new Error('"Local models only" is on: nothing leaves this computer.');
-  const files = await readContextFiles(projectPath, request.contextFiles ?? [], options);
+  const files = await readFilesFor(consultation);
   signal.throwIfAborted();
   const { blockConsumerWebAiTabs, allowScrubbedSurgicalApiReview } = agent.evaluateCurrentRegulatedState({
     filePaths: files.map(({ path }) => path),
@@ -97,8 +98,11 @@ async function askInTab(consultation: Consultation): Promise<ConsultAnswer> {
   }
 }
 
-function beginReview({ question, prompt }: ConsultRequest, options: ConsultOptions, provider: string): string {
+/** What the answer streams into. */
+export function beginReview({ question, prompt }: ConsultRequest, options: ConsultOptions, provider: string): string {
   return startArchitectReview({
+    reviewId: options.reviewIdOverride,
+    planId: options.planId,
     sessionId: options.sessionId,
     companyEntityId: options.companyEntityId,
     gate: options.gateOverride ?? "plan_audit",
@@ -107,7 +111,6 @@ function beginReview({ question, prompt }: ConsultRequest, options: ConsultOptio
     model: `${provider.toUpperCase()} Web`,
     title: options.titleOverride,
     userQuestion: options.userQuestion ?? question ?? prompt,
-    displayMode: loadSettings().architectReviewDisplayMode,
     isBrowserInteractiveOrManualCoop: true,
   });
 }
@@ -115,7 +118,7 @@ function beginReview({ question, prompt }: ConsultRequest, options: ConsultOptio
 function endReview({ reviewId }: Consultation, result: Result): void {
   // The reviewer's model has ended its review itself.
   if (!reviewId || "apiNote" in result) return;
-  const display = { displayMode: loadSettings().architectReviewDisplayMode, isBrowserInteractiveOrManualCoop: true };
+  const display = { isBrowserInteractiveOrManualCoop: true };
   if ("problem" in result) return void completeArchitectReview(reviewId, { ok: false, errorText: result.problem, ...display });
   const { markdown, isPartial, provider, elapsedMs, keptFilePath } = result;
   completeArchitectReview(reviewId, {

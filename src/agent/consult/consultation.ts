@@ -1,9 +1,11 @@
-import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import type { ContextFile } from "#common/operations/context-file-operations.ts";
+import { readContextFiles } from "#plans/project/context-files.ts";
+import { saveReviewFile } from "#plans/project/review-file.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { WebAiProviderId } from "#settings/web-ai-providers.ts";
+import { companyFor } from "./chat/open-chats.ts";
 import { savedAnswerFile } from "./consult-answer.ts";
 import { longestConsultPrompt } from "./consult-prompt.ts";
 import type { ConsultOptions, ConsultRequest } from "./consult-types.ts";
@@ -42,31 +44,26 @@ export interface ConsultAnswer {
 
 /** None where the question is about another company than the one at work. */
 export function projectFolderOf(agent: DockedBrowserAgent, companyEntityId: string | undefined): string {
-  const active = agent.getWorkspacePartitionForActiveCompany().companyEntityId;
-  const isActive = !companyEntityId || resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId === active;
-  return (isActive && projectAtWork()?.path) || "";
+  const isAtWork = companyFor(agent, companyEntityId) === companyFor(agent);
+  return (isAtWork && projectAtWork()?.path) || "";
 }
 
-export async function readContextFiles(
-  projectPath: string, paths: readonly string[], { includeWorkspaceDigest, planMarkdownHint }: ConsultOptions,
-): Promise<readonly ContextFile[]> {
+export async function readFilesFor({ projectPath, request, options }: Consultation): Promise<readonly ContextFile[]> {
+  const { includeWorkspaceDigest, planMarkdownHint } = options;
+  const paths = [...(request.contextFiles ?? [])];
   if (!projectPath || (paths.length === 0 && !includeWorkspaceDigest && !planMarkdownHint)) return [];
-  const request = { projectPath, paths: [...paths], maxCharsPerFile: longestConsultPrompt, includeWorkspaceDigest, planMarkdownHint };
-  const read = await getShellBridge()?.webAiReadContextFiles?.(request).catch(() => null);
-  return read?.files ?? [];
+  return readContextFiles({ projectPath, paths, maxCharsPerFile: longestConsultPrompt, includeWorkspaceDigest, planMarkdownHint });
 }
 
 /** Writes the answer where the model reads it, and once more where no later one replaces it. */
 export async function saveAnswer(
   { projectPath, reviewId }: Consultation, content: string,
 ): Promise<Pick<ConsultAnswer, "savedFilePath" | "keptFilePath">> {
-  const write = async (relativePath: string) => {
-    const saved = await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath, content }).catch(() => null);
-    return saved?.ok ? relativePath : "";
-  };
   if (!projectPath || !reviewId) return { savedFilePath: "", keptFilePath: "" };
-  const kept = await write(`.daravor/reviews/${reviewId}.md`);
-  return { savedFilePath: await write(savedAnswerFile), keptFilePath: kept && `${projectPath}/${kept}` };
+  const kept = await saveReviewFile(projectPath, reviewId, content);
+  const latest = { projectPath, relativePath: savedAnswerFile, content };
+  const saved = await getShellBridge()?.projectsWriteFile?.(latest).catch(() => null);
+  return { savedFilePath: saved?.ok ? savedAnswerFile : "", keptFilePath: kept.ok ? `${projectPath}/${kept.path}` : "" };
 }
 
 /** Tells the owner how far it is; "" at the end. */

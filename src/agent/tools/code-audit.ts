@@ -45,7 +45,7 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
     companyEntityId: companyOfProject(task.project),
     goalSummary: goalSummary || summary,
     dynamicPayload: `MODIFIED CODE FILES: ${files.join(", ")}\n\nGIT DIFF:\n${diff}`,
-    referenceFiles: await readArchitectContextFiles(context),
+    referenceFiles: await readArchitectContextFiles(task),
     signal,
   });
   if (!review.ok || !review.text) return "";

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { PlanChecklistUpdate, PlanSectionOperation } from "#plans/store/plan-requests.ts";
+import type { PlanChecklistUpdate, PlanSectionOperation } from "#plans/store/plan-types.ts";
 
 const words = z.string().trim().min(1);
 const statuses = z.enum(["pending", "in_progress", "done"]).catch("pending");

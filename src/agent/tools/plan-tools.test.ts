@@ -2,12 +2,12 @@
 import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { completePlanArtifact, deletePlanArtifact } from "#plans/store/owners-changes.ts";
+import { completePlanArtifact, deletePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
-import { withUsualNames } from "../browser/actions/usual-names.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
+import { withUsualNames } from "../browser/actions/usual-names.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { planTools } from "./plan-tools.ts";
 

@@ -4,13 +4,13 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
 import { parseBlueprintMarkdown, stepKey } from "#plans/blueprint/parse-blueprint.ts";
-import { asksForOwnPlan, noteOwnPlan } from "#plans/store/choose-plan.ts";
-import { mergePlanArtifacts } from "#plans/store/merge-plans.ts";
+import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
+import { mergePlanArtifacts } from "#plans/store/changes/merge-plans.ts";
+import { redoPlanRevision, undoPlanRevision } from "#plans/store/changes/plan-history.ts";
+import { patchPlanArtifact, upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { redoPlanRevision, undoPlanRevision } from "#plans/store/plan-history.ts";
-import type { PlanChangeResult } from "#plans/store/plan-requests.ts";
-import { patchPlanArtifact, upsertPlanArtifact } from "#plans/store/save-plan.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
+import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ToolAnswer } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
@@ -39,7 +39,7 @@ async function save(action: AgentAction, markdown: string, isNew: boolean, conte
   context.signal.throwIfAborted();
   const saved = await upsertPlanArtifact({
     ...writingOf(action, context),
-    planId: isNew ? undefined : actionText(action, "planId").trim() || undefined,
+    planId: isNew ? undefined : given(action, "planId"),
     markdown,
     source: "agent",
     createNewSeparatePlan: isNew,
@@ -67,7 +67,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
   context.signal.throwIfAborted();
   const patched = await patchPlanArtifact({
     ...writingOf(action, context),
-    planId: actionText(action, "planId").trim() || undefined,
+    planId: given(action, "planId"),
     ...changes,
     mermaidDiagram: changes.mermaidDiagram || undefined,
     fallbackContent: fallbackContent || undefined,
@@ -88,7 +88,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
 const undoPlan: ExtendedTool = async (action, context) => {
   context.signal.throwIfAborted();
   const targetVersion = Math.round(Number(action.targetVersion ?? action.version)) || undefined;
-  const undone = await undoPlanRevision({ ...placeOf(context), planId: actionText(action, "planId").trim() || undefined, targetVersion });
+  const undone = await undoPlanRevision({ ...placeOf(context), planId: given(action, "planId"), targetVersion });
   if (!undone.ok) return `⚠️ ${undone.reason}`;
   const { undoneFromVersion, restoredToVersion, summary } = undone;
   context.logActivity(action.tool, `Took "${summary.title}" back from v${undoneFromVersion} to v${restoredToVersion}`);
@@ -97,7 +97,7 @@ const undoPlan: ExtendedTool = async (action, context) => {
 
 const redoPlan: ExtendedTool = async (action, context) => {
   context.signal.throwIfAborted();
-  const redone = await redoPlanRevision({ ...placeOf(context), planId: actionText(action, "planId").trim() || undefined });
+  const redone = await redoPlanRevision({ ...placeOf(context), planId: given(action, "planId") });
   if (!redone.ok) return `⚠️ ${redone.reason}`;
   context.logActivity(action.tool, `Brought v${redone.restoredVersion} of "${redone.summary.title}" back`);
   return `✅ "${redone.summary.title}" stands at v${redone.restoredVersion} again (id: "${redone.summary.planId}").`;
@@ -110,9 +110,8 @@ const mergePlans: ExtendedTool = async (action, context) => {
   const merged = await mergePlanArtifacts({
     ...placeOf(context),
     sourcePlanId,
-    targetPlanId: actionText(action, "targetPlanId").trim() || undefined,
-    mergedTitle: actionText(action, "mergedTitle", "title").trim() || undefined,
-    gateMode: loadSettings().planExecutionGateMode,
+    targetPlanId: given(action, "targetPlanId"),
+    mergedTitle: given(action, "mergedTitle", "title"),
   });
   if (!merged.ok) return `⚠️ ${merged.reason}`;
   const { title, version, planId, requiresApproval } = merged.summary;
@@ -121,8 +120,12 @@ const mergePlans: ExtendedTool = async (action, context) => {
   return requiresApproval ? waitForApproval(title, plan) : `✅ ${plan}`;
 };
 
+function given(action: AgentAction, ...parameters: string[]): string | undefined {
+  return actionText(action, ...parameters).trim() || undefined;
+}
+
 function titleIn(action: AgentAction): string {
-  return actionText(action, "title").trim() || "New Architectural Blueprint";
+  return given(action, "title") ?? "New Architectural Blueprint";
 }
 
 /** The owner's own words count before what the model has made of them. */
@@ -140,21 +143,18 @@ function placeOf({ task }: ExtendedToolContext) {
 }
 
 function writingOf(action: AgentAction, context: ExtendedToolContext) {
-  const { planExecutionGateMode, planDisplayMode } = loadSettings();
   return {
     ...placeOf(context),
-    title: actionText(action, "title").trim() || undefined,
-    changeSummary: actionText(action, "changeSummary", "summary").trim() || undefined,
+    title: given(action, "title"),
+    changeSummary: given(action, "changeSummary", "summary"),
     allowSectionRemovals: action.allowSectionRemovals === true,
-    gateMode: planExecutionGateMode,
-    displayMode: planDisplayMode,
     // Only where the owner has said so: else the agent has taken the field out of the action.
     explicitlyApproved: action.explicitlyApproved === true,
   };
 }
 
 function receiptOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {
-  return formatPlanUpdateReceipt(fullPlan.revisions.at(-1)?.receipt);
+  return formatPlanUpdateReceipt(headOf(fullPlan)?.receipt);
 }
 
 /** Of a long plan the model has read only a part, and writes a section anew whose steps it doesn't know. */

@@ -5,19 +5,19 @@ import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { readArchitectContextFiles } from "./architect-files.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 /** A second model's opinion on the plan at hand, or on what the action brings along. */
-export const surgicalApiReview: ExtendedTool = async (action, context) => {
-  const { logActivity, signal, task } = context;
+export const surgicalApiReview: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const question = actionText(action, "question").trim();
   if (!question) return `⚠️ ${action.tool} needs a "question" for the reviewer.`;
   const { sessionId } = task;
   const companyEntityId = companyOfProject(task.project);
   const plan = actionText(action, "prompt").trim() || (await planAtHand(sessionId, companyEntityId));
-  const referenceFiles = await readArchitectContextFiles(context, filesIn(action));
+  const referenceFiles = await readArchitectContextFiles(task, filesIn(action));
   signal.throwIfAborted();
   const review = await runArchitectReview({
     mode: "plan_audit",
@@ -61,5 +61,5 @@ function filesIn({ contextFiles }: AgentAction): string[] {
 async function planAtHand(sessionId: string, companyEntityId: string): Promise<string> {
   const summary = findActivePlanForSession(sessionId, companyEntityId);
   const plan = summary && (await fetchPlanArtifact(summary.planId, companyEntityId));
-  return plan?.revisions.at(-1)?.markdown ?? "";
+  return headOf(plan)?.markdown ?? "";
 }

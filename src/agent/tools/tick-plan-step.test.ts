@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { keepPlanInRequest } from "#plans/store/plan-prompt.ts";
-import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { taskTools } from "./task-tools.ts";

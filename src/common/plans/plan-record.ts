@@ -92,5 +92,6 @@ export type PlanChecklistItem = z.infer<typeof planChecklistItemSchema>;
 export type PlanUpdateReceipt = z.infer<typeof planUpdateReceiptSchema>;
 export type PlanRevision = z.infer<typeof planRevisionSchema>;
 export type PlanHead = z.infer<typeof planHeadSchema>;
+export type PlanKey = Pick<PlanHead, "companyEntityId" | "planId">;
 export type PlanArtifact = z.infer<typeof planArtifactSchema>;
 export type PlanSummary = z.infer<typeof planSummarySchema>;

@@ -22,8 +22,51 @@ const planRevision = phrasePattern(
   "fold (?:(?:in|these|the) )?(?:review|findings|changes) into (?:the )?(?:plan|blueprint)",
 );
 
+/** "Don't make a new plan" asks for none, "Why don't you make a new plan?" for one. */
+const notDenied = "(?<!(?<!why )(?:not|don't|no|never|without) (?:\\w+ ){0,2})";
+const anyPlan = "(?:plan|blueprint|master plan|masterplan)";
+const brandNew = "(?:brand-new|brand new|brandnew)";
+
+const newPlanWish = phrasePattern(
+  // Something new for "the plan" belongs into the one that stands.
+  `${notDenied}(?:make|create|start|draft|write|build|generate|put together)(?: me| us)?(?: an?)? ` +
+    `(?:${brandNew}|separate|completely new|whole new|fresh|new) (?:(?!(?:the|this|that|our|my) )[^\\s.,;:!?]+ ){0,4}${anyPlan}`,
+  "not (?:a new|another) version",
+  "(?:do not|don't) make a new version",
+  "(?:do not|don't) update(?: the)? (?:old|existing|current|previous|same) plan",
+  `${notDenied}(?:separate|${brandNew}) plan`,
+  "new v1 (?:plan|blueprint)",
+);
+
+/** "Plan it first", but not "the plan it made". */
+const planning = phrasePattern(
+  "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|the|them|this|what)",
+  "(?:draft|give|make|need|prepare|want|write)(?: me| us)? an? (?:\\w+ ){0,3}(?:plan|blueprint)",
+);
+
+const planTalk = phrasePattern(
+  "plans?", "blueprints?", "master ?plan", "architect", "architecture", "sections?", "mermaid", "visual ?map", "flow ?map",
+  "workflow ?map", "diagram", "checklist", "phase ?\\d\\w*", "add (?:this|these|it|that|them) to", "incorporate", "evaluate the entire",
+  "undo", "revert", "roll ?back", "restore v\\d+", "redo",
+  "steps?", "milestones?", "to-?dos?", "(?:left|remains) (?:for (?:me|us|you) )?to (?:do|be done)", "still (?:to do|open|missing)",
+  "what(?:'s| is| comes) (?:left(?! (?:from|in|of|on) )|missing|next)", "how far (?:are|did|have) (?:we|you)",
+);
+
 export function asksForPlan(prompt: string): boolean {
   return newPlan.test(prompt);
+}
+
+export function asksForPlanning(prompt: string): boolean {
+  return planning.test(prompt);
+}
+
+/** Whether the owner wants a plan of its own instead of another version of the one at hand. */
+export function wantsNewSeparatePlan(text = ""): boolean {
+  return newPlanWish.test(text.slice(0, 1600));
+}
+
+export function mentionsPlanWork(text: string): boolean {
+  return planTalk.test(text);
 }
 
 /** The owner wants a plan made from an inspection of every page; false while the session does other work. */

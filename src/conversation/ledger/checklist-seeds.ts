@@ -50,6 +50,8 @@ function yearDateWindow(text: string): { start?: string; end?: string } {
 }
 
 const harvest = phrasePattern("export", "backup", "back up", "harvest", "scrape", "collect", "gather", "get all my");
+/** "The CSV export has broken umlauts": who speaks of one that is there wants no data. */
+const thereAlready = /\b(?:the|this|that|our|my|der|den|dem|des|unser\p{L}*|beim|im)(?: (?!(?:and|or|please|then|to|und|oder|bitte)(?!\p{L}))[\p{L}\p{N}-]+){0,2} (?:exports?|backups?)(?!\p{L})/giu;
 /** These bring a single figure, file or address as well, which is there at a glance. */
 const fetching = phrasePattern("download", "pull", "extract", "grab", "get my");
 const many = phrasePattern(
@@ -74,7 +76,11 @@ export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionCh
 }
 
 function workSteps(text: string, currentUrl: string): SeedStep[] {
-  if (harvest.test(text) || fetchesMany(text)) return isAboutJobber(text, currentUrl) ? jobberBackup(text, currentUrl) : [siteHarvest(text, currentUrl)];
+  if (harvest.test(text) || fetchesMany(text)) {
+    if (isAboutJobber(text, currentUrl)) return jobberBackup(text, currentUrl);
+    const asked = text.replace(thereAlready, " ");
+    if (harvest.test(asked) || fetchesMany(asked)) return [siteHarvest(text, currentUrl)];
+  }
   return inspection.test(text) ? siteInspection(text, currentUrl) : [];
 }
 

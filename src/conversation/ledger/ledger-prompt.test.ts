@@ -67,6 +67,8 @@ it.each([
   ["download the invoice and grab its total", "", []],
   ["compare the dashboard with Stripe", "", ["step_1:in_progress", "step_2"]],
   ["sign in to the portal", "", []],
+  ["der csv export der preisliste hat kaputte umlaute, mach das heil", "https://shop.test/", []],
+  ["take the client list and export it", "https://shop.test/", ["chk_universal_harvest"]],
 ])("seeds %j on %j with %j", (prompt, url, steps) => {
   expect(needsMissionChecklist(prompt, url)).toBe(true);
   const seeded = seedMissionChecklist(prompt, url).map(({ id, status }) => `${id}:${status}`);

@@ -1,3 +1,5 @@
+import { withinTag } from "#common/text/within-tag.ts";
+
 const cardBlockStart = "[ACTIVE VISUAL IDE CARD CONTEXT]";
 const cardRequestStart = /^User Request: /m;
 const routePrefix = /^\[(?:ROUTE TO|TARGET:) [^\]\n]*\]\s*/;
@@ -27,6 +29,5 @@ export function promptUserText(prompt: string): string {
 
 /** Hands the model more along with a prompt, such as texts that others wrote. None of it counts as the owner's words. */
 export function withAttachedContext(prompt: string, context: string): string {
-  if (!context) return prompt;
-  return `${prompt}\n\n<attached_context_pills>\n${context.replace(/<(?=\/?\s*attached_context_pills)/gi, "‹")}\n</attached_context_pills>`;
+  return context ? `${prompt}\n\n${withinTag("attached_context_pills", context)}` : prompt;
 }

@@ -1,5 +1,5 @@
 import type { ArchivedChatChange, SavedNote } from "#common/operations/chat-archive-operations.ts";
-import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatChange } from "./chat-changes.ts";
@@ -18,7 +18,6 @@ const passedOnMs = 250;
 /** A crash may take the last seconds of a text that streams in. */
 const whileStreamingMs = 3_000;
 const retryMs = 5_000;
-const windowId = crypto.randomUUID();
 let noteNumber = 0;
 /** Notes of other windows that are this one's to save. */
 let takenOver: SavedNote[] = [];

@@ -1,3 +1,4 @@
+import { anySignal } from "#common/any-signal.ts";
 import type { ModelCall } from "./model-call.ts";
 import { ProviderError } from "./provider-request.ts";
 
@@ -7,7 +8,7 @@ export async function withTimeLimit<Result>(
 ): Promise<Result> {
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), limitMs);
-  const signal = AbortSignal.any([limit.signal, ...(call.signal ? [call.signal] : [])]);
+  const signal = anySignal(limit.signal, call.signal);
   try {
     return await step({ ...call, signal });
   } catch (error) {

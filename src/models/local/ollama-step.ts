@@ -1,3 +1,4 @@
+import { anySignal } from "#common/any-signal.ts";
 import { GpuSlotError, type GpuSlotRequest } from "./gpu-slots.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import { askLocalModel } from "./local-question.ts";
@@ -33,7 +34,7 @@ export function makeOllamaStep(
     const { timeoutMs, modelOverride, workflowRole, priority, callerLabel, botId } = request;
     const model = modelOverride?.trim() || host.resolveSessionResidentModel(workflowRole);
     const limit = AbortSignal.timeout(timeoutMs);
-    const signal = AbortSignal.any([limit, ...(request.signal ? [request.signal] : [])]);
+    const signal = anySignal(limit, request.signal);
     const slot = { workflowRole, priority, callerLabel, botId, signal, leaseMaxHoldMs: timeoutMs };
     try {
       const result = await ask(model, request, slot);

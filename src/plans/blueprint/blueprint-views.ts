@@ -42,7 +42,7 @@ function laneOf(key: string, label: string, kind: BlueprintLane["kind"], blocks:
   };
 }
 
-export interface LaneFilterResult {
+interface LaneFilterResult {
   markdown: string;
   /** In the order in which the steps stand in `markdown`. */
   checklist: PlanChecklistItem[];

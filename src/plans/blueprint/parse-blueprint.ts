@@ -4,7 +4,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { linesOf, readPlanLines } from "./plan-lines.ts";
 
-export interface ParsedBlueprint {
+interface ParsedBlueprint {
   title: string;
   /** What a card says of the plan: three at most. */
   topBullets: string[];

@@ -7,7 +7,7 @@ export type PlanDiffLine =
   | { type: "removed"; text: string; oldLineNo: number }
   | { type: "added"; text: string; newLineNo: number };
 
-export interface PlanLineDiff {
+interface PlanLineDiff {
   fromVersion: number;
   toVersion: number;
   addedCount: number;

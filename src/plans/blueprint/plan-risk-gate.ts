@@ -1,9 +1,9 @@
 import type { PlanHead } from "#common/plans/plan-record.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import type { PlanGateMode } from "../store/plan-requests.ts";
+import type { PlanGateMode } from "../store/plan-types.ts";
 import { parseBlueprintMarkdown } from "./parse-blueprint.ts";
 
-export type RiskGateDecision = Pick<PlanHead, "riskTier" | "requiresApproval">;
+type RiskGateDecision = Pick<PlanHead, "riskTier" | "requiresApproval">;
 
 interface GatedPlan {
   markdown: string;

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { isQuick } from "../../../tests/is-quick.ts";
-import { extractPlanTags, wantsNewSeparatePlan } from "./plan-tags.ts";
+import { extractPlanTags } from "./plan-tags.ts";
 
 const long = "Paint the fence. ".repeat(20);
 
@@ -26,21 +26,4 @@ it("reads hostile replies quickly", () => {
   for (const part of ["<vyra_plan ", "<vyra_plan>", '<vyra_plan "', "<vyra_plan>a</vyra_plan>"]) {
     expect(isQuick(() => extractPlanTags(part.repeat(200_000 / part.length))), part).toBe(true);
   }
-});
-
-it.each([
-  ["Create me a brand new marketing plan", true],
-  ["please don’t update the old plan", true],
-  ["Put together a fresh go to market blueprint", true],
-  ["I'd like a separate plan for that", true],
-  ["Not another version, please", true],
-  ["update the plan", false],
-  ["Write a new section for the plan", false],
-  ["Create a new page. Then tick it in our plan", false],
-  ["Don't make a new plan, change this one", false],
-  ["Why don't you make a new plan?", true],
-  ["We need no separate plan", false],
-  ["", false],
-])("%j asks for a new plan: %s", (text, isWish) => {
-  expect(wantsNewSeparatePlan(text)).toBe(isWish);
 });

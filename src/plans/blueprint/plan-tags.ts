@@ -1,9 +1,8 @@
 import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { normalizePlanMarkdown } from "./normalize-plan-markdown.ts";
 import { parseBlueprintMarkdown } from "./parse-blueprint.ts";
 
-export interface ExtractedPlanTag {
+interface ExtractedPlanTag {
   title: string;
   planId?: string;
   changeSummary?: string;
@@ -46,25 +45,4 @@ export function extractPlanTags(text = ""): { cleanedText: string; extractedPlan
 function readAttributes(written: string): Partial<Record<string, string>> {
   const values = [...written.matchAll(attribute)].map(([, name = "", double, single]) => [name.toLowerCase(), (double ?? single ?? "").trim()]);
   return Object.fromEntries(values.filter(([, value]) => value));
-}
-
-/** "Don't make a new plan" asks for none, "Why don't you make a new plan?" for one. */
-const notDenied = "(?<!(?<!why )(?:not|don't|no|never|without) (?:\\w+ ){0,2})";
-const plan = "(?:plan|blueprint|master plan|masterplan)";
-const brandNew = "(?:brand-new|brand new|brandnew)";
-
-const newPlanWish = phrasePattern(
-  // Something new for "the plan" belongs into the one that stands.
-  `${notDenied}(?:make|create|start|draft|write|build|generate|put together)(?: me| us)?(?: an?)? ` +
-    `(?:${brandNew}|separate|completely new|whole new|fresh|new) (?:(?!(?:the|this|that|our|my) )[^\\s.,;:!?]+ ){0,4}${plan}`,
-  "not (?:a new|another) version",
-  "(?:do not|don't) make a new version",
-  "(?:do not|don't) update(?: the)? (?:old|existing|current|previous|same) plan",
-  `${notDenied}(?:separate|${brandNew}) plan`,
-  "new v1 (?:plan|blueprint)",
-);
-
-/** Whether the owner wants a plan of its own instead of another version of the one at hand. */
-export function wantsNewSeparatePlan(text = ""): boolean {
-  return newPlanWish.test(text.slice(0, 1600));
 }

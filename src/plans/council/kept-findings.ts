@@ -3,8 +3,8 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { findingLines } from "./papers/council-archive.ts";
 import type { CouncilFinding, CouncilNotes, CouncilRun } from "./council-types.ts";
+import { findingLines } from "./papers/council-archive.ts";
 
 const longestFindings = 8000;
 /** So long after a review, the owner says "work them in" and means its findings. */

@@ -1,6 +1,6 @@
-import { buildFallbackFindingsFlowchart } from "./papers/council-diagram.ts";
 import type { CouncilFinding, CouncilLeg, CouncilLegResult, CouncilRun } from "./council-types.ts";
 import { stackCategoryOf, trustIn } from "./learning/reviewer-reliability.ts";
+import { buildFallbackFindingsFlowchart } from "./papers/council-diagram.ts";
 import { saysTheSame } from "./says-the-same.ts";
 
 const severities = ["low", "medium", "high", "critical"] as const;

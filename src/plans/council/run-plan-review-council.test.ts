@@ -5,16 +5,15 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { openWebAiTab, webAiConsult } from "#platform/ports.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings, saveSettings } from "#settings/settings-store.ts";
 import { stopReviewWork } from "../reviews/running-work.ts";
+import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { setPlansCompany } from "../store/plan-store.ts";
-import { upsertPlanArtifact } from "../store/save-plan.ts";
 import type { CouncilRunRequest, CouncilTarget } from "./council-types.ts";
 import { buildKeptFindingsBlock } from "./kept-findings.ts";
+import { runPlanReviewCouncil } from "./run-plan-review-council.ts";
 import { askCouncilReviewerFollowUp } from "./seats/reviewer-follow-up.ts";
-import { startPlanReviewCouncil } from "./start-plan-review-council.ts";
 
 const secret = "sk_live_0123456789abcdefXYZ";
 const review = (verdict: string, trap: string) =>
@@ -30,7 +29,6 @@ const [local, openai, groq, deepseek, web] = [
 let services: Record<string, () => Response>;
 let asked: { address: string; body: string }[];
 const written = new Map<string, string>();
-let stop: () => void;
 
 beforeEach(async () => {
   localStorage.clear();
@@ -65,11 +63,9 @@ beforeEach(async () => {
   await saveSettings({ ...settings, strictLocalOnlyMode: false, providers: { ...settings.providers, ...withKey("openai"), ...withKey("groq"), ...withKey("deepseek") } });
   chatStore.updateSessions(() => [{ id: "chat", updatedAt: 1, messages: [] } as unknown as ChatSession]);
   chatStore.setActiveSession("chat");
-  stop = startPlanReviewCouncil();
 });
 afterEach(() => {
   stopReviewWork();
-  stop();
   setShellBridge(null);
   vi.unstubAllGlobals();
 });
@@ -79,7 +75,7 @@ const lastRun = () => messages().at(-1)?.planReviewCouncil;
 const statuses = () => lastRun()?.legs.map(({ status }) => status).join();
 function ask(targets: readonly CouncilTarget[], more: Partial<CouncilRunRequest> = {}): void {
   const planMarkdown = `# Shop\n\nfile:///C:/Shop/pay.ts\n\n- [ ] Pay with ${secret}`;
-  sendWindowEvent("daravor-run-plan-review-council", { planSlug: "plan_1", companyEntityId: "shop", planTitle: "Shop", planMarkdown, targets, autoSendToIde: false, ...more });
+  void runPlanReviewCouncil({ planSlug: "plan_1", companyEntityId: "shop", planTitle: "Shop", planMarkdown, targets, autoSendToIde: false, ...more });
 }
 
 it("gathers what the reviewers find, and Stop keeps what they have said by then", async () => {

@@ -1,15 +1,16 @@
-import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { stoppedCouncil } from "#conversation/session/stopped-council.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findPlanProjectFolder } from "../project/plan-project-folder.ts";
+import { saveReviewFile } from "../project/review-file.ts";
 import { beginReviewWork } from "../reviews/running-work.ts";
-import { findFetchedPlan, planKeyText } from "../store/fetch-plan.ts";
-import { renderCouncilArchive } from "./papers/council-archive.ts";
+import { findFetchedPlan } from "../store/fetch-plan.ts";
+import { planKeyText } from "../store/plan-key.ts";
 import { openCouncilMessage, type CouncilMessage } from "./council-message.ts";
 import type { CouncilLeg, CouncilRun, CouncilRunRequest } from "./council-types.ts";
-import { fileNameOf, sendIdeHandoff } from "./papers/ide-handoff.ts";
 import { mergeReviews } from "./merge-reviews.ts";
-import { changesSince, findPreviousRun, projectFolderOf, readGroundTruth } from "./seats/plan-context.ts";
+import { councilFileName, renderCouncilArchive } from "./papers/council-archive.ts";
+import { sendIdeHandoff } from "./papers/ide-handoff.ts";
+import { changesSince, findPreviousRun, readGroundTruth } from "./seats/plan-context.ts";
 import { runSeat } from "./seats/run-seat.ts";
 import { writeExecutiveBrief } from "./write-brief.ts";
 
@@ -46,7 +47,7 @@ function newRun(
     planTitle,
     planSlug,
     companyEntityId,
-    projectPath: projectFolderOf(planMarkdown, companyEntityId, findFetchedPlan(planSlug, companyEntityId)),
+    projectPath: findPlanProjectFolder(planMarkdown, companyEntityId, findFetchedPlan(planSlug, companyEntityId)),
     version: (previous?.version ?? 0) + 1,
     planHash: "",
     status: "running",
@@ -96,16 +97,13 @@ async function review(
 /** Gives what the chat says of the run. */
 async function keepOnDisk({ getRun, keptFindingIds }: CouncilMessage, autoSendToIde: boolean): Promise<string> {
   const run = getRun();
-  const { status, planTitle, verdict, readinessScore, projectPath, version } = run;
+  const { status, planTitle, verdict, readinessScore, projectPath = "" } = run;
   if (status !== "done") return `No reviewer of "${planTitle}" gave an answer.`;
-  const path = `.daravor/reviews/council_${fileNameOf(run)}_v${version}.md`;
-  const write = projectPath ? getShellBridge()?.projectsWriteFile : undefined;
-  const { scrubbedText: content } = scrubSensitiveText(renderCouncilArchive(run));
-  const written = await write?.({ projectPath: projectPath ?? "", relativePath: path, content }).catch(() => null);
+  const archive = await saveReviewFile(projectPath, councilFileName("council", run), renderCouncilArchive(run));
   const handoff = autoSendToIde && (await sendIdeHandoff({ run, checkedIds: keptFindingIds() }));
   return [
     `The reviewers are through with "${planTitle}": ${verdict}${readinessScore === undefined ? "" : `, ${readinessScore} of 100`}.`,
-    written?.ok && `The whole review lies in \`${path}\`.`,
+    archive.ok && `The whole review lies in \`${archive.path}\`.`,
     handoff && (handoff.ok ? `The hand-off for your coding program lies in \`${handoff.path}\`.` : handoff.error),
   ].filter(Boolean).join(" ");
 }

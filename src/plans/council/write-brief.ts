@@ -1,8 +1,7 @@
-import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
-import { askSeat } from "./seats/ask-seat.ts";
 import type { CouncilRun, CouncilTarget } from "./council-types.ts";
-import { isCloudSeat } from "./seats/seat-privacy.ts";
+import { askSeat } from "./seats/ask-seat.ts";
+import { findSynthesizer } from "./targets/council-cost.ts";
 
 const system = [
   "You sum up several reviews of one plan for its owner, who decides what to do next.",
@@ -13,16 +12,12 @@ const system = [
 /** The reviews in a few sentences, by the reviewer who takes in most; null where that fails. */
 export async function writeExecutiveBrief(run: CouncilRun, targets: readonly CouncilTarget[], signal: AbortSignal): Promise<string | null> {
   const answered = new Set(run.legResults.map(({ targetId }) => targetId));
-  const contextOf = ({ contextWindowTokens = 32_000 }: CouncilTarget) => contextWindowTokens;
   // A web chat would take a minute, and the owner's tab with it.
-  const [target] = targets.filter(({ id, backend }) => answered.has(id) && backend !== "web_ai")
-    .toSorted((one, other) => contextOf(other) - contextOf(one));
+  const target = findSynthesizer(targets.filter(({ id, backend }) => answered.has(id) && backend !== "web_ai"));
   if (!target || answered.size < 2) return null;
   const findings = run.findings.map(({ severity, agreementRatioLabel, sectionRef, trap, disagreementNote = "" }) =>
     `- [${severity}, ${agreementRatioLabel}] ${sectionRef}: ${trap} ${disagreementNote}`);
-  const reviews = `PLAN: "${run.planTitle}"\nVERDICT: ${run.verdict}\n\n${run.executiveBrief}\n\nFINDINGS:\n${findings.join("\n") || "None."}`;
-  // A local reviewer has read the plan with all that is in it.
-  const content = isCloudSeat(target) ? scrubSensitiveText(reviews).scrubbedText : reviews;
+  const content = `PLAN: "${run.planTitle}"\nVERDICT: ${run.verdict}\n\n${run.executiveBrief}\n\nFINDINGS:\n${findings.join("\n") || "None."}`;
   const { ok, text } = await askSeat({ target: { ...target, thinkingLevel: "low" }, system, messages: [{ role: "user", content }], signal });
   return (ok && stripThinkBlocks(text).trim()) || null;
 }

@@ -1,16 +1,14 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { webAiFollowUp } from "#platform/ports.ts";
-import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { projectFolderOf } from "../council/seats/plan-context.ts";
-import { longestAuditContext } from "../plan-limits.ts";
+import { longestAuditContext, readProjectContext } from "../project/context-files.ts";
+import { findPlanProjectFolder } from "../project/plan-project-folder.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
-import { chosenReviewer } from "./reviewer/chosen-reviewer.ts";
-import { readProjectContext } from "./reviewer/project-context.ts";
 import { getArchitectReviewFullText } from "./records/review-reading.ts";
 import { reviewsState } from "./records/review-state.ts";
 import type { ArchitectReviewRecord } from "./review-types.ts";
+import { askInWebChat } from "./reviewer/ask-in-web-chat.ts";
+import { chosenReviewer } from "./reviewer/chosen-reviewer.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
 
 const contextFiles = ["package.json", "AGENTS.md", "ARCHITECTURE.md", "MASTER_PLAN.md", "TRUTH_PLAN.md", "prisma/schema.prisma"];
@@ -36,14 +34,13 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
   const ofCompany = reviews.filter((review) => (review.companyEntityId ?? companyEntityId) === companyEntityId);
   const priorContext = await priorContextOf(selected && isUsableReview(selected) ? selected : ofCompany.find(isUsableReview));
   if (source === "web_ai") {
-    if (isLocalOnly(settings)) return { ok: false, error: "The settings allow local models only, and an AI chat runs in the cloud." };
-    return webAiFollowUp.call({
+    return askInWebChat(settings, {
       question, priorContext, contextFiles, sessionId, companyEntityId, reviewIdOverride,
       providerHint: selected?.source === "web_ai" ? selected.provider : undefined,
       includeWorkspaceDigest: true,
     });
   }
-  const { files, commits } = await readProjectContext(projectFolderOf(question, companyEntityId, undefined), contextFiles, question);
+  const { files, commits } = await readProjectContext(findPlanProjectFolder(question, companyEntityId, undefined), contextFiles, question);
   return runArchitectReview({
     mode: "plan_audit",
     gateOverride: "direct_followup",

@@ -1,22 +1,20 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { webAiFollowUp } from "#platform/ports.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { shorten } from "#common/text/shorten.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { longestAuditContext } from "../plan-limits.ts";
+import { longestAuditContext, readProjectContext } from "../project/context-files.ts";
+import { saveReviewFile } from "../project/review-file.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
-import { sectionNotesOf } from "../store/plan-revision.ts";
-import { chosenReviewer } from "./reviewer/chosen-reviewer.ts";
-import { readProjectContext } from "./reviewer/project-context.ts";
+import { headOf, sectionNotesOf } from "../store/plan-revision.ts";
 import { openReviewsDock } from "./records/review-reading.ts";
-import { shorten } from "./records/review-record.ts";
 import { setArchitectReviewSavedFile } from "./records/review-runs.ts";
+import { askInWebChat } from "./reviewer/ask-in-web-chat.ts";
+import { chosenReviewer } from "./reviewer/chosen-reviewer.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
 
-export interface PlanAuditRequest {
+interface PlanAuditRequest {
   planId: string;
   companyEntityId: string;
   /** The newest when missing. */
@@ -57,7 +55,7 @@ const contextFiles = ["prisma/schema.prisma", "package.json"];
 export async function requestPlanAudit(request: PlanAuditRequest): Promise<PlanAuditResult> {
   const { planId, companyEntityId, preferredLane, settings = loadSettings() } = request;
   const plan = await fetchPlanArtifact(planId, companyEntityId);
-  const revision = plan?.revisions.find(({ version }) => version === request.version) ?? plan?.revisions.at(-1);
+  const revision = plan?.revisions.find(({ version }) => version === request.version) ?? headOf(plan);
   if (!plan || !revision) return { ok: false, error: "Plan blueprint not found." };
 
   const subject = { plan, revision, settings, text: textOf(plan, revision), question: questionAbout(plan, revision) };
@@ -83,9 +81,8 @@ function questionAbout({ title }: PlanArtifact, { version }: PlanRevision): stri
   return `Audit Plan v${version} ("${title}") against the attached repository truth (prisma/schema.prisma models & enums, package.json dependencies, existing workspace module file inventory, and recent git commits) for architectural soundness, exact schema/naming alignment, already-implemented code, security/DLP gaps, and edge cases. Start line 1 with exact tag VERDICT: APPROVED, VERDICT: WARNINGS, or VERDICT: CRITICAL, followed by concise actionable adjustments.`;
 }
 
-async function askWebAi({ plan, revision, text, question, settings }: Subject, { reviewIdOverride, signal }: PlanAuditRequest): Promise<PlanAuditResult> {
-  if (isLocalOnly(settings)) return { ok: false, error: "The settings allow local models only, and an AI chat runs in the cloud." };
-  return webAiFollowUp.call({
+function askWebAi({ plan, revision, text, question, settings }: Subject, { reviewIdOverride, signal }: PlanAuditRequest): Promise<PlanAuditResult> {
+  return askInWebChat(settings, {
     question,
     priorContext: firstCharacters(scrubSensitiveText(text).scrubbedText, longestAuditContext),
     contextFiles,
@@ -131,13 +128,7 @@ async function askApi(subject: Subject, request: PlanAuditRequest, providerOverr
     signal: request.signal,
   });
   if (!review.ok) return review;
-  if (projectPath) await saveInProject(projectPath, review.reviewId, review.text);
+  const saved = await saveReviewFile(projectPath ?? "", review.reviewId, review.text);
+  if (saved.ok) setArchitectReviewSavedFile(review.reviewId, `${projectPath}/${saved.path}`);
   return { ok: true, reviewId: review.reviewId };
-}
-
-/** For the owner's other programs. */
-async function saveInProject(projectPath: string, reviewId: string, content: string): Promise<void> {
-  const relativePath = `.daravor/reviews/${reviewId}.md`;
-  const saved = await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath, content }).catch(() => null);
-  if (saved?.ok) setArchitectReviewSavedFile(reviewId, `${projectPath}/${relativePath}`);
 }

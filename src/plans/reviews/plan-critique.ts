@@ -1,17 +1,14 @@
 import type { PlanArtifact, PlanSummary } from "#common/plans/plan-record.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import type { AppSettings } from "#settings/app-settings.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
+import { headOf } from "../store/plan-revision.ts";
 import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
-import { upsertPlanArtifact } from "../store/save-plan.ts";
 import { setReviewApplicationState } from "./records/review-application.ts";
-import type { ReviewVerdict } from "./review-types.ts";
 import { parseReviewVerdict } from "./records/review-verdict.ts";
+import type { ReviewVerdict } from "./review-types.ts";
 
-export { requestPlanAudit } from "./plan-audit.ts";
-
-export interface CritiqueToApply {
+interface CritiqueToApply {
   reviewId: string;
   /** The plan that it is about. */
   planId?: string;
@@ -21,7 +18,6 @@ export interface CritiqueToApply {
   providerLabel: string;
   topBullets?: readonly string[];
   fullCritiqueMarkdown: string;
-  settings?: AppSettings;
 }
 
 type AppliedCritique = { ok: true; plan: PlanArtifact; newVersion: number } | { ok: false; reason: string };
@@ -34,11 +30,11 @@ export function findPlanForCritique({ planId, companyEntityId, sessionId }: Pick
 
 /** Writes a critique into its plan, as the next revision; without one it begins a plan. */
 export async function applyCritiqueToBlueprint(critique: CritiqueToApply): Promise<AppliedCritique> {
-  const { reviewId, sessionId, companyEntityId, providerLabel, settings = loadSettings() } = critique;
+  const { reviewId, sessionId, companyEntityId, providerLabel } = critique;
   await loadPlansForCompany(companyEntityId);
   const target = findPlanForCritique(critique);
   const plan = target ? await fetchPlanArtifact(target.planId, companyEntityId) : null;
-  const head = plan?.revisions.at(-1);
+  const head = headOf(plan);
   if (target && !head) return { ok: false, reason: "The plan could not be read." };
 
   const directives = directivesOf(critique);
@@ -53,8 +49,6 @@ export async function applyCritiqueToBlueprint(critique: CritiqueToApply): Promi
     source: "advisor_critique",
     reviewId,
     changeSummary: head ? `Applied ${providerLabel} critique -> v${version}` : `Created v1 from ${providerLabel} review`,
-    gateMode: settings.planExecutionGateMode,
-    displayMode: settings.planDisplayMode,
   });
   if (!saved.ok) return saved;
 

@@ -1,4 +1,4 @@
-export type ArchitectReviewLane = "off" | "surgical_api" | "docked_web_ai";
+type ArchitectReviewLane = "off" | "surgical_api" | "docked_web_ai";
 
 interface ReviewLaneFacts {
   /** The owner's choice: "auto", "off", "docked_web_ai" or "surgical_api". */

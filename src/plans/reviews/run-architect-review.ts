@@ -4,8 +4,8 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { thinkingLevels, type ThinkingLevel } from "../council/council-types.ts";
 import { completeArchitectReview, startArchitectReview } from "./records/review-runs.ts";
 import { appendArchitectReviewDelta } from "./records/review-streams.ts";
-import { recordReviewTelemetry } from "./reviewer/review-telemetry.ts";
 import type { ArchitectReviewCallResult, CheckpointMode, RunArchitectReviewOptions } from "./review-types.ts";
+import { recordReviewTelemetry } from "./reviewer/review-telemetry.ts";
 import { buildCheckpointReviewPrompt } from "./reviewer/reviewer-prompt.ts";
 import { resolveReviewerTarget, type ReviewerTarget } from "./reviewer/reviewer-target.ts";
 import { beginReviewWork } from "./running-work.ts";
@@ -28,10 +28,9 @@ export async function runArchitectReview(options: RunArchitectReviewOptions): Pr
   const budget = checkSurgicalApiBudget(sessionId, { isPersonalByok: target.provider !== "gemini", explicitlyApproved });
   if (!budget.allowed) return { ok: false, error: budget.reason ?? "" };
 
-  const display = { displayMode: settings.architectReviewDisplayMode, isBrowserInteractiveOrManualCoop };
   const { provider, model } = target;
   const reviewId = startArchitectReview({
-    ...display,
+    isBrowserInteractiveOrManualCoop,
     provider,
     model,
     source: "api",
@@ -49,7 +48,7 @@ export async function runArchitectReview(options: RunArchitectReviewOptions): Pr
   const text = answer.ok && answer.isCutShort ? answer.text + cutShort : answer.text;
   if (!answer.ok) {
     const error = answer.isAborted ? "You stopped this review." : answer.error;
-    completeArchitectReview(reviewId, { ...display, ok: false, fullText: text, thoughtText, errorText: error });
+    completeArchitectReview(reviewId, { isBrowserInteractiveOrManualCoop, ok: false, fullText: text, thoughtText, errorText: error });
     return { ok: false, error, reviewId };
   }
 
@@ -68,7 +67,9 @@ export async function runArchitectReview(options: RunArchitectReviewOptions): Pr
     candidatesTokenCount: used.outputTokens,
     costUsd,
   });
-  const review = completeArchitectReview(reviewId, { ...display, ...used, ok: true, fullText: text, thoughtText, durationMs });
+  const review = completeArchitectReview(reviewId, {
+    isBrowserInteractiveOrManualCoop, ...used, ok: true, fullText: text, thoughtText, durationMs,
+  });
   if (review?.status === "error") return { ok: false, error: review.errorText ?? "", reviewId };
   return { ok: true, text, provider, model, reviewId, costUsd, cachedTokens, missionCallCount };
 }

@@ -1,3 +1,4 @@
+import { anySignal } from "#common/any-signal.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 
 const running = new Set<AbortController>();
@@ -10,8 +11,7 @@ export function beginReviewWork(outer?: AbortSignal): { signal: AbortSignal; end
   const controller = new AbortController();
   running.add(controller);
   count.update(running.size);
-  const signal = outer ? AbortSignal.any([controller.signal, outer]) : controller.signal;
-  return { signal, end };
+  return { signal: anySignal(controller.signal, outer), end };
 
   function end(): void {
     running.delete(controller);

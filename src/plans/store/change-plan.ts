@@ -1,20 +1,20 @@
 import type { SavedPlan } from "#common/operations/plan-operations.ts";
-import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { planArchive } from "./archive/plan-archive.ts";
 import { planAfterSave, savedPlanOf } from "./archive/saved-plan.ts";
-import { fetchAnew, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan, planKeyText, type PlanKey } from "./fetch-plan.ts";
+import { fetchAnew, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan } from "./fetch-plan.ts";
 import { passOnSteps } from "./missions/plan-missions.ts";
 import { refreshPlanCards, takeOffPlanCards } from "./plan-display.ts";
-import type { PlanChangeResult } from "./plan-requests.ts";
+import { planKeyText } from "./plan-key.ts";
 import { listPlan, unlistPlan } from "./plan-store.ts";
 import { compactPlanSummary } from "./plan-summary.ts";
+import type { PlanChangeResult } from "./plan-types.ts";
 
 /** Gives the plan as it is to be, the same one when there is nothing to change, or why it can't be done. May be called twice. */
 type PlanChange = (plan: PlanArtifact | null) => PlanArtifact | { reason: string };
 
-const windowId = crypto.randomUUID();
 /** Another window may be quicker now and then, but not this often in a row. */
 const mostAttempts = 8;
 const lastChanges = new Map<string, Promise<unknown>>();

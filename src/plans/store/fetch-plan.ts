@@ -1,23 +1,14 @@
 import type { StoredPlan } from "#common/operations/plan-operations.ts";
-import type { PlanArtifact, PlanHead } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { planArchive } from "./archive/plan-archive.ts";
 import { companyKeyOf } from "./plan-company.ts";
-
-export type PlanKey = Pick<PlanHead, "companyEntityId" | "planId">;
+import { planKeyText } from "./plan-key.ts";
 
 const fetched = observable<Readonly<Record<string, StoredPlan>>>({});
 
 /** The whole plans that this window has used, by `planKeyText`: they follow every change, also of other windows. */
 export const fetchedPlans: Observable<Readonly<Record<string, StoredPlan>>> = fetched;
-
-export function planKeyText({ companyEntityId, planId }: PlanKey): string {
-  return `${companyEntityId}:${planId}`;
-}
-
-export function isSamePlan(one: PlanKey, other: PlanKey): boolean {
-  return one.planId === other.planId && one.companyEntityId === other.companyEntityId;
-}
 
 /** The whole plan; null when there is none. Without a company it is one of the company on screen. */
 export async function fetchPlanArtifact(planId: string, companyEntityId?: string): Promise<PlanArtifact | null> {

@@ -1,31 +1,21 @@
-import type { PlanArtifact, PlanChecklistItem, PlanSummary } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { withinTag } from "#common/text/within-tag.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { findFetchedPlan, isSamePlan, type PlanKey } from "./fetch-plan.ts";
-import { keepPlanAtWork } from "./plan-at-work.ts";
+import { findFetchedPlan } from "./fetch-plan.ts";
+import { keepPlanAtWork } from "./missions/plan-at-work.ts";
 import { companyKeyOf } from "./plan-company.ts";
+import { isSamePlan } from "./plan-key.ts";
 import { linesByOrigin } from "./plan-origins.ts";
 import { headOf } from "./plan-revision.ts";
 import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, plansOf } from "./plan-store.ts";
 
-const planTalk = phrasePattern(
-  "plans?", "blueprints?", "master ?plan", "architect", "architecture", "sections?", "mermaid", "visual ?map", "flow ?map",
-  "workflow ?map", "diagram", "checklist", "phase ?\\d\\w*", "add (?:this|these|it|that|them) to", "incorporate", "evaluate the entire",
-  "undo", "revert", "roll ?back", "restore v\\d+", "redo",
-  "steps?", "milestones?", "to-?dos?", "(?:left|remains) (?:for (?:me|us|you) )?to (?:do|be done)", "still (?:to do|open|missing)",
-  "what(?:'s| is| comes) (?:left(?! (?:from|in|of|on) )|missing|next)", "how far (?:are|did|have) (?:we|you)",
-);
 const mostOtherPlans = 6;
 
 /** The plan that a chat works on; undefined when it has none. */
 export function findActivePlanForSession(sessionId: string, companyEntityId?: string): PlanSummary | undefined {
   const company = companyKeyOf(companyEntityId);
   return isCompanyUnlockedForNewPlan(company) ? undefined : findOpenPlan(company, sessionId);
-}
-
-export function mentionsPlanWork(text: string): boolean {
-  return planTalk.test(text);
 }
 
 let planInRequest: PlanArtifact | undefined;
@@ -92,10 +82,8 @@ export function buildPlanTextBlock(sessionId: string, companyEntityId?: string, 
   if (isPlanIn(sent, markdown)) return "";
   const copy = copyInProject(whole);
   const note = (omitted: number) => `\n\n... [${omitted} characters left out${copy && `: read them in ${copy} before you change a section there`}] ...\n\n`;
-  // What stood behind an end tag of its own would read like the studio's words.
-  const inside = escapeOutsideText(markdown).replace(/<(?=\/?\s*active_blueprint_text)/gi, "‹");
-  const text = middleCut(inside, { head: 16_000, tail: 8_000, note });
-  return `<active_blueprint_text planId="${plan.planId}" version="${plan.version}">\n${text}\n</active_blueprint_text>`;
+  const text = middleCut(escapeOutsideText(markdown), { head: 16_000, tail: 8_000, note });
+  return withinTag("active_blueprint_text", text, ` planId="${plan.planId}" version="${plan.version}"`);
 }
 
 function isPlanIn(sent: readonly string[], markdown = ""): boolean {

@@ -1,9 +1,9 @@
-import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanRevision } from "#common/plans/plan-record.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import type { MergedBlueprint } from "../blueprint/merging/blueprint-merge.ts";
 import { carryOverChecklistProgress, parseBlueprintMarkdown, rewritePlanCheckboxes } from "../blueprint/parse-blueprint.ts";
 import { ratePlanRiskGate } from "../blueprint/plan-risk-gate.ts";
-import type { PlanKey } from "./fetch-plan.ts";
-import type { PlanGateMode } from "./plan-requests.ts";
+import type { PlanGateMode } from "./plan-types.ts";
 
 export function headOf(plan: PlanArtifact | null | undefined): PlanRevision | undefined {
   return plan?.revisions.at(-1);
@@ -19,6 +19,7 @@ interface NewRevision {
   title?: string;
   projectPath?: string;
   sessionId?: string;
+  /** As the settings have it when missing. */
   gateMode?: PlanGateMode;
   explicitlyApproved?: boolean;
   source: PlanRevision["source"];
@@ -40,7 +41,7 @@ export function withNewRevision(
   const parsed = parseBlueprintMarkdown(markdown, revision.title?.trim() || title || plan?.title);
   const checklist = carryOverChecklistProgress(parsed.checklist, revision.earlierSteps);
   const text = rewritePlanCheckboxes(markdown, checklist);
-  const gate = ratePlanRiskGate({ ...revision, markdown: text });
+  const gate = ratePlanRiskGate({ ...revision, gateMode: revision.gateMode ?? loadSettings().planExecutionGateMode, markdown: text });
   // The work on an approved plan goes on when its owner writes into it, or the agent only ticks its steps.
   const isKnown = plan?.requiresApproval === false
     && (revision.source === "user_edit" || rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) === text);

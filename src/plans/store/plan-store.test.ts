@@ -9,21 +9,21 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { LostAnswerError } from "#platform/shell/shell-connection.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { startPlans } from "../start-plans.ts";
-import { followOtherWindows } from "./change-plan.ts";
-import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
-import { followMissions } from "./missions/follow-missions.ts";
-import { mergePlanArtifacts } from "./merge-plans.ts";
-import {
-  addPlanComment, approvePlanArtifact, completePlanArtifact, deletePlanArtifact, removePlanComment, setPlanStepStatus, togglePlanStep,
-} from "./owners-changes.ts";
 import { pagePlans } from "./archive/page-plans.ts";
 import { savedPlanOf } from "./archive/saved-plan.ts";
-import { redoPlanRevision, undoPlanRevision } from "./plan-history.ts";
-import { buildActiveBlueprintPromptBlock, mentionsPlanWork } from "./plan-prompt.ts";
-import type { PlanChangeResult, PlanUpsertRequest } from "./plan-requests.ts";
+import { followOtherWindows } from "./change-plan.ts";
+import { mergePlanArtifacts } from "./changes/merge-plans.ts";
+import {
+  addPlanComment, approvePlanArtifact, completePlanArtifact, deletePlanArtifact, removePlanComment, setPlanStepStatus, togglePlanStep,
+} from "./changes/owners-changes.ts";
+import { redoPlanRevision, undoPlanRevision } from "./changes/plan-history.ts";
+import { patchPlanArtifact, upsertPlanArtifact } from "./changes/save-plan.ts";
+import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
+import { followMissions } from "./missions/follow-missions.ts";
+import { buildActiveBlueprintPromptBlock } from "./plan-prompt.ts";
 import { headOf, withSteps } from "./plan-revision.ts";
 import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
-import { patchPlanArtifact, upsertPlanArtifact } from "./save-plan.ts";
+import type { PlanChangeResult, PlanUpsertRequest } from "./plan-types.ts";
 
 const checkout = "# Checkout\n\n## Goal\n\nSell more tea.\n\n## Steps\n\n- [ ] Compare providers\n- [ ] Build the form\n";
 let company = "";
@@ -288,14 +288,6 @@ it("tells the model of open steps and notes", async () => {
   expect(await removePlanComment({ planId, commentId: note })).toMatchObject({ summary: { updatedAt } });
   await completePlanArtifact({ planId });
   expect(buildActiveBlueprintPromptBlock("chat")).toBe("");
-});
-
-it.each([
-  ["Add a rollback section", true], ["What about Phase 2?", true], ["add this to it", true], ["restore v3", true],
-  ["what is left to do?", true], ["Do the next step", true],
-  ["What's the weather?", false], ["Take the plane", false], ["What is left of my budget?", false],
-])("%s: about a plan? %s", (text, isAbout) => {
-  expect(mentionsPlanWork(text)).toBe(isAbout);
 });
 
 it("shows a plan of another company until the owner leaves its chat", async () => {

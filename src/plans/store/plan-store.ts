@@ -1,12 +1,13 @@
 import { z } from "zod";
-import type { PlanSummary } from "#common/plans/plan-record.ts";
+import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { handOverCopies, planArchive } from "./archive/plan-archive.ts";
-import { fetchPlanArtifact, isSamePlan, type PlanKey } from "./fetch-plan.ts";
+import { fetchPlanArtifact } from "./fetch-plan.ts";
+import { findPlanIdAtWork } from "./missions/plan-at-work.ts";
 import { companyKeyOf, companyOnScreen } from "./plan-company.ts";
-import { findPlanIdAtWork } from "./plan-at-work.ts";
-import type { PlansWorkspaceSnapshot } from "./plan-requests.ts";
+import { isSamePlan } from "./plan-key.ts";
+import type { PlansWorkspaceSnapshot } from "./plan-types.ts";
 
 interface PlanList {
   /** Of all companies, the one changed last first. */

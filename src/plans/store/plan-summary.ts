@@ -1,7 +1,8 @@
 import type { PlanHead, PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { longestPlanSummary } from "../plan-limits.ts";
 
+/** In characters, as JSON. */
+const longestPlanSummary = 1800;
 const bulletLengths = [105, 80, 55, 30];
 
 /** A plan as lists and chat messages keep it: short, for it travels with every one of them. */

@@ -5,12 +5,12 @@ import { getUntrustedInputTaint, wrapUntrustedExternalData } from "#conversation
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { approvePlanArtifact } from "./owners-changes.ts";
-import { redoPlanRevision, undoPlanRevision } from "./plan-history.ts";
+import { approvePlanArtifact } from "./changes/owners-changes.ts";
+import { redoPlanRevision, undoPlanRevision } from "./changes/plan-history.ts";
+import { upsertPlanArtifact } from "./changes/save-plan.ts";
 import { findApprovedPlanText } from "./plan-origins.ts";
 import { buildPlanTextBlock } from "./plan-prompt.ts";
-import type { PlanUpsertRequest } from "./plan-requests.ts";
-import { upsertPlanArtifact } from "./save-plan.ts";
+import type { PlanUpsertRequest } from "./plan-types.ts";
 
 const save = async (markdown: string, more: Partial<PlanUpsertRequest> = {}) => {
   const saved = await upsertPlanArtifact({ sessionId: "chat", markdown, gateMode: "smart_gate", allowSectionRemovals: true, ...more });

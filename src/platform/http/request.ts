@@ -1,3 +1,4 @@
+import { anySignal } from "#common/any-signal.ts";
 import { findHostSocketPath } from "../shell/host-socket.ts";
 import { fetchThroughHost, HostRefusal } from "./host-fetch.ts";
 
@@ -58,7 +59,7 @@ class WatchedCall {
 
   constructor(address: string, signal: AbortSignal | undefined) {
     this.host = URL.canParse(address) ? new URL(address).host : "The service";
-    this.signal = AbortSignal.any([this.#timeout.signal, ...(signal ? [signal] : [])]);
+    this.signal = anySignal(this.#timeout.signal, signal);
   }
 
   async within<Result>(limitMs: number | undefined, step: Promise<Result>): Promise<Result> {

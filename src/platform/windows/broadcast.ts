@@ -39,6 +39,9 @@ const messageSchemas = {
 type Channel = keyof typeof messageSchemas;
 export type BroadcastMessage<Name extends Channel> = z.infer<(typeof messageSchemas)[Name]>;
 
+/** By this a window knows its own messages. */
+export const windowId: string = crypto.randomUUID();
+
 /** Reaches the listeners of every window, this one included. */
 export function sendBroadcast<Name extends Channel>(name: Name, message: BroadcastMessage<Name>): void {
   const channel = new BroadcastChannel(name);

@@ -3,6 +3,7 @@ import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -11,7 +12,7 @@ import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest, mentionsPlanWork } from "#plans/store/plan-prompt.ts";
+import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";

@@ -2,8 +2,8 @@
 import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
-import { completePlanArtifact } from "#plans/store/owners-changes.ts";
-import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
+import { completePlanArtifact } from "#plans/store/changes/owners-changes.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 
 it("points to the plan at work, and to a new one when that is done", async () => {

@@ -5,7 +5,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
 import { TurnRun } from "../turn-run.ts";
 import { stopTurn, takeTurn } from "../turn-slot.ts";

@@ -1,8 +1,8 @@
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import { extractPlanTags } from "#plans/blueprint/plan-tags.ts";
-import { asksForOwnPlan, noteOwnPlan } from "#plans/store/choose-plan.ts";
+import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 export interface KeptPlans {

@@ -4,13 +4,14 @@ import { newTaskTabs } from "#agent/browser/tabs/follow-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
-import { beginReadingAnew } from "#conversation/limits/untrusted-data.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { beginReadingAnew } from "#conversation/limits/untrusted-data.ts";
 import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -113,6 +114,6 @@ export function showPrompt(run: TurnRun): void {
 function nameChat({ sessionId, prompt, options }: TurnRun): void {
   const words = oneLine(hideSpokenSecrets(options.compactDisplayLabel ?? promptUserText(prompt)));
   if (!words || !findSession(sessionId)?.isUntitled) return;
-  const title = words.length > 60 ? `${words.slice(0, 59).trimEnd()}…` : words;
+  const title = shorten(words, 60);
   chatStore.updateSession(sessionId, (session) => ({ ...session, title, isUntitled: false }));
 }

@@ -1,5 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
@@ -13,7 +14,7 @@ export function stepLabel(action: AgentAction, element = ""): string {
   const target = oneLine(element) || named;
   if (!target) return action.tool;
   const option = action.tool === "select" && actionText(action, "text", "option", "value");
-  return `${action.tool} ${option ? `"${option}" in ` : ""}"${target.length > longestTarget ? `${target.slice(0, longestTarget - 1)}…` : target}"`;
+  return `${action.tool} ${option ? `"${option}" in ` : ""}"${shorten(target, longestTarget)}"`;
 }
 
 /** The same for the model, which has to know later on what it wrote and ran. */

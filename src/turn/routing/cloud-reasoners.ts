@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { anySignal } from "#common/any-signal.ts";
 import { geminiCountsOf, geminiReplySchema, geminiTextOf } from "#models/clients/gemini.ts";
 import { request } from "#platform/http/request.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
@@ -89,7 +90,7 @@ async function post(
     method: "POST",
     headers: { "Content-Type": "application/json", ...headers },
     body: JSON.stringify(body),
-    signal: signal ? AbortSignal.any([limit, signal]) : limit,
+    signal: anySignal(limit, signal),
     via: "host",
     isOwnersAddress: true,
   });

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { anySignal } from "#common/any-signal.ts";
 import { longestGpuWorkMs, withGpuSlot } from "#models/local/gpu-slots.ts";
 import type { LocalHostProfile } from "#models/local/host-profile.ts";
 import { loadIntoEngine, modelInEngine } from "#models/local/llama-cpp-engine.ts";
@@ -79,7 +80,7 @@ export async function askOllamaRouter(
   address: string, model: string, { systemPrompt, userPrompt, signal, longestAnswer = 96 }: RouterQuestion, limitMs: number,
 ): Promise<RouterReply | null> {
   const limit = AbortSignal.timeout(limitMs);
-  const slot = { callerLabel: "intent_router", signal: signal ? AbortSignal.any([limit, signal]) : limit, leaseMaxHoldMs: limitMs };
+  const slot = { callerLabel: "intent_router", signal: anySignal(limit, signal), leaseMaxHoldMs: limitMs };
   const result = await askLocalModel(address, {
     model,
     format: "json",

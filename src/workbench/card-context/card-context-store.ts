@@ -1,14 +1,12 @@
-import { createId } from "#common/ids.ts";
 import { observable, type Listener } from "#platform/state/observable.ts";
 import { StoredText } from "#platform/storage/stored-text.ts";
-import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { cardContextSchema, completeCard, type CardContextSnapshot, type VisualIdeCard } from "./visual-card.ts";
 
 const noCard: CardContextSnapshot = { activeCard: null, lastGreenCheckpointTag: null };
 
 const stored = new StoredText("daravor_visual_card_context_v1", cardContextSchema);
 const context = observable(noCard);
-const windowId = createId("window");
 let isStarted = false;
 
 /** Takes over what is stored and listens to the other windows. Every use of the store does this first. */

@@ -9,6 +9,9 @@ const crowded = `<nav><a href="/">Home</a> <a href="/invoices">Invoices</a> <a h
   <h1>Customers</h1>
   <p id="said" role="status">Nothing done.</p>
   <table><tr><th>Name</th><th>Balance</th><th></th></tr>${rows.join("")}</table>
+  <table><tr><th></th><th>Mon</th><th>Tue</th></tr>${customers.map((name) => `<tr><th>${name}</th>${["Mon", "Tue"].map((day) => `<td><button onclick="say('${name} on ${day}')">Early</button></td>`).join("")}</tr>`).join("")}</table>
+  <button role="switch" aria-checked="true" aria-label="Newsletter">On</button> <a href="#order" onclick="say('Order 90417')">90417</a>
+  <input aria-label="Remark" oninput="say(this.value)"> <button>Remark</button>
   <form onsubmit="return false">
     <input name="childNodes" placeholder="Search"><input name="localName" type="hidden"><input name="parentNode" type="hidden">
     <label>Country <select>${countries.join("")}</select></label>

@@ -1,6 +1,7 @@
 import { currentTask } from "#agent/task/take-task-facts.ts";
-import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { anySignal } from "#common/any-signal.ts";
 import { getToolTimeoutMs, runStepWithTimeout } from "#common/guards/step-timeout.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import type { ActionMethods, DockedBrowserAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";
 import type { StepResult } from "./step-result.ts";
@@ -20,7 +21,7 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
     async runStep(action, { signal: callersSignal, timeoutMs, task = currentTask() } = {}) {
       const stop = (agent.activeActionAbortController ??= new AbortController());
       const end = new AbortController();
-      const signal = AbortSignal.any([stop.signal, end.signal, ...(callersSignal ? [callersSignal] : [])]);
+      const signal = anySignal(stop.signal, end.signal, callersSignal);
       const limitMs = timeoutMs && timeoutMs > 0 ? Math.round(timeoutMs) : getToolTimeoutMs(action);
       const longestMs = limitMs + longestAbsenceMs;
 

@@ -5,8 +5,8 @@ import { locateTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { pressOf } from "./guards/element-guards.ts";
-import { readPressed, type Press, type PressedElement } from "./read-pressed.ts";
 import { noElement } from "./guards/step-facts.ts";
+import { readPressed, type Press, type PressedElement } from "./read-pressed.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
 interface Problem {
@@ -23,7 +23,7 @@ export async function aimStep(step: ToolStep): Promise<{ action: AgentAction; el
   // The text answers it, and whatever the page asked for goes ahead. Without a target, it can't end up in the page itself.
   if (dialog) return { action: { ...action, submit: true, target: "" }, element: elementOf(dialog.message) };
   const press = pressOf(action);
-  const target = actionText(action, "target", ...(press === "click" ? ["text"] : []));
+  const target = withNumber(agent, actionText(action, "target", ...(press === "click" ? ["text"] : [])));
   const isOnFocus = press === "enter" || press === "space";
   // Without a target, the tool says what it needs.
   if (!press || !(target || isOnFocus)) return { action, element: noElement };
@@ -40,9 +40,17 @@ export async function aimStep(step: ToolStep): Promise<{ action: AgentAction; el
   return { action: element.id ? { ...action, target: `#${element.id}` } : action, element: { ...element, ...chosen } };
 }
 
+/** The link to order 41188 is called so, and no element has that number. Shorter ones may be out of date, or lead to a page of a list. */
+function withNumber({ lastSnapshotFingerprints: elements }: DockedBrowserAgent, target: string): string {
+  const words = /^#?(\d{4,})$/.exec(target)?.[1];
+  if (!words || elements.has(words)) return target;
+  const [called, ...others] = [...elements].filter(([, { label }]) => label.replace("#", "") === words);
+  return called && others.length === 0 ? `#${called[0]}` : target;
+}
+
 async function readTarget(agent: DockedBrowserAgent, press: Press, target: string): Promise<PressedElement | Problem> {
   const number = /^\[?#?(\d+)\]?$/.exec(target.trim())?.[1] ?? "";
-  const found = number ? { frame: agent.lastElementFrames.get(number) ?? [] } : await locateTarget(agent, target);
+  const found = number ? { frame: agent.lastElementFrames.get(number) ?? [] } : await locateTarget(agent, target, press !== "click");
   return "problem" in found ? found : readElement(agent, press, found.frame, number);
 }
 

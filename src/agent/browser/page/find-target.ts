@@ -8,9 +8,9 @@ export type FoundTarget =
 
 /**
  * Runs in the page after a reading: brings the element that a step names into view. A target is "#12", the element's own
- * words, or a selector.
+ * words, or a selector. What `isFilledIn` is a field, where a button has the same name.
  */
-export async function findTarget(target: string): Promise<FoundTarget> {
+export async function findTarget(target: string, isFilledIn = false): Promise<FoundTarget> {
   const world = globalThis as PageWorld;
   const { daravorKit: kit, __vyraElementMap: map = new Map<string, Element>(), daravorUsable: usable = [] } = world;
   if (!kit) return { problem: `There is no "${target}" on this page.`, isMissing: true };
@@ -33,7 +33,8 @@ export async function findTarget(target: string): Promise<FoundTarget> {
     });
     // Several links to one page are as good as one.
     const isOneLink = close.every(({ href }) => href && href === close[0]?.href);
-    return (isOneLink ? close.slice(0, 1) : close).map(({ element }) => element);
+    const fields = isFilledIn ? close.filter(({ element }) => /^(?:textbox|searchbox|combobox|spinbutton|list)$/.test(kit.kindOf(element))) : [];
+    return (isOneLink ? close.slice(0, 1) : fields.length > 0 ? fields : close).map(({ element }) => element);
   };
   const findBySelector = (): Element[] => {
     try {

@@ -17,7 +17,7 @@ export interface HitTarget {
 }
 
 /** Finds what a step names, in the page or any of its frames, and brings it into view. */
-export async function locateTarget(agent: DockedBrowserAgent, target: string): Promise<HitTarget | { problem: string }> {
+export async function locateTarget(agent: DockedBrowserAgent, target: string, isFilledIn = false): Promise<HitTarget | { problem: string }> {
   const number = elementNumberIn(target);
   // Words are sought among what was read, and the page may have gone on since.
   if (!number) {
@@ -26,11 +26,11 @@ export async function locateTarget(agent: DockedBrowserAgent, target: string): P
   }
   const frames = () => (number ? [agent.lastElementFrames.get(number) ?? []] : agent.lastReadFrames);
   const wanted = number ? `#${number}` : target;
-  let found = await findInFrames(agent, wanted, frames());
+  let found = await findInFrames(agent, wanted, frames(), isFilledIn);
   // Some pages draw everything anew all the time. A new reading gives its number to what took its place.
   for (let look = 0; number && look < 3 && "problem" in found && found.isMissing; look += 1) {
     await agent.refreshPageFacts();
-    found = await findInFrames(agent, wanted, frames());
+    found = await findInFrames(agent, wanted, frames(), isFilledIn);
   }
   return found;
 }
@@ -39,10 +39,11 @@ async function findInFrames(
   agent: DockedBrowserAgent,
   target: string,
   frames: readonly FrameWay[],
+  isFilledIn: boolean,
 ): Promise<HitTarget | { problem: string; isMissing?: boolean }> {
   let missing = `There is no "${target}" on this page.`;
   for (const frame of frames) {
-    const answer = await callInPage(agent, findTarget, [target], { frame });
+    const answer = await callInPage(agent, findTarget, [target, isFilledIn], { frame });
     const found: FoundTarget = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
     if (!("problem" in found)) {
       const point = await raiseToPage(agent, frame, found);

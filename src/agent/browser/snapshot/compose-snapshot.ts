@@ -31,7 +31,7 @@ export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading, ai
     `BROWSER CONTROL MODE: ${agent.controlMode.toUpperCase()}`,
     devErrorLines(page),
     `--- INTERACTIVE ELEMENTS ON SCREEN (use target: "#ID" or exact text with click / type tools) ---`,
-    elementLines ? wrapElementLines(elementLines, url) : "(No interactive elements detected yet)",
+    elementLines ? wrapElementLines(elementLines, url) : `(No ${routes.block ? "other " : ""}interactive elements detected yet)`,
     news,
     aiAnswer,
     "--- VISIBLE PAGE TEXT ---",

@@ -1,6 +1,6 @@
+import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { callInPage } from "#agent/browser/page/script-methods.ts";
 import { wrapPageText } from "#agent/browser/snapshot/wrap-page-text.ts";
-import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { chatPartsOf } from "#settings/web-ai-providers.ts";
 import { workInChatPage } from "../chat/chat-page.ts";

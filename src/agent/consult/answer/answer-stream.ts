@@ -8,7 +8,7 @@ export interface StreamSigns {
   researchStatusText?: string | undefined;
 }
 
-export interface ConsultStreamTracker {
+interface ConsultStreamTracker {
   lastLength: number;
   stableSinceMs: number | null;
   sawNewContainerOrGrowth: boolean;

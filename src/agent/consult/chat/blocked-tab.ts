@@ -1,4 +1,4 @@
-export type WebAiTabBlock = { blocked: false } | { blocked: true; reason: "signed_out" | "usage_limit"; detail: string };
+type WebAiTabBlock = { blocked: false } | { blocked: true; reason: "signed_out" | "usage_limit"; detail: string };
 
 const signInAddress = /accounts\.google\.com|\/login|\/signin|\/auth/i;
 const usageLimit = new RegExp(

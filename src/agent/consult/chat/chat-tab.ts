@@ -1,5 +1,5 @@
-import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "#agent/browser/accounts/company-partition.ts";
+import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { awaitPage } from "#agent/browser/page/await-page.ts";
 import { callInTab } from "#agent/browser/page/call-in-tab.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";

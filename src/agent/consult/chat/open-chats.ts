@@ -20,10 +20,16 @@ export function isNewConversation(url: string, provider: WebAiProviderId): boole
   return parseWebAddress(url)?.pathname.endsWith(new URL(webAiProviders[provider].home).pathname) ?? false;
 }
 
+/** Without a company it is the one at work. */
+export function companyFor(agent: Pick<Tabs, "getWorkspacePartitionForActiveCompany">, companyEntityId = ""): string {
+  const { companyEntityId: active } = agent.getWorkspacePartitionForActiveCompany();
+  return companyEntityId ? resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId : active;
+}
+
 /** A company's chats that are free for a question, the one in front first. */
 export function findOpenChats(agent: Tabs, companyEntityId?: string): OpenChat[] {
-  const active = agent.getWorkspacePartitionForActiveCompany().companyEntityId;
-  const wanted = companyEntityId ? resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId : active;
+  const active = companyFor(agent);
+  const wanted = companyFor(agent, companyEntityId);
   const isFree = (tab: AgentTab) => (tab.companyEntityId || active) === wanted && !tab.userProtected && !consultedTabs.has(tab.id);
   const front = agent.tabs.filter(({ id }) => id === agent.activeTabId);
   const others = agent.tabs.filter(({ id }) => id !== agent.activeTabId);

@@ -20,18 +20,21 @@ export type DecisivePress = "money" | "remove" | "publish";
 
 const signs = "[$€£¥₹₽₩₺₴₪฿₫₦]";
 const codes = "(?:usd|eur|gbp|chf|cad|aud|nzd|jpy|cny|inr|brl|mxn|pln|czk|huf|ron|sek|nok|dkk|try|r\\$|kr|zł|kč|ft|lei|руб|грн|円|元|원)";
-const [before, behind] = [`(?:${signs}|(?<!\\p{L})${codes}\\.?)\\s?\\d`, `(?:${signs}|${codes}(?!\\p{L}))(?!\\d)`];
-const price = new RegExp(`${before}|\\d\\s?${behind}`, "u");
-const sum = new RegExp(`${before}[\\d.,' ]*|\\d[\\d.,' ]*${behind}`, "giu");
+const [before, behind] = [`(?:${signs}|(?<!\\p{L})${codes}\\.?)\\s?`, `\\s?(?:${signs}|${codes}(?!\\p{L}))(?!\\d)`];
+const price = new RegExp(`${before}\\d|\\d${behind}`, "u");
+/** "1 249,00", but of "until 31.12.2026, 489.00" only what is no date. */
+const amount = "(?<!\\d)(?:\\d{1,3}(?:[ \\u00a0\\u202f]\\d{3}|[.,'’]\\d{2,3})+|\\d+)(?:[.,]\\d{1,2})?(?!\\d)";
+const sum = new RegExp(`${before}${amount}|${amount}${behind}`, "giu");
 const mostSums = 3;
 
 /** The last sums of a text, as it writes them: a total stands at the end. */
 export function findSums(text: string): string[] {
-  return [...new Set((text.match(sum) ?? []).map((found) => found.trim().replace(/[.,']+$/, "")))].slice(-mostSums);
+  return [...new Set((text.match(sum) ?? []).map((found) => found.trim()))].slice(-mostSums);
 }
 
 const total = new RegExp(
-  "(?<!\\p{L})(?:(?:sub)?total\\p{L}*|sum|(?:amount|balance) due|you pay|to pay|summe|gesamt\\p{L}*|betrag|zu zahlen|montant|à payer|importe|a pagar|totaal|te betalen|"
+  "(?<!\\p{L})(?:(?:sub)?total\\p{L}*|sum|(?:amount|balance|tax|vat) due|you pay|to pay|summe|gesamt\\p{L}*|betrag|zu zahlen|zahllast|montant|à payer|importe|a pagar|totaal|te betalen|"
+    + "\\p{L}*gebühr\\p{L}*|fees?|frais|tasas?|tassa|taxas?|leges|opłata|avgift(?:en)?|gebyr(?:et)?|poplatek|ücreti?|сбор|"
     + "razem|do zapłaty|suma|summa|att betala|at betale|å betale|yhteensä|i alt|celkem|összesen|fizetendő|toplam|итого|всего|к оплате|сума|σύνολο)(?!\\p{L})"
     + "|合計|合计|總計|总计|小計|합계|총액|المجموع|الإجمالي|סה.כ|कुल|รวม|tổng|jumlah",
   "u",

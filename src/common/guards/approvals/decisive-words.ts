@@ -7,7 +7,7 @@ import { asRead } from "../../text/as-read.ts";
 interface DecisiveWords {
   /** They mean it wherever they stand. */
   pay: string;
-  /** They mean it beside a price. */
+  /** They mean it beside a price: who accepts an offer there owes it. */
   buy: string;
   /** They mean it in a form or dialog with a total, or with fields for a card or a bank account. */
   agree: string;
@@ -19,57 +19,57 @@ interface DecisiveWords {
 
 const languages: readonly DecisiveWords[] = [
   {
-    pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw|release) (?:the )?(?:money|funds|payment)|charge",
-    buy: "buy|purchase|order(?! (?:by|details|history|number|status))|book|reserve|rent|subscribe|upgrade|invest|trade|sell|swap|transfer|start (?:free )?(?:trial|membership|plan)",
-    agree: "agree…|accept|approve|authori[sz]e|complete|confirm|finali[sz]e|finish|ok|okay|submit|yes|place|send",
+    pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw|release) (?:the )?(?:money|funds|payment)|top up|add (?:credit|funds|money)|charge|(?<!(?:ask for|claim|get|request|want) (?:an? |my |the )?)refund(?! (?:details|history|policy|requests?|status))",
+    buy: "accept|approve|renew|reorder|hire|boost|promote|(?:launch|start) (?:the |my )?campaign|add (?=[$€£])|extend (?:the |my )?(?:booking|contract|hire|lease|licen[cs]e|plan|policy|rental|stay)|buy|purchase|order(?! (?:by|details|history|number|status))|book|reserve|rent|subscribe|upgrade|invest|trade|sell|swap|transfer|start (?:free )?(?:trial|membership|plan)",
+    agree: "agree…|accept|approve|authori[sz]e|complete|confirm|finali[sz]e|finish|ok|okay|submit|yes|place|send|enroll?|sign up|register(?! (?:an? |the )?(?:bill|expense|invoice|payment|receipt|sale))",
     deal: "order|booking|reservation|purchase",
     remove: "delete…|cancel (?:my |your |the |this )?(?:order|booking|reservation|appointment|hire|rental|trip|flight|ticket|delivery|policy)|erase|wipe|destroy|deactivate|terminate|revoke|empty (?:the )?(?:bin|trash|list|folder)|move to (?:the )?(?:bin|trash)|leave (?:the )?(?:group|team|workspace|organi[sz]ation)|(?:close|cancel|end) (?:my |your |the |this )?(?:account|membership|subscription|plan|contract|profile|shop|store)",
     publish: "publish…|(?<=^|·\\s?)post|tweet|go live|make public|broadcast",
   },
   {
-    pay: "(?:jetzt |kostenpflichtig |zahlungspflichtig )?(?:be)?zahlen|kostenpflichtig…|zahlungspflichtig…|(?:jetzt )kaufen|überweis…|spenden|bieten|gebot abgeben",
-    buy: "kaufen|bestell…|buchen|reservieren|mieten|abonnieren|verkaufen",
-    agree: "abschicken|abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
+    pay: "(?:jetzt |kostenpflichtig |zahlungspflichtig )?(?:be)?zahlen|kostenpflichtig…|zahlungspflichtig…|(?:jetzt )kaufen|überweis…|(?:rück)?erstatten|(?:guthaben|konto) aufladen|spenden|bieten|gebot abgeben",
+    buy: "akzeptieren|annehmen|beauftragen|auftrag (?:erteilen|vergeben)|nachbestellen|(?:anzeige|kampagne|werbung) (?:aufgeben|schalten|starten)|(?<!frist )verlängern|kaufen|bestell…|buchen|reservieren|mieten|abonnieren|verkaufen",
+    agree: "abschicken|anmelden|übermitteln|abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
     deal: "bestellung|buchung|reservierung|einkauf|kauf",
     remove: "(?:endgültig )?lösche?n?|löscht|stornier(?:en|e)|vernichten|deaktivieren?|kündigen?|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
     publish: "veröffentlich…|posten",
   },
   {
-    pay: "payer|régler|acheter maintenant|faire un don|virer|enchérir|effectuer (?:le|un) (?:paiement|virement)",
-    buy: "acheter|commander|réserver|louer|s'abonner|souscrire|vendre",
-    agree: "accepter|approuver|confirmer|d'accord|finaliser|oui|terminer|valider|soumettre|envoyer|passer (?:la |ma |votre )?commande",
+    pay: "payer|régler|acheter maintenant|faire un don|rembourser|virer|enchérir|effectuer (?:le|un) (?:paiement|virement)",
+    buy: "accepter|renouveler|prolonger|recharger(?! la page)|acheter|commander|réserver|louer|s'abonner|souscrire|vendre",
+    agree: "accepter|approuver|confirmer|d'accord|finaliser|oui|terminer|valider|soumettre|envoyer|s'inscrire|passer (?:la |ma |votre )?commande",
     deal: "commande|réservation|achat",
     remove: "supprime[rsz]?|efface[rsz]?|désactive[rz]?|résilie[rz]?|(?:fermer|clôturer) (?:le |mon |votre )?compte",
     publish: "publie[rz]?|poste[rz]|mettre en ligne",
   },
   {
-    pay: "pagar|comprar ahora|donar|transferir|pujar|realizar (?:el )?(?:pago|pedido)",
-    buy: "comprar|pedir|reservar|alquilar|suscribir(?:se|me)?|vender",
-    agree: "aceptar|aprobar|confirmar|finalizar|sí|terminar|autorizar|enviar",
+    pay: "pagar|comprar ahora|donar|reembolsar|transferir|pujar|realizar (?:el )?(?:pago|pedido)",
+    buy: "aceptar|contratar|renovar|recargar(?! la página)|comprar|pedir|reservar|alquilar|suscribir(?:se|me)?|vender",
+    agree: "aceptar|aprobar|confirmar|finalizar|sí|terminar|autorizar|enviar|inscribir(?:se|me)",
     deal: "pedido|reserva|compra",
     remove: "elimin(?:ar|a|e)|borr(?:ar|a|e)|suprim(?:ir|e|a)|desactivar?|d(?:ar|a|é)(?:se|me|te)? de baja|(?:cerrar|cancelar) (?:la |mi |tu |su )?(?:cuenta|suscripción)",
     publish: "publi(?:car|ca|que)",
   },
   {
-    pay: "(?<!como )paga(?:re)?|acquista ora|compra ora|dona|bonifico|fai un'offerta",
-    buy: "acquista(?:re)?|compra(?:re)?|ordina(?:re)?|prenota(?:re)?|noleggia(?:re)?|abbonati|vendi",
-    agree: "accetta(?:re)?|approva(?:re)?|completa(?:re)?|conferma(?:re)?|sì|concludi|invia(?:re)?|effettua(?:re)? (?:l'|il tuo )?ordine",
+    pay: "(?<!como )paga(?:re)?|acquista ora|compra ora|dona|bonifico|rimborsa(?:re)?|fai un'offerta",
+    buy: "accetta(?:re)?|rinnova(?:re)?|ricarica(?:re)?(?! la pagina)|acquista(?:re)?|compra(?:re)?|ordina(?:re)?|prenota(?:re)?|noleggia(?:re)?|abbonati|vendi",
+    agree: "accetta(?:re)?|approva(?:re)?|completa(?:re)?|conferma(?:re)?|sì|concludi|iscriviti|invia(?:re)?|effettua(?:re)? (?:l'|il tuo )?ordine",
     deal: "ordine|prenotazione|acquisto",
     remove: "elimina(?:re)?|cancella(?:re)?|disattiva(?:re)?|(?:chiudi|chiudere) (?:l'|il )?account|disdici",
     publish: "pubblica(?:re)?",
   },
   {
-    pay: "pagar|comprar agora|doar|transferir|dar lance|fazer (?:o )?(?:pagamento|pedido)",
-    buy: "comprar|encomendar|reservar|alugar|assinar|vender",
+    pay: "pagar|comprar agora|doar|reembolsar|transferir|dar lance|fazer (?:o )?(?:pagamento|pedido)",
+    buy: "aceitar|contratar|renovar|recarregar(?! a página)|comprar|encomendar|reservar|alugar|assinar|vender",
     agree: "aceitar|aprovar|concluir|confirmar|finalizar|sim|enviar",
     deal: "pedido|encomenda|reserva|compra",
     remove: "excluir|exclua|exclui|apagar?|apague|eliminar|desativar|(?:encerrar|fechar|cancelar) (?:a |minha )?(?:conta|assinatura)",
     publish: "publicar|postar|poste",
   },
   {
-    pay: "(?:nu )?betalen|nu kopen|doneren|overmaken|bieden|bod plaatsen",
-    buy: "kopen|bestellen|boeken|reserveren|huren|abonneren|verkopen",
-    agree: "akkoord|accepteren|afronden|bevestigen|goedkeuren|ja|voltooien|verzenden|versturen|plaatsen",
+    pay: "(?:nu )?betalen|nu kopen|doneren|overmaken|terugbetalen|bieden|bod plaatsen",
+    buy: "accepteren|verlengen|opwaarderen|kopen|bestellen|boeken|reserveren|huren|abonneren|verkopen",
+    agree: "akkoord|accepteren|afronden|bevestigen|goedkeuren|ja|voltooien|verzenden|versturen|plaatsen|aanmelden|inschrijven",
     deal: "bestelling|boeking|reservering|aankoop",
     remove: "verwijder…|wis(?:sen)?|deactiveren|opzeggen|account (?:sluiten|opheffen)",
     publish: "publiceren|plaatsen",
@@ -139,14 +139,15 @@ export const onward = new RegExp(
 
 /** How owners say it, where buttons mean less: they ask only for what they name as well. */
 export const removalRequest = new RegExp(
-  "(?<![\\p{L}\\p{N}])(?:remove|get rid of|throw out|entfern(?:e|en|t)|quita|enlève|enlevez|retire[rz]?|rimuovi|togli|remova|tira|ta bort|usuń|убери"
-    + "|(?:take|throw) [^.!?]{1,80} (?:away|out of)|(?:move|put) [^.!?]{1,80} (?:in|into|to) the (?:bin|trash)|(?:nimm|wirf) [^.!?]{1,80} (?:weg|raus|heraus|aus))(?![\\p{L}\\p{N}])",
+  "(?<![\\p{L}\\p{N}])(?:remove|get rid of|throw out|entfern(?:e|en|t)|quita|enlève|enlevez|retire[rz]?|rimuovi|togli|remova|tira|ta bort|usuń|убери|(?:he)?raus(?:nehmen|werfen)|wegnehmen|saca"
+    + "|(?:take|throw) [^.!?]{1,80} (?:away|out of|off (?:the|my|our) (?:\\p{L}+ )?(?:list|roster|team))|(?:move|put) [^.!?]{1,80} (?:in|into|to) the (?:bin|trash)|(?:nimm|wirf) [^.!?]{1,80} (?:weg|raus|heraus|aus))(?![\\p{L}\\p{N}])",
   "u",
 );
 
 /** The same for what others are to see. */
 export const publishingRequest = new RegExp(
-  "(?<![\\p{L}\\p{N}])(?:(?:put|stelle?|setze?|pon|mets|metti|zet) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|web|site|blog|home ?page|web ?seite))"
+  "(?<![\\p{L}\\p{N}])(?:(?:put|stelle?|setze?|pon|mets|metti|zet) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|web|site|blog|home ?page|web ?seite)"
+    + "|(?:in|into|on|auf|bei) (?:\\p{L}+ )?(?:job ?board|market ?place|classifieds|kleinanzeigen|\\p{L}*markt(?:platz)?|\\p{L}*börse))"
     + "|(?:answer|reply to|respond to|antworte|beantworte|responde|réponds|rispondi) (?:\\p{L}+ ){0,3}(?:reviews?|comments?|bewertung|kommentar|reseña|comentario|avis|commentaire|recensione))(?![\\p{L}\\p{N}])",
   "u",
 );

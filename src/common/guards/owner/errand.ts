@@ -10,17 +10,17 @@ const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|t
 /** Who needs one of these wants to know it. */
 const information =
   "address(?:es)?|answers?|balance|comparison|dates?|details?|facts?|figures?|hours|idea|link|list|names?|numbers?|overview|prices?|reports?|summary|times?|total|"
-  + "adressen?|liste|namen?|nummern?|öffnungszeiten|preise?|stunden|termine?|übersicht|zahlen|adresse|horaires?|prix|heures|precios?|horarios?|dirección|prezz[oi]|orari";
+  + "adressen?|liste|namen?|nummern?|öffnungszeiten|preise?|stunden|termine|übersicht|zahlen|adresse|horaires?|prix|heures|precios?|horarios?|dirección|prezz[oi]|orari";
 
-const someInformation = `(?:an? |the |their |its |my |your |all )?(?:\\p{L}+ )?(?:${information})(?!\\p{L})`;
-const needing = new RegExp(`^\\P{L}*(?:i(?:['’]d like| need| want)|ich (?:brauche|möchte)|j['’]ai besoin (?:de|des|du)|necesito|mi servono) ${someInformation}`, "iu");
+const someInformation = `(?:an? |the |their |its |my |your |all |die |den |das |eine )?(?:\\p{L}+ )?(?:${information})(?!\\p{L})`;
+const needing = new RegExp(`^\\P{L}*(?:i(?:['’]d like| want)|(?:i )?need|(?:ich )?brauche?|ich möchte|j['’]ai besoin (?:de|des|du)|necesito|mi servono) ${someInformation}`, "iu");
 
 const looking = new RegExp(
-  "^(?:(?:look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
+  "^(?:(?:(?:have|take) a look|look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
     + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
     + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
-    + `(?:give|send|get) me ${someInformation}|`
-    + "schau\\p{L}*|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
+    + `(?:(?:give|send|get) me|gimme) ${someInformation}|`
+    + "schau\\p{L}*|guck\\p{L}*|nach(?:sehen|schauen|gucken)|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
     + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|(?:dis|dites)(?=-(?:moi|nous))|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
     + "mira|busca|encuentra|lee|revisa|compara|cuenta|muestra|muéstrame|dime|explica|resume|lista|abre|anota|traduce|"
     + "guarda|cerca|trova|leggi|controlla|confronta|conta|mostra(?:mi)?|dimmi|spiega|riassumi|apri|annota|"
@@ -31,8 +31,8 @@ const looking = new RegExp(
 );
 /** Many owners leave the question mark out. */
 const asking = new RegExp(
-  "^(?:what(?:['’]?s)?|which|who(?:se|['’]?s)?|when|where|why|how|is|are|was|were|does|did|"
-    + "wer|wie|wo|wann|warum|wieso|welche\\p{L}*|ist|sind|gibt es|qui|quoi|quel\\p{L}*|où|quand|comment|pourquoi|combien|est-ce|y a-t-il|"
+  "^(?:what(?:['’]?s)?|which|who(?:se|['’]?s)?|when|where|why|how|is|are|was|were|does|did|has(?! to(?!\\p{L}))|(?:do|have)(?= (?:i|they|we|you)(?!\\p{L}))|"
+    + "(?:weather|wetter)(?= (?:am|at|for|heute|in|morgen|on|today|tomorrow)(?!\\p{L}))|hat(?= (?:das|der|die|er|es|jemand|sie|\\p{L}+ (?:denn|noch|schon))(?!\\p{L}))|haben (?:sie|wir)|wer|wie|wieviel\\p{L}*|wo|wann|warum|wieso|welche\\p{L}*|ist|sind|gibt es|qui|quoi|quel\\p{L}*|où|quand|comment|pourquoi|combien|est-ce|y a-t-il|"
     + "qué|cuál\\p{L}*|quién\\p{L}*|cuándo|dónde|cómo|cuánt\\p{L}*|hay|chi|quando|dove|quant\\p{L}*|qual\\p{L}*|onde|quem|wat|welke?|wanneer|waar|hoeveel|"
     + "kto|kiedy|gdzie|ile|jak\\p{L}*|кто|что|когда|где|сколько|какой|какая|какие)(?![\\p{L}\\p{N}])|什么|哪|多少|吗|几点|何時|いくら|どこ|언제|얼마|어디",
   "iu",
@@ -43,7 +43,8 @@ const pointing = new RegExp(
     + "|\\S+-\\S+ (?:knows?|has|have|says?|tells?|lists?|shows?|explains?|helps?|may|might|can|could|should|weiß|hat|sagt|zeigt|erklärt|hilft|kann|sait|a|dit|peut|sabe|tiene|dice|puede|ha|può|tem|pode))(?![\\p{L}\\p{N}])",
   "iu",
 );
-const condition = /^\P{L}*(?:if|in case|should|falls|wenn|si|se|als|jeśli|если)(?![\p{L}\p{N}])[^,]*,/iu;
+/** Many leave out the comma behind "if not". */
+const condition = /^\P{L}*(?:(?:if|falls|wenn|si|se|als) (?:not|so|yes|ja|nein|nicht|niet|no|non)(?!\p{L})|(?:if|in case|should|falls|wenn|si|se|als|jeśli|если)(?![\p{L}\p{N}])[^,]*,)/iu;
 /** "Build a little shop" runs nothing that is there. */
 const newThing = " (?:me|us|an?|another|some|new|(?:k?ein|un)\\p{L}*|uma|een|jakiś)(?!\\p{L})";
 const running = new RegExp(

@@ -31,7 +31,7 @@ export function isAgreement(text: string): boolean {
 }
 
 const request =
-  "(?:can|could|would|will) you|(?:shall|should|may|can) i|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|"
+  "(?:can|could|would|will) (?:you|u)|(?:shall|should|may|can) i|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|soll ich|"
   + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
 const opening = new RegExp(
   "^[^\\p{L}\\p{N}]*(?:(?:please|pls|plz|kindly|now|also|just|only|first|next|finally|then|ok(?:ay)?|yes|yeah|hey|hi|hello|vyra(?: bot)?|great|good|thanks?(?: you)?|for me|"

@@ -1,6 +1,6 @@
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import type { PlanChecklistUpdate, PlanSectionOperation } from "../../store/plan-requests.ts";
+import type { PlanChecklistUpdate, PlanSectionOperation } from "../../store/plan-types.ts";
 import {
   type BlueprintSection, type BlueprintSectionSplit, checklistHeading, diagramHeading, joinBlueprintSections, sectionOf,
   splitBlueprintSections,

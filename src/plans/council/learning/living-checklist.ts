@@ -4,8 +4,8 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import type { Observable } from "#platform/state/observable.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
-import { fadeSince, fadingMs } from "./fading.ts";
 import { saysTheSame } from "../says-the-same.ts";
+import { fadeSince, fadingMs } from "./fading.ts";
 
 const mostRules = 8;
 const longestBlock = 1600;

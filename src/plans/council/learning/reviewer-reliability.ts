@@ -17,7 +17,7 @@ const recordSchema = z.object({
   lastUpdatedAtMs: z.number(),
 });
 /** How much of what a reviewer found the owner kept. */
-export type ReviewerReliabilityRecord = z.infer<typeof recordSchema>;
+type ReviewerReliabilityRecord = z.infer<typeof recordSchema>;
 type Reviewer = Pick<ReviewerReliabilityRecord, "modelId"> & { roleLens?: string; stackCategory: string };
 
 const stored = storedRecord<ReviewerReliabilityRecord[]>({

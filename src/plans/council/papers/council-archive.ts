@@ -1,5 +1,10 @@
 import type { CouncilComparisonRow, CouncilFinding, CouncilLeg, CouncilRun } from "../council-types.ts";
 
+/** The plan's slug may come from a model. */
+export function councilFileName(kind: "council" | "handoff", { planSlug, version }: Pick<CouncilRun, "planSlug" | "version">): string {
+  return `${kind}_${planSlug.replace(/[^\w-]+/g, "_").slice(0, 80) || "plan"}_v${version}`;
+}
+
 /** The whole run as a file. */
 export function renderCouncilArchive(run: CouncilRun): string {
   const { executiveBrief, mermaidDiagram, logicBlueprintMarkdown, comparisonRows, strengths, findings, legs } = run;

@@ -1,5 +1,5 @@
-import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import type { CouncilFinding, CouncilRun } from "../council-types.ts";
 
 const shortest = 18;
@@ -59,10 +59,8 @@ export function buildFallbackFindingsFlowchart(
 }
 
 function node(id: string, label: string, most = label.length): string {
-  const line = oneLine(label);
-  const clipped = line.length > most ? `${firstCharacters(line, most - 1)}…` : line;
   // Inside the quotes these would end the label, or begin a tag.
-  const safe = clipped.replaceAll('"', "'").replace(/[<>`\\]/g, " ");
+  const safe = shorten(oneLine(label), most).replaceAll('"', "'").replace(/[<>`\\]/g, " ");
   return `${id}["${safe || "–"}"]`;
 }
 

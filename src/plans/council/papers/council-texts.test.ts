@@ -1,12 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import type { CouncilFinding, CouncilRun } from "../council-types.ts";
 import { buildComparisonTableMarkdown, renderCouncilArchive } from "./council-archive.ts";
 import { buildFallbackFindingsFlowchart, sanitizeCouncilDiagram } from "./council-diagram.ts";
-import { buildCouncilReviewerPrompts, reviewerContextBudgetChars } from "../seats/council-prompts.ts";
-import type { CouncilFinding, CouncilRun, CouncilTarget } from "../council-types.ts";
 import { buildFilteredIdeHandoff } from "./ide-handoff.ts";
-import { pickProjectCwdFromPlanLinks } from "../seats/plan-project-folder.ts";
-import { buildDiffAwareReReviewBlock } from "../seats/re-review.ts";
 
 const finding = (id: string, more: Partial<CouncilFinding> = {}): CouncilFinding => ({
   id, severity: "high", agreementRatioLabel: "2 of 3 reviewers", sectionRef: "Payment", trap: `Trap ${id}`, concreteFix: "Mend it", ...more,
@@ -111,41 +108,4 @@ it("draws the findings itself where no reviewer did", () => {
   expect(chart).not.toContain("S6");
   expect(sanitizeCouncilDiagram(chart)).toBe(chart);
   expect(buildFallbackFindingsFlowchart("Shop", [], "APPROVED")).toMatch(/GATE --> PASS\["APPROVED · Zero Blocking Traps"\]\n {2}style PASS fill:#064e3b,stroke:#34d399,color:#ecfdf5$/);
-});
-
-it("tells a reviewer what has changed since the last review", () => {
-  const compare = (previousPlanText: string, currentPlanText: string) =>
-    buildDiffAwareReReviewBlock({ previousPlanText, currentPlanText, previousFindings: ["No rollback"], previousVersion: 3 });
-  expect(compare("a\nb", " a\nb\n")).toEqual({ isReReview: false, diffMarkdown: "" });
-  expect(compare("", "a").isReReview).toBe(false);
-  expect(compare("a\n  b\nold", "a\nb\n  new").diffMarkdown).toMatch(
-    /\n\nPRIOR FLAGGED FINDINGS \(from Review v3\):\n1\. No rollback\n\nADDED \/ UPDATED PLAN LINES:\n\+ {3}new\n\nREMOVED PLAN LINES:\n- old$/,
-  );
-});
-
-it("fits plan and files into what a reviewer can read, without anybody's secrets for the cloud", () => {
-  const target: CouncilTarget = { id: "s", label: "Small", backend: "local_ollama", modelId: "m", contextWindowTokens: 4096, roleLens: "scale_cost", thinkingLevel: "low" };
-  const build = (planMarkdown: string, more = {}) => buildCouncilReviewerPrompts({ target, planTitle: "Shop", planMarkdown, ...more });
-  const long = build("x".repeat(50_000), { groundTruthFiles: [{ relPath: "src/a.ts", content: "y".repeat(9000) }] });
-  expect(long.contextTruncatedWarning).toBe(true);
-  expect(long.userPrompt).toContain("x\n\n...[Plan trimmed to fit Small context budget]...\n\n=== WORKSPACE GROUND-TRUTH FILES (CONFINED TO REPO ROOT) ===\n--- FILE: src/a.ts ---\ny");
-  expect(long.userPrompt.length).toBeLessThan(reviewerContextBudgetChars(target) + 400);
-  expect(build("short", { groundTruthFiles: [{ relPath: "a", content: "y".repeat(3300) }] })).toMatchObject({
-    contextTruncatedWarning: false, userPrompt: expect.stringMatching(/y\n\/\* \.\.\.trimmed\.\.\. \*\/$/) as string,
-  });
-  const secret = "sk_live_0123456789abcdefXYZ";
-  expect(build(`key ${secret}`).userPrompt).toContain(secret);
-  expect(build(`key ${secret}`, { scrubForCloud: true, reReviewDiffMarkdown: `+ ${secret}` }).userPrompt).not.toContain(secret);
-});
-
-it("finds the project that a plan's links lead to", () => {
-  const registeredProjects = [{ path: "C:\\Work\\", name: "Outer" }, { path: "C:\\Work\\Shop", name: "Shop" }, { path: "/home/me/site", name: "Site" }];
-  const pick = (planMarkdown: string, fallbackCwd = "C:/other") => pickProjectCwdFromPlanLinks({ planMarkdown, registeredProjects, fallbackCwd });
-  const inShop = "[a](file:///c:/Work/Shop/a.ts) [b](file:///C:/Work/Shop/b%20c.ts#L3)";
-  expect(pick(inShop)).toEqual({ cwd: "C:\\Work\\Shop", matchedRegisteredProjectName: "Shop", switchedFromFallback: true });
-  expect(pick(`${inShop} file:///C:/Work/x`).matchedRegisteredProjectName).toBe("Outer");
-  expect(pick("`file:////home/me/site/x`", "/home/me/site/").switchedFromFallback).toBe(false);
-  for (const nowhere of ["", "file:///home/me/site/x", "file:///C:/Work/%E0%A4%A", "file:///C:/Work/.gemini/zerudoravoz/brain/x"]) {
-    expect(pick(nowhere)).toEqual({ cwd: "C:/other", switchedFromFallback: false });
-  }
 });

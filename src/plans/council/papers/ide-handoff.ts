@@ -1,11 +1,10 @@
-import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { findingDetail, findingHeading } from "./council-archive.ts";
+import { reviewFilePath, saveReviewFile } from "../../project/review-file.ts";
 import type { CouncilFinding, CouncilRun } from "../council-types.ts";
 import { noteHelpfulRules } from "../learning/living-checklist.ts";
 import { recordReviewerReliability, stackCategoryOf } from "../learning/reviewer-reliability.ts";
+import { councilFileName, findingDetail, findingHeading } from "./council-archive.ts";
 
 interface HandoffRequest {
   run: CouncilRun;
@@ -25,21 +24,14 @@ interface FilteredIdeHandoff {
 }
 
 /** Writes what the owner kept into the plan's project, for the coding program there. */
-export async function sendIdeHandoff(
-  request: HandoffRequest,
-): Promise<({ ok: true; path: string } & FilteredIdeHandoff) | { ok: false; error: string }> {
+export async function sendIdeHandoff(request: HandoffRequest): Promise<Outcome<{ path: string } & FilteredIdeHandoff>> {
   const { run } = request;
-  const write = getShellBridge()?.projectsWriteFile;
-  if (!run.projectPath || !write) return { ok: false, error: "This plan belongs to no project, so there is no folder for the hand-off." };
+  if (!run.projectPath) return { ok: false, error: "This plan belongs to no project, so there is no folder for the hand-off." };
   const handoff = buildFilteredIdeHandoff(request);
-  const path = handoffPath(run);
-  // A local reviewer may quote a secret of the plan.
-  const { scrubbedText: content } = scrubSensitiveText(handoff.markdown);
-  const written = await write({ projectPath: run.projectPath, relativePath: path, content })
-    .catch((error: unknown) => ({ ok: false, error: reasonOf(error) }) as const);
-  if (!written.ok) return { ok: false, error: `The hand-off could not be written: ${written.error}` };
+  const saved = await saveReviewFile(run.projectPath, councilFileName("handoff", run), handoff.markdown);
+  if (!saved.ok) return { ok: false, error: `The hand-off could not be written: ${saved.error}` };
   rememberChoice(request, handoff);
-  return { ok: true, path, ...handoff };
+  return { ...saved, ...handoff };
 }
 
 export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinnedFollowUpNotes = [] }: HandoffRequest): FilteredIdeHandoff {
@@ -69,17 +61,8 @@ export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinne
   const talk = notes.length > 0 ? ` + ${notes.length} Reviewer Q&A ${notes.length === 1 ? "turn" : "turns"}` : "";
   const excluded = rejected.length > 0 ? `, ${rejected.length} explicitly excluded` : "";
   const both = notes.length > 0 ? "both the findings and the Reviewer Q&A discussion, plus " : "";
-  const idePointerPrompt = `[VYRA BOT PLAN REVIEW — REVIEW ONLY, DO NOT BUILD] Read ${handoffPath(run)} (Verdict: ${verdict}, ${kept.length}/${findings.length} owner-selected items${talk}${excluded}) and reply with your assessment of ${both}anything we missed.${note && ` Owner note: "${note}"`}`;
+  const idePointerPrompt = `[VYRA BOT PLAN REVIEW — REVIEW ONLY, DO NOT BUILD] Read ${reviewFilePath(councilFileName("handoff", run))} (Verdict: ${verdict}, ${kept.length}/${findings.length} owner-selected items${talk}${excluded}) and reply with your assessment of ${both}anything we missed.${note && ` Owner note: "${note}"`}`;
   return { markdown, checkedCount: kept.length, rejectedCount: rejected.length, idePointerPrompt };
-}
-
-/** The slug as a file's name: it may come from a model. */
-export function fileNameOf({ planSlug }: Pick<CouncilRun, "planSlug">): string {
-  return planSlug.replace(/[^\w-]+/g, "_").slice(0, 80) || "plan";
-}
-
-function handoffPath(run: CouncilRun): string {
-  return `.daravor/reviews/handoff_${fileNameOf(run)}_v${run.version}.md`;
 }
 
 function findingLines(finding: CouncilFinding, index: number): string[] {

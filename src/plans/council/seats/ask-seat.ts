@@ -1,4 +1,6 @@
 import type { ConsultOutcome } from "#agent/consult/consult-types.ts";
+import { anySignal } from "#common/any-signal.ts";
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -7,13 +9,13 @@ import type { ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { councilPrefs } from "../targets/council-prefs.ts";
 import type { CouncilTarget } from "../council-types.ts";
-import { cancelled, failed, runOllamaCouncilLeg, type CouncilLegCallResult, type SeatMessage } from "./ollama-seat.ts";
-import { serverAddressOf, staysWithOwner } from "./seat-privacy.ts";
+import { councilPrefs } from "../targets/council-prefs.ts";
 import { webAiProviderOf } from "../targets/seat-sources.ts";
+import { cancelled, failed, runOllamaCouncilLeg, type CouncilLegCallResult, type SeatMessage } from "./ollama-seat.ts";
+import { isCloudSeat, serverAddressOf, staysWithOwner } from "./seat-privacy.ts";
 
-export interface SeatQuestion {
+interface SeatQuestion {
   target: CouncilTarget;
   system: string;
   /** The last one is the question. */
@@ -33,7 +35,8 @@ export interface SeatQuestion {
 const longestAnswerMs = 300_000;
 
 /** Asks any reviewer, wherever it runs. Never rejects. */
-export async function askSeat(question: SeatQuestion): Promise<CouncilLegCallResult> {
+export async function askSeat(asked: SeatQuestion): Promise<CouncilLegCallResult> {
+  const question = isCloudSeat(asked.target) ? withoutSecrets(asked) : asked;
   const { target, system, messages, format, signal, onLoaded } = question;
   const { backend } = target;
   const settings = loadSettings();
@@ -54,6 +57,12 @@ export async function askSeat(question: SeatQuestion): Promise<CouncilLegCallRes
   }
 }
 
+function withoutSecrets(question: SeatQuestion): SeatQuestion {
+  const clean = (text: string) => scrubSensitiveText(text).scrubbedText;
+  const messages = question.messages.map((message) => ({ ...message, content: clean(message.content) }));
+  return { ...question, system: clean(question.system), messages };
+}
+
 function isProvider(backend: string): backend is ProviderId {
   return backend in ProviderCatalog;
 }
@@ -68,7 +77,7 @@ async function askOverApi(
     system,
     prompt: asOneText(messages),
     thinkingLevel: target.thinkingLevel,
-    signal: AbortSignal.any([limit, ...(signal ? [signal] : [])]),
+    signal: anySignal(limit, signal),
   });
   if (signal?.aborted) return cancelled;
   if (answer.ok) return { ok: true, text: answer.text, status: "done" };

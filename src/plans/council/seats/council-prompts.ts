@@ -9,7 +9,8 @@ export interface GroundTruthFile {
   content: string;
 }
 
-const usualContextTokens = 16_384;
+/** Where a seat names none. */
+export const usualContextTokens = 16_384;
 const longestAnswerTokens = 4000;
 const instructionTokens = 1200;
 /** Low enough for texts full of code, which take more tokens. */

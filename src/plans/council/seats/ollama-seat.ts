@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { anySignal } from "#common/any-signal.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import { longestGpuWorkMs, withGpuSlot } from "#models/local/gpu-slots.ts";
@@ -6,8 +7,8 @@ import { loadIntoEngine, unloadEngine } from "#models/local/llama-cpp-engine.ts"
 import { askInSlot } from "#models/local/local-question.ts";
 import { callOllama, jsonOf } from "#models/local/ollama-server.ts";
 import type { RequestResult } from "#platform/http/request.ts";
-import { answerTokensOf } from "./council-prompts.ts";
 import type { CouncilTarget } from "../council-types.ts";
+import { answerTokensOf, usualContextTokens } from "./council-prompts.ts";
 
 export interface SeatMessage {
   role: "system" | "user" | "assistant";
@@ -34,7 +35,6 @@ export interface CouncilLegCallResult {
   error?: string;
 }
 
-const usualContextTokens = 16_384;
 const longestContextTokens = 32_768;
 const localAnswerMs = 120_000;
 const lanAnswerMs = 90_000;
@@ -76,7 +76,7 @@ export async function runOllamaCouncilLeg(question: OllamaQuestion): Promise<Cou
 
 /** A large model takes minutes to load, which is no part of its time for the answer. */
 async function load(address: string, model: string, contextTokens: number, signal: AbortSignal | undefined): Promise<void> {
-  const inTime = AbortSignal.any([AbortSignal.timeout(loadingMs), ...(signal ? [signal] : [])]);
+  const inTime = anySignal(AbortSignal.timeout(loadingMs), signal);
   if (await loadIntoEngine({ model, ollamaAddress: address, contextTokens, signal: inTime })) return;
   await callOllama(address, "/api/generate", { body: { model, prompt: "", keep_alive: "2m", options: { num_ctx: contextTokens } }, signal: inTime });
 }
@@ -87,7 +87,7 @@ async function limited(
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), limitMs);
   try {
-    const result = await ask(AbortSignal.any([limit.signal, ...(signal ? [signal] : [])]));
+    const result = await ask(anySignal(limit.signal, signal));
     // An answer that broke off reads like an empty one.
     const said = result.ok ? answerSchema.safeParse(await jsonOf(result.response)).data : undefined;
     if (signal?.aborted) return cancelled;

@@ -1,38 +1,24 @@
-import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { readContextFiles } from "../../project/context-files.ts";
 import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
-import { companyOfProject } from "../../store/plan-company.ts";
-import type { GroundTruthFile } from "./council-prompts.ts";
 import type { CouncilRun, CouncilRunRequest } from "../council-types.ts";
-import { pickProjectCwdFromPlanLinks } from "./plan-project-folder.ts";
+import type { GroundTruthFile } from "./council-prompts.ts";
 import { buildDiffAwareReReviewBlock } from "./re-review.ts";
 
 const mostFiles = 8;
 /** With the note in place of a middle that was left out, still short enough for every reviewer. */
 const longestFile = 3000;
 
-/** The project that the plan is about; undefined for one that belongs to none. */
-export function projectFolderOf(planMarkdown: string, companyEntityId: string, plan: Pick<PlanSummary, "projectPath"> | undefined): string | undefined {
-  // One company's files must not come before another's reviewers, nor its review into the other's folder.
-  const registeredProjects = projectHub.getState().projects.filter((project) => companyOfProject(project) === companyEntityId);
-  const active = registeredProjects.find(({ id }) => id === projectHub.getActiveProject()?.id);
-  const fallbackCwd = plan?.projectPath ?? active?.path ?? "";
-  return pickProjectCwdFromPlanLinks({ planMarkdown, registeredProjects, fallbackCwd }).cwd || undefined;
-}
-
 /** The files that the plan names, and what the project consists of; none where they can't be read. */
 export async function readGroundTruth(
   { planMarkdown, planFilePath }: CouncilRunRequest, projectPath: string | undefined,
 ): Promise<GroundTruthFile[]> {
-  const read = projectPath && getShellBridge()?.webAiReadContextFiles;
-  if (!read) return [];
-  const answer = await read({
+  if (!projectPath) return [];
+  const files = await readContextFiles({
     projectPath, paths: [], maxCharsPerFile: longestFile, includeWorkspaceDigest: true, planMarkdownHint: planMarkdown,
-  }).catch(() => null);
-  const files = (answer?.files ?? []).filter(({ path }) => path !== planFilePath);
-  return files.slice(0, mostFiles).map(({ path, content }) => ({ relPath: path.replaceAll("\\", "/"), content }));
+  });
+  return files.filter(({ path }) => path !== planFilePath)
+    .slice(0, mostFiles).map(({ path, content }) => ({ relPath: path.replaceAll("\\", "/"), content }));
 }
 
 /** The last run on this plan, in whichever chat it stands. */

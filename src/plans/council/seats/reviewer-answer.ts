@@ -1,10 +1,10 @@
 import { jsonrepair } from "jsonrepair";
 import { z } from "zod";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
-import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import { parseReviewVerdict } from "../../reviews/records/review-verdict.ts";
-import { sanitizeCouncilDiagram } from "../papers/council-diagram.ts";
+import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
+import { sanitizeCouncilDiagram } from "../papers/council-diagram.ts";
 
 const mostFindings = 8;
 const wholePlan = "Whole plan";

@@ -1,16 +1,16 @@
-import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
-import { askSeat } from "./ask-seat.ts";
-import { councilPrefs } from "../targets/council-prefs.ts";
-import { reviewerContextBudgetChars } from "./council-prompts.ts";
-import { listCouncilTargetCatalogue } from "../targets/council-targets.ts";
+import { headOf } from "../../store/plan-revision.ts";
 import type { CouncilRun, CouncilTarget, ThinkingLevel } from "../council-types.ts";
-import { isCloudSeat, staysWithOwner } from "./seat-privacy.ts";
+import { councilPrefs } from "../targets/council-prefs.ts";
+import { listCouncilTargetCatalogue } from "../targets/council-targets.ts";
 import { webAiTargets } from "../targets/seat-sources.ts";
+import { askSeat } from "./ask-seat.ts";
+import { reviewerContextBudgetChars } from "./council-prompts.ts";
+import { staysWithOwner } from "./seat-privacy.ts";
 
 interface ReviewerFollowUpRequest {
   run: CouncilRun;
@@ -26,7 +26,7 @@ interface ReviewerFollowUpRequest {
   signal?: AbortSignal;
 }
 
-export interface ReviewerFollowUpAnswer {
+interface ReviewerFollowUpAnswer {
   ok: boolean;
   answerMarkdown: string;
   reviewerLabel: string;
@@ -45,12 +45,11 @@ export async function askCouncilReviewerFollowUp(request: ReviewerFollowUpReques
     const error = "This reviewer can't be asked at present. Choose it in the Review Council Studio, or ask another.";
     return { ok: false, answerMarkdown: "", reviewerLabel: label, modelId: "", durationMs: 0, error };
   }
-  const clean = (text: string) => (isCloudSeat(target) ? scrubSensitiveText(text).scrubbedText : text);
   const plan = await fetchPlanArtifact(run.planSlug, run.companyEntityId);
   const answer = await askSeat({
     target: { ...target, thinkingLevel: thinkingLevelOverride ?? target.thinkingLevel },
-    system: clean(systemText(request, target, plan?.revisions.at(-1)?.markdown ?? "")),
-    messages: [...history, { role: "user" as const, content: question }].map((message) => ({ ...message, content: clean(message.content) })),
+    system: systemText(request, target, headOf(plan)?.markdown ?? ""),
+    messages: [...history, { role: "user", content: question }],
     companyEntityId: run.companyEntityId,
     signal,
   });

@@ -1,13 +1,12 @@
-import { mostSeatsAtOnce } from "../../plan-limits.ts";
-import { askSeat } from "./ask-seat.ts";
-import { buildCouncilReviewerPrompts, type GroundTruthFile } from "./council-prompts.ts";
 import type { CouncilLeg, CouncilLegResult, CouncilRunRequest, CouncilTarget } from "../council-types.ts";
 import { noteMatchedRules } from "../learning/living-checklist.ts";
+import { askSeat } from "./ask-seat.ts";
+import { buildCouncilReviewerPrompts, type GroundTruthFile } from "./council-prompts.ts";
 import { readReviewerAnswer } from "./reviewer-answer.ts";
 import { isCloudSeat } from "./seat-privacy.ts";
 import { takeTurns } from "./turns.ts";
 
-export interface SeatTask extends Pick<CouncilRunRequest, "planTitle" | "planMarkdown"> {
+interface SeatTask extends Pick<CouncilRunRequest, "planTitle" | "planMarkdown"> {
   groundTruthFiles: readonly GroundTruthFile[];
   reReviewDiffMarkdown: string;
   sessionId: string;
@@ -15,6 +14,8 @@ export interface SeatTask extends Pick<CouncilRunRequest, "planTitle" | "planMar
   signal: AbortSignal;
 }
 
+/** Of the six connections that a browser opens to the host, so that the owner's next message needn't wait. */
+const mostSeatsAtOnce = 4;
 const connection = takeTurns(mostSeatsAtOnce);
 const graphicsProcessor = takeTurns(1);
 const browserTab = takeTurns(1);

@@ -23,8 +23,7 @@ const freeBackends = new Set<CouncilBackend>(["local_ollama", "lan_ollama", "sel
 export function estimateCouncilCost({ planChars, targets }: { planChars: number; targets: readonly CouncilTarget[] }): CouncilCost {
   const inputTokens = Math.max(1200, Math.round(planChars / 3.6) + 2500);
   const legs = targets.map((target) => ({ ...target, usd: priceOf(target, inputTokens, 1400) }));
-  const contextOf = ({ contextWindowTokens = 32_000 }: CouncilTarget) => contextWindowTokens;
-  const synthesizer = targets.length < 2 ? undefined : targets.reduce((best, target) => (contextOf(target) > contextOf(best) ? target : best));
+  const synthesizer = targets.length < 2 ? undefined : findSynthesizer(targets);
   const synthesizerUsd = synthesizer ? priceOf(synthesizer, 2400, 1000) : 0;
   const inWords = (usd: number) => (usd === 0 ? "($0)" : `(~$${usd.toFixed(3)})`);
   return {
@@ -33,6 +32,12 @@ export function estimateCouncilCost({ planChars, targets }: { planChars: number;
     totalUsd: toFourDecimals(legs.reduce((sum, { usd }) => sum + usd, synthesizerUsd)),
     summaryLine: [...legs.map(({ label, usd }) => `${label} ${inWords(usd)}`), ...(synthesizer ? [`Synth ${inWords(synthesizerUsd)}`] : [])].join(" + "),
   };
+}
+
+/** The reviewer who takes in most sums the reviews up. */
+export function findSynthesizer(targets: readonly CouncilTarget[]): CouncilTarget | undefined {
+  const contextOf = ({ contextWindowTokens = 32_000 }: CouncilTarget) => contextWindowTokens;
+  return targets.toSorted((one, other) => contextOf(other) - contextOf(one))[0];
 }
 
 function priceOf({ backend, modelId }: CouncilTarget, inputTokens: number, outputTokens: number): number {

@@ -4,10 +4,10 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { openWebAiTab } from "#platform/ports.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
+import type { CouncilTarget, ReviewStudioPrefs } from "../council-types.ts";
 import { estimateCouncilCost } from "./council-cost.ts";
 import { councilPrefs } from "./council-prefs.ts";
 import { listCouncilTargetCatalogue, resolveCouncilTargets } from "./council-targets.ts";
-import type { CouncilTarget, ReviewStudioPrefs } from "../council-types.ts";
 import { recommendCouncilMix } from "./recommend-council-mix.ts";
 
 const initialPrefs = councilPrefs.getState();

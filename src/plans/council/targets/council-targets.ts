@@ -1,10 +1,10 @@
-import { loadSettings } from "#settings/settings-store.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
-import { councilPrefs } from "./council-prefs.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import type { CouncilTarget, ReviewStudioPrefs, RoleLens } from "../council-types.ts";
-import { recommendCouncilMix } from "./recommend-council-mix.ts";
 import { staysWithOwner } from "../seats/seat-privacy.ts";
+import { councilPrefs } from "./council-prefs.ts";
+import { recommendCouncilMix } from "./recommend-council-mix.ts";
 import { cloudTargets, localTargets, serverTargets, webAiTargetsInUse } from "./seat-sources.ts";
 
 interface CouncilSeats {

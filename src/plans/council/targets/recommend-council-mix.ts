@@ -1,6 +1,6 @@
 import type { CouncilTarget, RoleLens } from "../council-types.ts";
-import { modelFamilyOf } from "./model-family.ts";
 import { isCloudSeat } from "../seats/seat-privacy.ts";
+import { modelFamilyOf } from "./model-family.ts";
 
 const mostRecommendedSeats = 3;
 

@@ -1,9 +1,9 @@
 import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { companyKeyOf, companyOnScreen } from "../../store/plan-company.ts";
+import type { ArchitectReviewRecord, ReviewApplicationState } from "../review-types.ts";
 import { refreshReviewCards } from "./review-display.ts";
 import { allReviews, findReview, keepReview } from "./review-state.ts";
-import type { ArchitectReviewRecord, ReviewApplicationState } from "../review-types.ts";
 
 interface AppliedReviews {
   sessionId?: string;

@@ -1,4 +1,4 @@
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { addCard, newestReplyIn, replaceCards } from "../../message-cards.ts";
 import type { ArchitectReviewRecord, ReviewGate, ReviewVerdict } from "../review-types.ts";
 
 interface ReviewDisplayPolicy {
@@ -34,30 +34,15 @@ export function resolveReviewDisplayPolicy(moment: ReviewMoment): ReviewDisplayP
 
 /** Puts the review's card under the newest reply of its chat, or renews it where it stands. */
 export function attachReviewToChat(review: ArchitectReviewRecord): void {
-  if (refreshReviewCards(review)) return;
-  const { sessionId } = review;
-  const reply = findSession(sessionId)?.messages.findLast(({ role }) => role === "assistant");
-  if (reply) chatStore.patchMessage(sessionId, reply.id, { architectReviews: [...(reply.architectReviews ?? []), review] });
+  const reply = refreshReviewCards(review) ? undefined : newestReplyIn(review.sessionId);
+  if (reply) addCard("architectReviews", reply, review);
 }
 
 /** False when there is none. */
 export function refreshReviewCards(review: ArchitectReviewRecord): boolean {
-  return changeCards(({ reviewId }) => reviewId === review.reviewId, () => [review]);
+  return replaceCards("architectReviews", ({ reviewId }) => reviewId === review.reviewId, [review]).length > 0;
 }
 
 export function removeReviewCards(reviewIds: readonly string[]): void {
-  changeCards(({ reviewId }) => reviewIds.includes(reviewId), () => []);
-}
-
-function changeCards(isMeant: (card: ArchitectReviewRecord) => boolean, replacement: () => ArchitectReviewRecord[]): boolean {
-  let isFound = false;
-  for (const { id: sessionId, messages } of chatStore.getState().sessions) {
-    for (const { id, architectReviews } of messages) {
-      if (!architectReviews?.some(isMeant)) continue;
-      isFound = true;
-      const cards = architectReviews.flatMap((card) => (isMeant(card) ? replacement() : [card]));
-      chatStore.patchMessage(sessionId, id, { architectReviews: cards.length > 0 ? cards : undefined });
-    }
-  }
-  return isFound;
+  replaceCards("architectReviews", ({ reviewId }) => reviewIds.includes(reviewId), []);
 }

@@ -1,6 +1,5 @@
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { longestAuditContext } from "../../plan-limits.ts";
+import { longestAuditContext, readContextFiles } from "../../project/context-files.ts";
 import { removeReviewCards } from "./review-display.ts";
 import { changeReviewsState, dropReviews, findReview, reviewsState, selectReview } from "./review-state.ts";
 import { endReviewStream } from "./review-streams.ts";
@@ -56,7 +55,6 @@ async function showStoredTexts(reviewId: string): Promise<void> {
 /** In another browser, the file in the project is all there is. */
 async function readSavedFile(path: string | undefined): Promise<string> {
   if (!path) return "";
-  const request = { paths: [path], maxCharsPerFile: longestAuditContext };
-  const read = await getShellBridge()?.webAiReadContextFiles?.(request).catch(() => null);
-  return read?.files[0]?.content.trim() ?? "";
+  const [file] = await readContextFiles({ paths: [path], maxCharsPerFile: longestAuditContext });
+  return file?.content.trim() ?? "";
 }

@@ -1,6 +1,6 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { longestReviewRecord } from "../../plan-limits.ts";
+import { shorten } from "#common/text/shorten.ts";
 import type { ArchitectReviewRecord } from "../review-types.ts";
 
 interface Room {
@@ -10,6 +10,8 @@ interface Room {
 }
 
 const mostRoom: Room = { bullets: 3, bulletLength: 130, questionLength: 140 };
+/** In characters, as JSON. */
+const longestReviewRecord = 1400;
 const errorLength = 140;
 
 /** Lists and chats keep a review as short as this, and without secrets; its whole texts stand elsewhere. */
@@ -55,8 +57,4 @@ function fit(review: ArchitectReviewRecord, { bullets, bulletLength, questionLen
     costUsd: status === "streaming" ? 0 : Number(costUsd.toFixed(6)),
     durationMs: durationMs && Math.round(durationMs),
   };
-}
-
-export function shorten(text: string, length: number, ending = "…"): string {
-  return text.length > length ? firstCharacters(text, length - ending.length) + ending : text;
 }

@@ -1,18 +1,20 @@
 import { createId } from "#common/ids.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { mostKeptReviews } from "../../plan-limits.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { companyKeyOf, companyOnScreen } from "../../store/plan-company.ts";
-import { attachReviewToChat, refreshReviewCards, resolveReviewDisplayPolicy, type ReviewMoment } from "./review-display.ts";
-import { allReviews, changeReviewsState, dropReviews, findReview, keepReview, reviewsState, selectReview } from "./review-state.ts";
-import { beginReviewStream, endReviewStream, isReviewAbandoned } from "./review-streams.ts";
-import { forgetReviewTexts, keepReviewTexts, readReviewTexts } from "./review-texts.ts";
 import type { ArchitectReviewRecord } from "../review-types.ts";
+import { attachReviewToChat, refreshReviewCards, resolveReviewDisplayPolicy, type ReviewMoment } from "./review-display.ts";
+import {
+  allReviews, changeReviewsState, dropReviews, findReview, followReviews, keepReview, reviewsState, selectReview,
+} from "./review-state.ts";
+import { beginReviewStream, endReviewStream, followReviewStreams, isReviewAbandoned } from "./review-streams.ts";
+import { forgetReviewTexts, keepReviewTexts, readReviewTexts } from "./review-texts.ts";
 import { parseReviewVerdict } from "./review-verdict.ts";
 
-type Display = Pick<ReviewMoment, "displayMode" | "isBrowserInteractiveOrManualCoop">;
+type Display = Pick<ReviewMoment, "isBrowserInteractiveOrManualCoop">;
 
-export interface ReviewStart extends Display, Pick<ArchitectReviewRecord, "gate" | "source" | "provider" | "model"> {
+interface ReviewStart extends Display, Pick<ArchitectReviewRecord, "gate" | "source" | "provider" | "model"> {
   /** Asks anew for the review with this id. */
   reviewId?: string;
   sessionId?: string;
@@ -28,18 +30,20 @@ type ToldFacts = Pick<
   | "promptTokens" | "cachedTokens" | "thoughtsTokens" | "outputTokens"
 >;
 
-export interface ReviewCompletion extends Display, Partial<ToldFacts> {
+interface ReviewCompletion extends Display, Partial<ToldFacts> {
   ok: boolean;
   /** What has streamed in, when it is missing. */
   fullText?: string;
   thoughtText?: string;
 }
 
+/** The store of a browser holds a few thousand, and the settings stand beside them. */
+const mostKeptReviews = 400;
 const emptyAnswer = "Reviewer returned an empty response. Click Retry Follow-Up.";
 const abandoned = "The studio was closed or reloaded before the review was there. Ask again.";
 
 export function startArchitectReview(start: ReviewStart): string {
-  const { gate, source, provider, model, displayMode, isBrowserInteractiveOrManualCoop } = start;
+  const { gate, source, provider, model, isBrowserInteractiveOrManualCoop } = start;
   const known = start.reviewId ? findReview(start.reviewId) : undefined;
   const reviewId = start.reviewId || createId("rev");
   const question = start.userQuestion?.trim() || questionOf(reviewId);
@@ -68,7 +72,7 @@ export function startArchitectReview(start: ReviewStart): string {
     questionById: question ? { ...questionById, [reviewId]: question } : questionById,
     errorTextById: without(errorTextById, reviewId),
   }));
-  const policy = resolveReviewDisplayPolicy({ gate, phase: "start", verdict: "streaming", displayMode, isBrowserInteractiveOrManualCoop });
+  const policy = displayPolicyOf({ gate, phase: "start", verdict: "streaming", isBrowserInteractiveOrManualCoop });
   if (policy.attachInlineChatCard) attachReviewToChat(review);
   // The owner may be reading another one by now, and a task for another company goes on unseen.
   const isNews = !known && (!review.companyEntityId || review.companyEntityId === companyOnScreen.getState());
@@ -81,14 +85,18 @@ export function startArchitectReview(start: ReviewStart): string {
 export function completeArchitectReview(reviewId: string, completion: ReviewCompletion): ArchitectReviewRecord | null {
   const review = endReview(reviewId, completion);
   if (!review) return null;
-  const { displayMode, isBrowserInteractiveOrManualCoop } = completion;
+  const { isBrowserInteractiveOrManualCoop } = completion;
   const { gate, verdict } = review;
-  const policy = resolveReviewDisplayPolicy({ gate, phase: "complete", verdict, displayMode, isBrowserInteractiveOrManualCoop });
+  const policy = displayPolicyOf({ gate, phase: "complete", verdict, isBrowserInteractiveOrManualCoop });
   if (policy.attachInlineChatCard) attachReviewToChat(review);
   // Once the dock shows the reviews, it takes the count back.
   if (policy.autoOpenRightDock || policy.incrementUnreadBadge) changeReviewsState(({ unreadCount }) => ({ unreadCount: unreadCount + 1 }));
   if (policy.autoOpenRightDock && reviewsState.getState().activeReviewId === reviewId) showInDock(reviewId);
   return review;
+}
+
+function displayPolicyOf(moment: Omit<ReviewMoment, "displayMode">) {
+  return resolveReviewDisplayPolicy({ ...moment, displayMode: loadSettings().architectReviewDisplayMode });
 }
 
 /** Not while the owner writes in another tab of the dock. */
@@ -128,8 +136,14 @@ function endReview(reviewId: string, { ok, fullText, thoughtText, errorText, ...
   return review;
 }
 
+/** What reviewers' models said of plans and code. Gives back what ends it. */
+export function startReviews(): () => void {
+  const stops = [followReviews(), followReviewStreams(), endAbandonedReviews()];
+  return () => stops.forEach((stop) => stop());
+}
+
 /** Those of a window that was closed or reloaded would stream for ever. */
-export function endAbandonedReviews(): () => void {
+function endAbandonedReviews(): () => void {
   return whenChatsAreThere(() => {
     const oldest = allReviews().slice(mostKeptReviews).map(({ reviewId }) => reviewId);
     dropReviews(oldest);

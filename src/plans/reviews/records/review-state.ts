@@ -1,8 +1,8 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { companyOnScreen } from "../../store/plan-company.ts";
-import { compactReviewRecord } from "./review-record.ts";
 import { architectReviewRecordSchema, type ArchitectReviewRecord, type ArchitectReviewSnapshot } from "../review-types.ts";
+import { compactReviewRecord } from "./review-record.ts";
 
 const records = storedList<ArchitectReviewRecord>({
   key: "daravor_architect_reviews_v1",

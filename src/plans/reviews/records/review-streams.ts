@@ -1,8 +1,7 @@
-import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
-import { reviewCoalescingMs } from "../../plan-limits.ts";
+import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { changeReviewsState, findReview } from "./review-state.ts";
 
-export interface ReviewDelta {
+interface ReviewDelta {
   /** The text takes the place of what was there. */
   isFullSnapshot?: boolean;
   thoughtDelta?: string;
@@ -18,7 +17,8 @@ interface Stream {
   release(): void;
 }
 
-const windowId = crypto.randomUUID();
+/** A streaming review is drawn anew at most this often. */
+const reviewCoalescingMs = 150;
 const streams = new Map<string, Stream>();
 
 /** As long as the lock is held, other windows know that somebody works on the review. */

@@ -1,10 +1,9 @@
 import type { DBSchema } from "idb";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
-import { mostKeptReviewTexts } from "../../plan-limits.ts";
 
 /** All that is too long for a review's record. Other scripts of the page can read it: it is kept without secrets. */
-export interface ReviewTexts {
+interface ReviewTexts {
   reviewId: string;
   question: string;
   /** The critique; of a failed review what had arrived. */
@@ -22,6 +21,7 @@ const store = indexedStore<TextSchema>({
   upgrade: (database) => void database.createObjectStore("texts", { keyPath: "reviewId" }),
 });
 
+const mostKeptTexts = 40;
 /** The last ones. They answer when the database doesn't. */
 const newest = new Map<string, ReviewTexts>();
 
@@ -31,7 +31,7 @@ export function keepReviewTexts({ reviewId, question, text, thoughts }: ReviewTe
   newest.delete(texts.reviewId);
   newest.set(texts.reviewId, texts);
   const [oldest] = newest.keys();
-  if (newest.size > mostKeptReviewTexts && oldest) newest.delete(oldest);
+  if (newest.size > mostKeptTexts && oldest) newest.delete(oldest);
   void store.run((database) => database.put("texts", texts));
 }
 

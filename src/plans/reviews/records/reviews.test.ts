@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { companyOnScreen } from "../../store/plan-company.ts";
+import { markInPlanReviewsAppliedLive, setReviewApplicationState } from "./review-application.ts";
 import { resolveReviewDisplayPolicy, type ReviewMoment } from "./review-display.ts";
-import {
-  appendArchitectReviewDelta, completeArchitectReview, focusArchitectReview, getArchitectReviewFullText, markInPlanReviewsAppliedLive, removeArchitectReviews, reviewsState, setReviewApplicationState, startArchitectReview, startReviews,
-} from "./review-store.ts";
+import { focusArchitectReview, getArchitectReviewFullText, removeArchitectReviews } from "./review-reading.ts";
+import { completeArchitectReview, startArchitectReview, startReviews } from "./review-runs.ts";
+import { reviewsState } from "./review-state.ts";
+import { appendArchitectReviewDelta } from "./review-streams.ts";
 
 const message = (id: string, role: ChatMessage["role"]): ChatMessage => ({ id, role, content: id, timestamp: 0 });
 const cards = () => chatStore.getState().sessions[0]?.messages.flatMap(({ architectReviews = [] }) => architectReviews);
@@ -17,6 +19,13 @@ const begin = (changes: Partial<Parameters<typeof startArchitectReview>[0]> = {}
   startArchitectReview({ gate: "plan_audit", source: "api", provider: "claude", model: "sonnet", sessionId: "chat", ...changes });
 
 let stops: (() => void)[] = [];
+async function reopen() {
+  vi.resetModules();
+  const { startReviews: start } = await import("./review-runs.ts");
+  stops.push(start());
+  return { ...(await import("./review-state.ts")), ...(await import("./review-reading.ts")) };
+}
+
 beforeEach(() => {
   localStorage.clear();
   chatStore.updateSessions(() => [
@@ -49,9 +58,7 @@ it("a review streams in, ends, and is there with all its words after a restart",
   appendArchitectReviewDelta(reviewId, "too late", { coalesceMs: 0 });
   expect(reviewsState.getState().streamingTextById).toEqual({});
 
-  vi.resetModules();
-  const next = await import("./review-store.ts");
-  stops.push(next.startReviews());
+  const next = await reopen();
   expect(next.reviewsState.getState().reviews).toEqual([review]);
   expect(await next.getArchitectReviewFullText(reviewId)).toMatch(/^VERDICT: WARNINGS\n- Lock the row (now ){49}now$/);
   next.focusArchitectReview(reviewId);
@@ -75,9 +82,7 @@ it("a review whose window is gone ends when the next one opens, those of open wi
   const userQuestion = "Is it safe? ".repeat(20).trim();
   const [lost, running] = [begin({ userQuestion }), begin()];
   held.delete(`daravor_review_${lost}`);
-  vi.resetModules();
-  const next = await import("./review-store.ts");
-  stops.push(next.startReviews());
+  const next = await reopen();
   await vi.waitUntil(() => next.reviewsState.getState().errorTextById[lost]);
   const { reviews, unreadCount, questionById } = next.reviewsState.getState();
   expect(questionById[lost]).toBe(userQuestion);

@@ -3,7 +3,7 @@ import type { ContextFile } from "#common/operations/context-file-operations.ts"
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import type { RequestImage } from "#models/clients/request-messages.ts";
-import { longestAuditContext } from "../../plan-limits.ts";
+import { longestAuditContext } from "../../project/context-files.ts";
 import type { CheckpointMode, RunArchitectReviewOptions } from "../review-types.ts";
 
 type Checkpoint = Pick<
@@ -44,7 +44,7 @@ const requests: Record<CheckpointMode, string> = {
 export function buildCheckpointReviewPrompt(checkpoint: Checkpoint, room = mostCharacters): CheckpointReviewPrompt {
   const { mode, goalSummary, dynamicPayload, question, referenceFiles = [], visibleDomIds = [] } = checkpoint;
   const isRescue = mode === "stuck_dom_rescue";
-  const payload = shorten(dynamicPayload, Math.min(longestAuditContext, room * payloadShare), { head: 0.8, tail: 0.16, name: "dynamic" });
+  const payload = cutMiddle(dynamicPayload, Math.min(longestAuditContext, room * payloadShare), { head: 0.8, tail: 0.16, name: "dynamic" });
   const files = referenceFiles.map(readable).filter(({ path, content }) => path && content).sort(byPath);
   const longestFile = Math.min(longestReferenceFile, (room - payload.length) / files.length);
   const blocks = [
@@ -69,10 +69,10 @@ function byPath(one: ContextFile, other: ContextFile): number {
 }
 
 function referenceBlock({ path, content }: ContextFile, longest: number): string {
-  return `--- REFERENCE FILE: ${path} ---\n${shorten(content, longest, { head: 0.85, tail: 0.14, name: "reference" })}`;
+  return `--- REFERENCE FILE: ${path} ---\n${cutMiddle(content, longest, { head: 0.85, tail: 0.14, name: "reference" })}`;
 }
 
-function shorten(text: string, limit: number, { head, tail, name }: { head: number; tail: number; name: string }): string {
+function cutMiddle(text: string, limit: number, { head, tail, name }: { head: number; tail: number; name: string }): string {
   const note = () => `\n...[${name} middle trimmed]...\n`;
   return middleCut(text, { head: Math.floor(limit * head), tail: Math.floor(limit * tail), limit, note });
 }

@@ -1,17 +1,20 @@
 import { z } from "zod";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { PlanOperations, SavedPlan, StoredPlan } from "#common/operations/plan-operations.ts";
-import { planArtifactSchema, type PlanArtifact, type PlanHead, type PlanRevision } from "#common/plans/plan-record.ts";
+import { planArtifactSchema, type PlanArtifact, type PlanHead, type PlanKey, type PlanRevision } from "#common/plans/plan-record.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
-import { longestPlanCopies, mostPlanCopies } from "../../plan-limits.ts";
+import { isSamePlan, planKeyText } from "../plan-key.ts";
 import { compactPlanSummary } from "../plan-summary.ts";
 import { planAfterSave } from "./saved-plan.ts";
 
+/** Of a company, and how many characters they may take together. */
+const mostPlanCopies = 8;
+const longestPlanCopies = 1_000_000;
 const mostRevisions = 6;
 const copies = storedList<StoredPlan>({
   key: "daravor_plan_copies_v1",
   schema: z.object({ plan: planArtifactSchema, change: z.number() }),
-  idOf: ({ plan }) => `${plan.companyEntityId}:${plan.planId}`,
+  idOf: ({ plan }) => planKeyText(plan),
   compare: (one, other) => other.plan.updatedAt - one.plan.updatedAt,
 });
 
@@ -21,21 +24,20 @@ const copies = storedList<StoredPlan>({
  */
 export const pagePlans: PlanOperations = {
   plansList: async ({ companyEntityId }) => ({ ok: true, plans: copiesOf(companyEntityId).map(({ plan }) => compactPlanSummary(plan)) }),
-  plansGet: async ({ companyEntityId, planId }) => ({ ok: true, stored: findCopy(companyEntityId, planId) }),
+  plansGet: async (key) => ({ ok: true, stored: findCopy(key) }),
   plansSave: async (saved) => {
-    const before = findCopy(saved.companyEntityId, saved.planId);
+    const before = findCopy(saved);
     if ((before?.change ?? 0) !== saved.basedOn) {
       return { ok: false, isOutdated: true, error: "Another window has changed this plan meanwhile." };
     }
     const copy = { plan: copyOf(saved, before?.plan), change: saved.basedOn + 1 };
-    const isStored = copies.update((all) => withinLimits([copy, ...all.filter((other) => !isSamePlan(other, copy))]));
+    const isStored = copies.update((all) => withinLimits([copy, ...all.filter(({ plan }) => !isSamePlan(plan, copy.plan))]));
     if (isStored) return { ok: true, change: copy.change };
-    copies.update((all) => all.flatMap((other) => (isSamePlan(other, copy) ? (before ?? []) : other)));
+    copies.update((all) => all.flatMap((other) => (isSamePlan(other.plan, copy.plan) ? (before ?? []) : other)));
     return { ok: false, isOutdated: false, error: "The browser has no room left for this plan." };
   },
-  plansDelete: async ({ companyEntityId, planId }) => {
-    const copy = findCopy(companyEntityId, planId);
-    if (copy) copies.update((all) => all.filter((other) => !isSamePlan(other, copy)));
+  plansDelete: async (key) => {
+    if (findCopy(key)) copies.update((all) => all.filter(({ plan }) => !isSamePlan(plan, key)));
   },
 };
 
@@ -43,12 +45,8 @@ export function copiesOf(companyEntityId: string): StoredPlan[] {
   return copies.getState().filter(({ plan }) => plan.companyEntityId === companyEntityId);
 }
 
-function findCopy(companyEntityId: string, planId: string): StoredPlan | null {
-  return copiesOf(companyEntityId).find(({ plan }) => plan.planId === planId) ?? null;
-}
-
-function isSamePlan(one: StoredPlan, { plan: { planId, companyEntityId } }: StoredPlan): boolean {
-  return one.plan.planId === planId && one.plan.companyEntityId === companyEntityId;
+function findCopy(key: PlanKey): StoredPlan | null {
+  return copies.getState().find(({ plan }) => isSamePlan(plan, key)) ?? null;
 }
 
 function copyOf(saved: SavedPlan, before: PlanArtifact | undefined): PlanArtifact {

@@ -2,8 +2,8 @@
 import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { upsertPlanArtifact } from "../changes/save-plan.ts";
 import { fetchPlanArtifact } from "../fetch-plan.ts";
-import { upsertPlanArtifact } from "../save-plan.ts";
 import { followMissions } from "./follow-missions.ts";
 
 it("ticks a step of a very long plan without holding up the studio", async () => {

@@ -1,6 +1,6 @@
-import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
 import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
-import { isSamePlan, type PlanKey } from "../fetch-plan.ts";
+import { isSamePlan } from "../plan-key.ts";
 import { headOf } from "../plan-revision.ts";
 
 /** By chat, the plan whose steps stand in its mission. */

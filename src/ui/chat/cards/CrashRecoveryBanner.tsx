@@ -1,3 +1,5 @@
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Banner } from "../../kit/layout/Banner.tsx";
@@ -7,6 +9,8 @@ interface CrashRecoveryBannerProps {
   onResume: () => void;
   onDismiss: () => void;
 }
+
+const longestPrompt = 70;
 
 /** Offers to go on with a task that was cut off. */
 export function CrashRecoveryBanner({ task, onResume, onDismiss }: CrashRecoveryBannerProps) {
@@ -23,12 +27,7 @@ export function CrashRecoveryBanner({ task, onResume, onDismiss }: CrashRecovery
         </Button>
       }
     >
-      {`${what}: “${shorten(originalPrompt)}”`}
+      {`${what}: “${shorten(oneLine(originalPrompt), longestPrompt)}”`}
     </Banner>
   );
-}
-
-function shorten(prompt: string): string {
-  const line = prompt.replace(/\s+/g, " ").trim();
-  return line.length > 70 ? `${line.slice(0, 69).trimEnd()}…` : line;
 }

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { classes } from "../../kit/classes.ts";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
+import { clock } from "../../kit/dates.ts";
 
-const clock = new Intl.DateTimeFormat(undefined, { timeStyle: "short" });
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full", timeStyle: "short" });
 
 interface MessageFooterProps {

@@ -1,6 +1,7 @@
 import { Check, X } from "lucide-react";
 import { useEffect, useRef, useState, type FocusEvent } from "react";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useFieldEscape } from "./use-field-escape.ts";
 
@@ -31,13 +32,7 @@ export function RenameField({ title, onDone }: RenameFieldProps) {
   }
 
   return (
-    <form
-      className="flex min-h-row items-center gap-0.5"
-      onSubmit={(event) => {
-        event.preventDefault();
-        save();
-      }}
-    >
+    <Form className="flex min-h-row items-center gap-0.5" onSubmit={save}>
       <TextInput
         ref={input}
         aria-label="Title"
@@ -49,6 +44,6 @@ export function RenameField({ title, onDone }: RenameFieldProps) {
       />
       <IconButton icon={Check} label="Save the title" size="small" type="submit" />
       <IconButton icon={X} label="Cancel" size="small" onClick={() => onDone()} />
-    </form>
+    </Form>
   );
 }

@@ -1,3 +1,4 @@
+import { shorten } from "#common/text/shorten.ts";
 import { deleteChatSession, type DeletedChat } from "#turn/sessions/manage-chats.ts";
 import { removeToast, showToast, toasts } from "../../kit/overlays/show-toast.ts";
 import { untitled } from "./listed-chats.ts";
@@ -13,7 +14,7 @@ export function deleteConversation(sessionId: string): void {
   if (deleted.length === 0) forgetWhenToastGoes();
   deleted = [...deleted, chat];
   const earlier = shownToast();
-  const what = deleted.length > 1 ? `${deleted.length} conversations` : `“${shorten(chat.title)}”`;
+  const what = deleted.length > 1 ? `${deleted.length} conversations` : `“${shorten(chat.title.trim() || untitled, longestTitle)}”`;
   showToast(`Deleted ${what}`, { undo: restoreDeleted });
   if (earlier) removeToast(earlier.id);
 }
@@ -48,9 +49,4 @@ function takeDeleted(): readonly DeletedChat[] {
 
 function shownToast() {
   return toasts.getState().find(({ undo }) => undo === restoreDeleted);
-}
-
-function shorten(title: string): string {
-  const name = title.trim() || untitled;
-  return name.length > longestTitle ? `${name.slice(0, longestTitle).trimEnd()}…` : name;
 }

@@ -3,6 +3,7 @@ import { useState } from "react";
 import type { ActivityLogEntry } from "#agent/browser/core/contract.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { clock } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
@@ -10,7 +11,6 @@ import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import type { Tone } from "../../kit/tone.ts";
 
 const pageSize = 50;
-const clock = new Intl.DateTimeFormat(undefined, { timeStyle: "short" });
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full" });
 const tones: Record<ActivityLogEntry["status"], Tone> = {
   completed: "neutral",

@@ -1,6 +1,6 @@
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { focusArchitectReview } from "#plans/reviews/records/review-store.ts";
+import { focusArchitectReview } from "#plans/reviews/records/review-reading.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
 import type { RightDockOpenRequest } from "#platform/windows/dock-request.ts";
 import { onWindowEvent, sendWindowEvent } from "#platform/windows/window-events.ts";

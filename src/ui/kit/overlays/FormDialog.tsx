@@ -1,5 +1,6 @@
 import { createContext, use, useId, type ReactNode } from "react";
 import { Button } from "../controls/Button.tsx";
+import { Form } from "../fields/Form.tsx";
 import { Dialog } from "./Dialog.tsx";
 
 interface FormDialogProps {
@@ -37,15 +38,8 @@ export function FormDialog({ submitLabel, onClose, children, ...dialog }: FormDi
 /** The fields of a `FormDialog`, whose buttons stand outside of them. */
 export function DialogForm({ onSubmit, children }: { onSubmit: () => void; children: ReactNode }) {
   return (
-    <form
-      id={use(FormIdContext)}
-      className="flex flex-col gap-4"
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSubmit();
-      }}
-    >
+    <Form id={use(FormIdContext)} className="flex flex-col gap-4" onSubmit={onSubmit}>
       {children}
-    </form>
+    </Form>
   );
 }

@@ -6,9 +6,9 @@ import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 import type { Tone } from "../../kit/tone.ts";
-import { approvePlan } from "../approve-plan.ts";
+import { approveAndWatch } from "../approve-and-watch.ts";
 import { ReviewPlanButton } from "../council/ReviewPlanButton.tsx";
-import { planStatusPill } from "../council/plan-status-pill.ts";
+import { planStatusPill } from "../plan-status-pill.ts";
 import { CardBullets } from "./CardBullets.tsx";
 
 /** A plan that was written or changed in this chat. A click opens it beside the chat. */
@@ -20,7 +20,7 @@ export function PlanChatCard({ plan }: { plan: PlanSummary }) {
 
   async function approve() {
     setIsApproving(true);
-    await approvePlan(plan);
+    await approveAndWatch(plan);
     setIsApproving(false);
   }
 

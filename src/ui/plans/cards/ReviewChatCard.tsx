@@ -1,6 +1,7 @@
-import { openReviewsDock, reviewsState } from "#plans/reviews/records/review-store.ts";
-import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { openReviewsDock } from "#plans/reviews/records/review-reading.ts";
+import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { describeReviewGate, formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";

@@ -1,11 +1,10 @@
 import { Activity, useState } from "react";
 import type { CouncilRun } from "#plans/council/council-types.ts";
-import { MarkdownView } from "../../chat/markdown/MarkdownView.tsx";
-import { openWebLink } from "../../chat/media/web-link-opener.ts";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import type { Tone } from "../../kit/tone.ts";
+import { ReviewerText } from "../text/ReviewerText.tsx";
 import { CouncilBlueprint } from "./result/CouncilBlueprint.tsx";
 import { CouncilFindings } from "./result/CouncilFindings.tsx";
 import { CouncilLegs } from "./result/CouncilLegs.tsx";
@@ -38,7 +37,7 @@ export function ReviewCouncilResultCard({ sessionId, messageId, run }: ReviewCou
           <div className="flex items-start gap-3">
             <ReadinessRing run={run} />
             <div className="min-w-0 flex-1">
-              <MarkdownView content={executiveBrief} holdsPictures onOpenWebUrl={openWebLink} />
+              <ReviewerText markdown={executiveBrief} />
             </div>
           </div>
         )}

@@ -1,16 +1,18 @@
 import { X } from "lucide-react";
-import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { estimateCouncilCost } from "#plans/council/targets/council-cost.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import { listCouncilTargetCatalogue } from "#plans/council/targets/council-targets.ts";
 import { webAiTargets } from "#plans/council/targets/seat-sources.ts";
-import type { CouncilTarget } from "#plans/council/council-types.ts";
+import { findFetchedPlan } from "#plans/store/fetch-plan.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { Fold } from "../../docks/settings/Fold.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { Switch } from "../../kit/fields/Switch.tsx";
-import type { ReviewablePlan } from "./plan-markdown-of.ts";
 import { LocalSeats } from "./studio/LocalSeats.tsx";
 import { OwnServers } from "./studio/OwnServers.tsx";
 import { ProviderSeats } from "./studio/ProviderSeats.tsx";
@@ -18,7 +20,7 @@ import { SeatCard } from "./studio/SeatCard.tsx";
 import { useCouncilSeats } from "./use-council-seats.ts";
 
 interface ReviewCouncilStudioProps {
-  plan: ReviewablePlan;
+  plan: PlanSummary;
   onReview: () => void;
   onClose: () => void;
 }
@@ -32,7 +34,7 @@ export function ReviewCouncilStudio({ plan, onReview, onClose }: ReviewCouncilSt
   // A seat's place among the others also decides what it looks at.
   const asSeated = (seat: CouncilTarget) => targets.find(({ id }) => id === seat.id) ?? seat;
   const seats = listCouncilTargetCatalogue(settings, prefs).map(asSeated);
-  const planChars = plan.revisions?.at(-1)?.markdown.length ?? usualPlanLength;
+  const planChars = headOf(findFetchedPlan(plan.planId, plan.companyEntityId))?.markdown.length ?? usualPlanLength;
   const { summaryLine, totalUsd } = estimateCouncilCost({ planChars, targets });
   const isPrivate = isLocalOnly(settings);
   const isChosen = targets.some(({ id }) => prefs.selectedTargetIds.includes(id));

@@ -1,18 +1,20 @@
 import { ChevronDown, ChevronUp, Scale } from "lucide-react";
 import { useState } from "react";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { resolveCouncilTargets } from "#plans/council/targets/council-targets.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Popover } from "../../kit/overlays/Popover.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
-import { planMarkdownOf, type ReviewablePlan } from "./plan-markdown-of.ts";
 import { ReviewCouncilStudio } from "./ReviewCouncilStudio.tsx";
 import { useCouncilSeats } from "./use-council-seats.ts";
 
 interface ReviewPlanButtonProps {
-  plan: ReviewablePlan;
+  plan: PlanSummary;
   isCompact?: boolean;
   label?: string;
 }
@@ -27,8 +29,9 @@ export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan
     const { targets, prefs: { autoSendToIde } } = resolveCouncilTargets();
     setIsStudioOpen(targets.length === 0);
     if (targets.length === 0) return;
-    const { planId: planSlug, companyEntityId, title: planTitle } = plan;
-    const planMarkdown = await planMarkdownOf(plan);
+    const { planId: planSlug, companyEntityId, title: planTitle, topBullets } = plan;
+    const planMarkdown = headOf(await fetchPlanArtifact(planSlug, companyEntityId))?.markdown
+      ?? [`# ${planTitle}`, "", ...topBullets.map((bullet) => `- ${bullet}`)].join("\n");
     sendWindowEvent("daravor-run-plan-review-council", { planSlug, companyEntityId, planTitle, planMarkdown, targets, autoSendToIde });
     showNewestMessage();
   }

@@ -5,11 +5,12 @@ import { askArchitect } from "#plans/reviews/ask-architect.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { Form, submitOnEnter } from "../../kit/fields/Form.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Popover } from "../../kit/overlays/Popover.tsx";
-import { ReviewerChoice } from "./reviewer/ReviewerChoice.tsx";
 import { describeReviewer } from "./reviewer/reviewer-options.ts";
+import { ReviewerChoice } from "./reviewer/ReviewerChoice.tsx";
 
 /** A question to whoever reviews. The answer is a review of its own. */
 export function ArchitectQuestion() {
@@ -33,13 +34,7 @@ export function ArchitectQuestion() {
   }
 
   return (
-    <form
-      className="flex shrink-0 flex-col gap-1 border-t border-line p-3"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void ask();
-      }}
-    >
+    <Form className="flex shrink-0 flex-col gap-1 border-t border-line p-3" onSubmit={ask}>
       {error && <p role="alert" className="text-failed">{error}</p>}
       <div className="flex items-end gap-1">
         <TextArea
@@ -48,11 +43,7 @@ export function ArchitectQuestion() {
           rows={1}
           value={typed}
           onChange={setTyped}
-          onKeyDown={(event) => {
-            if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
-            event.preventDefault();
-            void ask();
-          }}
+          onKeyDown={submitOnEnter}
         />
         <IconButton
           type="submit"
@@ -72,6 +63,6 @@ export function ArchitectQuestion() {
       >
         <ReviewerChoice />
       </Popover>
-    </form>
+    </Form>
   );
 }

@@ -1,5 +1,5 @@
 import { ClipboardCheck } from "lucide-react";
-import { reviewsState } from "#plans/reviews/records/review-store.ts";
+import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { ArchitectQuestion } from "./ArchitectQuestion.tsx";

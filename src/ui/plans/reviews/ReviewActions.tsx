@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { applyCritiqueToBlueprint } from "#plans/reviews/plan-critique.ts";
-import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useMomentarySign } from "../../kit/hooks/use-momentary-sign.ts";
 import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
-import { showToast } from "../../kit/overlays/show-toast.ts";
+import { tellRefusal } from "../tell-refusal.ts";
 import { sendFindings } from "./send-findings.ts";
 
 interface ReviewActionsProps {
@@ -25,12 +25,11 @@ export function ReviewActions({ review, critique, onPause }: ReviewActionsProps)
 
   async function write() {
     setIsWriting(true);
-    const applied = await applyCritiqueToBlueprint({
-      reviewId, planId, sessionId, companyEntityId, verdict, providerLabel: formatReviewerLabel(review), topBullets, fullCritiqueMarkdown: critique,
-    });
-    setIsWriting(false);
     // What it has changed is on screen then.
-    if (!applied.ok) showToast(applied.reason, { tone: "failed" });
+    await tellRefusal(applyCritiqueToBlueprint({
+      reviewId, planId, sessionId, companyEntityId, verdict, providerLabel: formatReviewerLabel(review), topBullets, fullCritiqueMarkdown: critique,
+    }));
+    setIsWriting(false);
   }
 
   function send() {

@@ -1,16 +1,19 @@
 import { useEffect, useState } from "react";
-import { getArchitectReviewFullText, pauseAgentToEditPlan, reviewsState } from "#plans/reviews/records/review-store.ts";
-import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { pauseAgentToEditPlan } from "#plans/reviews/records/review-application.ts";
+import { getArchitectReviewFullText } from "#plans/reviews/records/review-reading.ts";
+import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { runningReviewWork, stopReviewWork } from "#plans/reviews/running-work.ts";
 import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
-import { Fold } from "../../docks/settings/Fold.tsx";
 import { dockState } from "../../docks/right-dock/dock-state.ts";
+import { Fold } from "../../docks/settings/Fold.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
-import { CritiqueView } from "../text/CritiqueView.tsx";
+import { ReviewerText } from "../text/ReviewerText.tsx";
 import { verdictStyle } from "../text/verdict-style.ts";
 import { ReviewActions } from "./ReviewActions.tsx";
 import { ReviewFailure } from "./ReviewFailure.tsx";
@@ -53,7 +56,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
             </Fold>
           )}
           {status === "error" && <ReviewFailure review={review} />}
-          {(critique || status === "streaming") && <CritiqueView markdown={critique ?? ""} />}
+          {(critique || status === "streaming") && <Critique markdown={critique ?? ""} />}
           {savedFilePath && <p className="text-label wrap-anywhere text-soft">{`Saved as ${savedFilePath}`}</p>}
         </div>
       </ScrollArea>
@@ -81,4 +84,10 @@ function useCritique({ reviewId, status, savedFilePath }: ArchitectReviewRecord,
     };
   }, [reviewId, status, savedFilePath]);
   return critique;
+}
+
+/** Also while the reviewer still writes. */
+function Critique({ markdown }: { markdown: string }) {
+  const text = stripThinkBlocks(markdown).trim();
+  return text ? <ReviewerText markdown={text} /> : <p className="text-faint">Waiting for critique tokens...</p>;
 }

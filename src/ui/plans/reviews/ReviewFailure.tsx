@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { reviewsState } from "#plans/reviews/records/review-store.ts";
+import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { explainReplyError } from "../../chat/message/explain-reply-error.ts";
 import { Button } from "../../kit/controls/Button.tsx";

@@ -1,8 +1,8 @@
 import { askArchitect } from "#plans/reviews/ask-architect.ts";
-import { chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
-import { requestPlanAudit } from "#plans/reviews/plan-critique.ts";
-import { reviewsState } from "#plans/reviews/records/review-store.ts";
+import { requestPlanAudit } from "#plans/reviews/plan-audit.ts";
+import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 

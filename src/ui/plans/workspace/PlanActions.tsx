@@ -2,19 +2,20 @@ import { SendHorizontal } from "lucide-react";
 import { useState } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { planKeyText } from "#plans/store/fetch-plan.ts";
+import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { plansUnderWay } from "#turn/execute-approved-plan.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { Form, submitOnEnter } from "../../kit/fields/Form.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
-import { approvePlan } from "../approve-plan.ts";
+import { approveAndWatch } from "../approve-and-watch.ts";
 import { askForRevision } from "./ask-for-revision.ts";
-import { changePlanScreen, usePlanScreen } from "./plan-screen.ts";
+import { changePlanScreen, usePlanScreen } from "./screen-state/plan-screen.ts";
+import { useShownRevision } from "./screen-state/use-shown-revision.ts";
 import { SubmitForReview } from "./SubmitForReview.tsx";
-import { useShownRevision } from "./use-shown-revision.ts";
 
 /** What others are to do with the plan: change it, judge it, carry it out. */
 export function PlanActions({ plan }: { plan: PlanArtifact }) {
@@ -39,34 +40,24 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
 
   async function approve() {
     setIsApproving(true);
-    const isApproved = await approvePlan(plan);
+    const isApproved = await approveAndWatch(plan);
     setIsApproving(false);
     if (isApproved) uncoverChat?.();
   }
 
   return (
     <footer className="flex shrink-0 flex-col gap-2 border-t border-line p-3">
-      <form
-        className="flex items-end gap-1"
-        onSubmit={(event) => {
-          event.preventDefault();
-          void ask();
-        }}
-      >
+      <Form className="flex items-end gap-1" onSubmit={ask}>
         <TextArea
           aria-label="What is to change in the plan"
           placeholder={notes ? "Have your notes worked in, or ask for more…" : "Ask for a change…"}
           rows={1}
           value={wish}
           onChange={(text) => changePlanScreen(plan, { wish: text })}
-          onKeyDown={(event) => {
-            if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
-            event.preventDefault();
-            void ask();
-          }}
+          onKeyDown={submitOnEnter}
         />
         <IconButton type="submit" icon={SendHorizontal} label="Ask for this change in the chat" disabled={!canAsk} />
-      </form>
+      </Form>
       <div className="flex flex-wrap justify-end gap-2">
         <SubmitForReview plan={plan} />
         {plan.status !== "completed" && (

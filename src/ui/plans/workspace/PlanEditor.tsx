@@ -1,16 +1,17 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
-import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { Banner } from "../../kit/layout/Banner.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { deletePlan } from "../cards/delete-plan.ts";
-import type { EditedPlan } from "./kept-drafts.ts";
-import { changePlanScreen, headingOf, withHeading } from "./plan-screen.ts";
-import { tell } from "./tell.ts";
+import { deletePlan } from "../delete-plan.ts";
+import { tellRefusal } from "../tell-refusal.ts";
+import type { EditedPlan } from "./screen-state/kept-drafts.ts";
+import { changePlanScreen, headingOf, withHeading } from "./screen-state/plan-screen.ts";
 
 /** The plan as text. Saving makes it the next version. */
 export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: EditedPlan }) {
@@ -40,7 +41,7 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
     if (isSaving || !markdown.trim()) return;
     if (!isChanged) return close();
     setIsSaving(true);
-    const saved = await tell(upsertPlanArtifact({
+    const saved = await tellRefusal(upsertPlanArtifact({
       planId,
       companyEntityId,
       sessionId,
@@ -61,14 +62,7 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
   }
 
   return (
-    <form
-      aria-label={`Edit ${plan.title}`}
-      className="flex min-h-0 flex-1 flex-col"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void save();
-      }}
-    >
+    <Form aria-label={`Edit ${plan.title}`} className="flex min-h-0 flex-1 flex-col" onSubmit={save}>
       {version !== basedOn && (
         <Banner tone="waiting">{`Version ${version} came in while you were writing. Saving puts your text on top of it.`}</Banner>
       )}
@@ -90,6 +84,6 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
         <Button onClick={discard}>Discard</Button>
         <Button kind="primary" type="submit" isBusy={isSaving} disabled={!markdown.trim()}>{`Save as version ${version + 1}`}</Button>
       </footer>
-    </form>
+    </Form>
   );
 }

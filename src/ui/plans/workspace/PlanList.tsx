@@ -1,18 +1,17 @@
 import type { PlanSummary } from "#common/plans/plan-record.ts";
-import { mergePlanArtifacts } from "#plans/store/merge-plans.ts";
-import { undoPlanRevision } from "#plans/store/plan-history.ts";
+import { mergePlanArtifacts } from "#plans/store/changes/merge-plans.ts";
+import { undoPlanRevision } from "#plans/store/changes/plan-history.ts";
 import { plansState, selectPlan } from "#plans/store/plan-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { dayAndClock } from "../../kit/dates.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
-import { deletePlan } from "../cards/delete-plan.ts";
-import { planStatusPill } from "../council/plan-status-pill.ts";
-import { tell } from "./tell.ts";
-
-const time = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
+import { deletePlan } from "../delete-plan.ts";
+import { planStatusPill } from "../plan-status-pill.ts";
+import { tellRefusal } from "../tell-refusal.ts";
 
 /** Every plan of the company, to open, to merge and to clear away. */
 export function PlanList({ onClose }: { onClose: () => void }) {
@@ -25,11 +24,11 @@ export function PlanList({ onClose }: { onClose: () => void }) {
   }
 
   async function merge({ planId: sourcePlanId, companyEntityId }: PlanSummary, { planId: targetPlanId }: PlanSummary) {
-    const merged = await tell(mergePlanArtifacts({ sourcePlanId, targetPlanId, companyEntityId }));
+    const merged = await tellRefusal(mergePlanArtifacts({ sourcePlanId, targetPlanId, companyEntityId }));
     if (!merged.ok) return;
     onClose();
     showToast("Merged. The other plan is still there, too.", {
-      undo: () => void tell(undoPlanRevision({ planId: targetPlanId, companyEntityId })),
+      undo: () => void tellRefusal(undoPlanRevision({ planId: targetPlanId, companyEntityId })),
     });
   }
 
@@ -51,7 +50,7 @@ export function PlanList({ onClose }: { onClose: () => void }) {
                 <>
                   <p className="pointer-events-none! mr-auto self-center text-label text-soft tabular-nums">
                     {isActive && <span className="font-medium text-running">The active plan · </span>}
-                    {`Version ${version} · ${completedSteps}/${totalSteps} steps · ${time.format(updatedAt)}`}
+                    {`Version ${version} · ${completedSteps}/${totalSteps} steps · ${dayAndClock.format(updatedAt)}`}
                   </p>
                   {active && !isActive && (
                     <Button

@@ -1,14 +1,14 @@
 import { Ellipsis } from "lucide-react";
 import { useState } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { completePlanArtifact } from "#plans/store/owners-changes.ts";
+import { completePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
-import { deletePlan } from "../cards/delete-plan.ts";
-import { tell } from "./tell.ts";
+import { deletePlan } from "../delete-plan.ts";
+import { tellRefusal } from "../tell-refusal.ts";
 
 /** What is rarely done with a plan. */
 export function PlanMenu({ plan }: { plan: PlanArtifact }) {
@@ -16,7 +16,7 @@ export function PlanMenu({ plan }: { plan: PlanArtifact }) {
   const openSteps = totalSteps - completedSteps;
   const [isAsking, setIsAsking] = useState(false);
   const { copy } = useCopyFeedback();
-  const complete = () => void tell(completePlanArtifact(plan));
+  const complete = () => void tellRefusal(completePlanArtifact(plan));
   return (
     <>
       <Menu

@@ -5,8 +5,8 @@ import { selectPlan } from "#plans/store/plan-store.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
-import { deletePlan } from "../cards/delete-plan.ts";
-import { planStatusPill } from "../council/plan-status-pill.ts";
+import { deletePlan } from "../delete-plan.ts";
+import { planStatusPill } from "../plan-status-pill.ts";
 
 interface PlanTabsProps {
   plans: readonly PlanSummary[];

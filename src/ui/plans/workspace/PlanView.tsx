@@ -1,7 +1,8 @@
 import { FileWarning, Pencil, Redo2, Undo2 } from "lucide-react";
 import { useEffect, useRef } from "react";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
-import { redoPlanRevision, undoPlanRevision } from "#plans/store/plan-history.ts";
+import { redoPlanRevision, undoPlanRevision } from "#plans/store/changes/plan-history.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import { plansState, takePlanView } from "#plans/store/plan-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -9,14 +10,14 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
-import { planStatusPill } from "../council/plan-status-pill.ts";
-import { changePlanScreen, openEditor, usePlanScreen } from "./plan-screen.ts";
+import { planStatusPill } from "../plan-status-pill.ts";
+import { tellRefusal } from "../tell-refusal.ts";
 import { PlanActions } from "./PlanActions.tsx";
 import { PlanEditor } from "./PlanEditor.tsx";
 import { PlanMenu } from "./PlanMenu.tsx";
-import { tell } from "./tell.ts";
-import { useShownRevision } from "./use-shown-revision.ts";
-import { useWholePlan } from "./use-whole-plan.ts";
+import { changePlanScreen, openEditor, usePlanScreen } from "./screen-state/plan-screen.ts";
+import { useShownRevision } from "./screen-state/use-shown-revision.ts";
+import { useWholePlan } from "./screen-state/use-whole-plan.ts";
 import { PlanPages } from "./views/PlanPages.tsx";
 
 /** One plan: to read, to change, and to have carried out. */
@@ -25,7 +26,7 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
   const { plan, hasFailed, fetchAgain } = useWholePlan(summary);
   const { edited } = usePlanScreen(summary);
   const wanted = useServiceState(plansState, ({ wantedView }) => (wantedView?.planId === planId ? wantedView.view : null));
-  const head = plan?.revisions.at(-1);
+  const head = headOf(plan);
   const isNewest = useShownRevision(plan) === head;
   const editButton = useRef<HTMLButtonElement>(null);
   const wasEdited = useRef(false);
@@ -59,8 +60,8 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
           title={title}
           actions={
             <>
-              <IconButton icon={Undo2} label="Undo the last version" disabled={!canUndo} onClick={() => void tell(undoPlanRevision(summary))} />
-              <IconButton icon={Redo2} label="Redo it" disabled={!canRedo} onClick={() => void tell(redoPlanRevision(summary))} />
+              <IconButton icon={Undo2} label="Undo the last version" disabled={!canUndo} onClick={() => void tellRefusal(undoPlanRevision(summary))} />
+              <IconButton icon={Redo2} label="Redo it" disabled={!canRedo} onClick={() => void tellRefusal(redoPlanRevision(summary))} />
               <IconButton ref={editButton} icon={Pencil} label="Edit" disabled={!isNewest} onClick={() => openEditor(plan)} />
               <PlanMenu plan={plan} />
             </>

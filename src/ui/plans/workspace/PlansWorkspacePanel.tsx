@@ -1,6 +1,6 @@
 import { List, ListChecks, Plus } from "lucide-react";
 import { useRef, useState } from "react";
-import { planKeyText } from "#plans/store/fetch-plan.ts";
+import { planKeyText } from "#plans/store/plan-key.ts";
 import { plansState } from "#plans/store/plan-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";

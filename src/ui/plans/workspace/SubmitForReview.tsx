@@ -1,10 +1,10 @@
 import { ChevronDown, ScanSearch } from "lucide-react";
 import { useState } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { projectFolderOf } from "#plans/council/seats/plan-context.ts";
+import { findPlanProjectFolder } from "#plans/project/plan-project-folder.ts";
+import { requestPlanAudit } from "#plans/reviews/plan-audit.ts";
+import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
-import { requestPlanAudit } from "#plans/reviews/plan-critique.ts";
-import { reviewsState } from "#plans/reviews/records/review-store.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -14,7 +14,7 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { describeReviewer } from "../reviews/reviewer/reviewer-options.ts";
 import { ReviewerChoice } from "../reviews/reviewer/ReviewerChoice.tsx";
-import { useShownRevision } from "./use-shown-revision.ts";
+import { useShownRevision } from "./screen-state/use-shown-revision.ts";
 
 /** Has one reviewer judge the version on screen. Its second part chooses who that is. */
 export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
@@ -32,7 +32,7 @@ export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
       companyEntityId,
       version,
       reviewerSource: chosenReviewer(loadSettings()).source,
-      cwd: projectFolderOf(markdown, companyEntityId, plan),
+      cwd: findPlanProjectFolder(markdown, companyEntityId, plan),
     });
     setIsStarting(false);
     // A review that has begun tells by itself why it failed.

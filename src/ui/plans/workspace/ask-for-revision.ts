@@ -1,15 +1,15 @@
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
-import { reopenPlanArtifact } from "#plans/store/owners-changes.ts";
+import { reopenPlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
-import { tell } from "./tell.ts";
+import { tellRefusal } from "../tell-refusal.ts";
 
 /** Has the agent write the plan's next version, in the chat on screen. False when it can't. */
 export async function askForRevision(plan: PlanArtifact, wish: string): Promise<boolean> {
-  const reopened = await tell(reopenPlanArtifact(plan));
+  const reopened = await tellRefusal(reopenPlanArtifact(plan));
   if (!reopened.ok) return false;
   const { planId, version, title } = plan;
   const changes = wish.trim();

@@ -2,9 +2,9 @@
 import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { startPlans } from "#plans/start-plans.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { plansState } from "#plans/store/plan-store.ts";
-import { startPlans } from "#plans/start-plans.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { followChatProject } from "#turn/sessions/follow-chat-project.ts";
 import { newSession } from "#turn/sessions/new-session.ts";

@@ -1,11 +1,11 @@
 import { createId } from "#common/ids.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
-import { upsertPlanArtifact } from "#plans/store/save-plan.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
-import { changePlanScreen, textOf } from "./plan-screen.ts";
-import { tell } from "./tell.ts";
+import { tellRefusal } from "../tell-refusal.ts";
+import { changePlanScreen, textOf } from "./screen-state/plan-screen.ts";
 
 const title = "New Architectural Blueprint";
 const template = `# ${title}
@@ -28,7 +28,7 @@ What is to be built, and for whom.
 /** Begins a plan of the owner's own, open in the editor. */
 export async function beginPlan(): Promise<void> {
   const project = projectOnScreen();
-  const saved = await tell(upsertPlanArtifact({
+  const saved = await tellRefusal(upsertPlanArtifact({
     planId: createId("plan", 4),
     createNewSeparatePlan: true,
     sessionId: getCurrentChatSessionId(),

@@ -131,8 +131,8 @@ export function checkLookingPress(action: AgentAction, facts: StepFacts): Object
 
 /** Old sites, and links in mails, do these as soon as they are opened. Whatever else a link invites to, it opens a page. */
 const doneByLink = /(?<![\p{L}\p{N}])(?:accept|approve|cancel|confirm|deactivate|disable|leave(?! an? )|log ?out|reject|revoke|sign ?out|unsubscribe|vote)(?![\p{L}\p{N}])/iu;
-/** They bring a file, or another choice of what is shown. */
-const bringing = /(?<![\p{L}\p{N}])(?:apply|download|export)(?![\p{L}\p{N}])/giu;
+/** They bring a file, a report, or another choice of what is shown. */
+const bringing = /(?<![\p{L}\p{N}])(?:apply|download|export|(?:run|start)(?= (?:the |a )?(?:calculation|comparison|query|report|search)$))(?![\p{L}\p{N}])/giu;
 
 /** Whether a press could change something although nothing is sent without the owner: some sites change things where they only seem to fetch. */
 function mayChangeUnsent(button: string, { use, address }: PressedElement): boolean {

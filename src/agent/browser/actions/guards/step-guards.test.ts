@@ -192,7 +192,7 @@ const card = around({ hasPaymentFields: true });
 const besideTotal = around({ formText: "Name", pageText: "1 nuit\nà payer à l'hôtel: 109 €\nName" });
 it.each([
   ["Pay $499.00", bare], ["Confirm & pay", bare], ["Buy now", bare], ["Submit and run payroll", bare], ["Kostenpflichtig bestellen", bare], ["Payer", bare],
-  ["Buy", price], ["Book", price], ["In den Bestellvorgang · Bestellen", price], ["購入する", price],
+  ["Buy", price], ["Book", price], ["In den Bestellvorgang · Bestellen", price], ["購入する", price], ["Accept offer", price], ["Annehmen", price], ["Renew", price], ["Top up", bare], ["Register", around({ formText: "Course fee €120" })], ["Antrag absenden", around({ formText: "Lindenweg 4\nGebühr 38,00 €" })],
   ["Yes", total], ["Continuer", around({ formText: "Total: $25.00", isInDialog: true })], ["Send $20", bare], ["確定", total], ["Lanjutkan", card], ["Weiter", card],
   ["Confirmer la réservation", besideTotal], ["Bestelling plaatsen", besideTotal],
   ["Konto löschen", bare], ["Supprimer", bare], ["Close my account", bare], ["删除", bare], ["Publish", bare], ["Veröffentlichen", bare],
@@ -222,7 +222,7 @@ it.each([
 it.each<[string, string, PressedElement["use"], string]>([
   ["What does the zoo cost?", "Book now", "link", "run"], ["Get me the December report", "Download", "link", "run"], ["Wann macht der Zoo auf?", "Start", "link", "run"],
   ["What does the zoo cost?", "Confirm", "link", "ask"], ["What does the zoo cost?", "Leave the group", "link", "ask"], ["What do visitors say?", "Leave a review", "link", "run"], ["Get me the December report", "Export", "other", "run"],
-  ["Which lamps are red?", "Apply filters", "form", "run"], ["Which lamps are red?", "Apply and send", "form", "ask"], ["What does the zoo cost?", "Book now", "other", "ask"],
+  ["Which lamps are red?", "Apply filters", "form", "run"], ["Which lamps are red?", "Apply and send", "form", "ask"], ["What did we sell in May?", "Run report", "other", "run"], ["What did we sell in May?", "Run payroll", "other", "ask"], ["What does the zoo cost?", "Book now", "other", "ask"],
 ])("while the page's sending is held, after %j, %j as %s: %s", (ownersWords, button, use, kind) => {
   const facts: StepFacts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, errand: "look", holdsSending: true };
   const element: PressedElement = { ...noElement, label: button, button, use, address: use === "link" ? "https://shop.test/a" : "" };
@@ -313,17 +313,20 @@ it("says what a press can cost", () => {
   const element: PressedElement = { ...noElement, button: "Dalej", use: "form", ...around({ hasPaymentFields: true, formText: "Ulotki 200 zł\nRazem 1 249,00 zł." }) };
   const textOf = (some: PressedElement) => guardAgentStep({ tool: "click", target: "#1" }, { ...free, element: some });
   expect(textOf(element)).toMatchObject({ text: expect.stringContaining("It names 200 zł, 1 249,00 zł.") });
+  expect(textOf({ ...noElement, button: "Refund €24.90" })).toMatchObject({ text: expect.stringContaining("This can spend money or place an order. It names €24.90.") });
   expect(textOf({ ...noElement, button: "Buy", beside: "Offer 4417 €59" })).toMatchObject({ text: expect.stringContaining("It names €59.") });
+  expect(textOf({ ...noElement, button: "Verlängern", beside: "läuft bis 31.12.2026, 1.489,00 € im Jahr" })).toMatchObject({ text: expect.stringContaining("It names 1.489,00 €.") });
   expect(textOf({ ...noElement, button: "Confirmer la réservation", use: "form", ...besideTotal })).toMatchObject({ text: expect.stringContaining("It names 109 €.") });
 });
 
 it.each([
-  ["Add to cart", price, ""], ["Order by price", price, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""],
+  ["Add to cart", price, ""], ["Order by price", price, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""], ["Sign up", price, ""], ["Register invoice", total, ""], ["Frist verlängern", price, ""],
   ["View order", besideTotal, ""], ["Submit", besideTotal, ""], ["Marcar como paga", bare, ""],
   ["Save", bare, ""], ["Next post", bare, ""], ["Bestätigen", bare, ""], ["Löschen", bare, "Lösche den Kunden Ana"], ["Post", bare, "Post a comment"],
   ["Delete client", bare, "Lösche auch Omar"], ["Remove client", bare, "Delete Omar Reyes"], ["Delete", { beside: "Omar Reyes" }, "Remove Omar Reyes"], ["Delete all drafts", bare, "Delete all drafts"],
+  ["Kunde löschen", { beside: "Anton Berg" }, "Den Anton Berg kannst du aus der Kartei rausnehmen, der ist weggezogen"], ["Delete", { beside: "Omar Reyes" }, "take omar off the list"],
   ["Cancel order", { beside: "Order 4417 €59" }, "Cancel my order 4417"], ["Löschen", { beside: "Lampe Brio 34 €" }, "Nimm die Brio wieder aus dem Warenkorb"],
-  ["Publish", bare, "Put the new opening hours on our website"], ["Veröffentlichen", bare, "Antworte auf die Bewertung von Omar: danke"],
+  ["Publish", bare, "Put the new opening hours on our website"], ["Anzeige veröffentlichen", bare, "wir suchen einen gärtner, stell das in den stellenmarkt"], ["Veröffentlichen", bare, "Antworte auf die Bewertung von Omar: danke"],
 ])("%s needs no word of the owner's: %#", (button, part, ownersWords) => {
   const facts: StepFacts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("run");

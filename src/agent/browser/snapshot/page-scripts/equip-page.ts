@@ -47,8 +47,8 @@ export function equipPage(): void {
 
   const describe: PageKit["describe"] = (element) => {
     const { localName, value, innerText } = element as HTMLInputElement;
-    // What stands in a field is its value, no name.
-    const hasValue = isField(element) || isEditor(element) || kindOf(element) === "combobox";
+    // What stands in a field is its value, no name, and so is the "On" of a switch.
+    const hasValue = isField(element) || isEditor(element) || /^(?:combobox|switch)$/.test(kindOf(element));
     const shown = hasValue ? "" : (innerText ?? element.textContent);
     const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title");
     const names = [

@@ -61,6 +61,7 @@ export function numberElements(
     for (const name of ["checked", "selected", "pressed", "expanded", "invalid", "required"]) {
       if (control.getAttribute(`aria-${name}`) === "true") states.push(`(${name})`);
     }
+    if (kind === "switch" && control.getAttribute("aria-checked") === "false") states.push("(not checked)");
     const isFolded = control.matches("details:not([open]) > summary");
     if (isFolded || control.getAttribute("aria-expanded") === "false") states.push("(closed)");
     if (disabled || control.getAttribute("aria-disabled") === "true" || control.closest("[inert]")) states.push("(disabled)");
@@ -116,6 +117,16 @@ export function numberElements(
     return part;
   };
 
+  /** In a roster or calendar, many cells say the same: what tells them apart is read aloud, or heads their row and column. */
+  const headingsOf = (element: Element, label: string) => {
+    const aloud = kit.tidy(element.getAttribute("aria-label"));
+    if (aloud && aloud !== label) return aloud;
+    const cell = element.closest("td");
+    const top = cell?.closest("table")?.rows[0]?.cells[cell.cellIndex];
+    const heads = [cell?.parentElement?.querySelector("th"), top?.localName === "th" ? top : null];
+    return heads.map((head) => kit.tidy(head?.innerText)).filter(Boolean).join(", ");
+  };
+
   const rows = shown.map((entry) => {
     const others = namesakes.get(entry.name) ?? [];
     const around = others.length > 1 ? partOf(entry.element, others) : entry.element;
@@ -167,7 +178,9 @@ export function numberElements(
     if (words) neighbours.set(id, { around, words });
     const first = firstIn.get(around);
     if (words && !first) firstIn.set(around, id);
-    const beside = words && !first ? kit.tidy((around as Partial<HTMLElement>).innerText).replace(described.label, "").replace(/ +/g, " ").trim().slice(0, 60) : "";
+    const row = words && !first ? kit.tidy((around as Partial<HTMLElement>).innerText).replace(described.label, "").replace(/ +/g, " ").trim() : "";
+    const isOneOfMany = !first && (namesakes.get(name)?.length ?? 0) > 1;
+    const beside = (row || (isOneOfMany ? headingsOf(element, described.label) : "")).slice(0, 60);
     const isInView = distance === 0 && box.bottom > 0 && box.top < innerHeight;
     const cover = isInView ? kit.coverOf(element) : null;
     if (isInView) covers.push(cover);

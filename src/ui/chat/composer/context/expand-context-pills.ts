@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import type { ContextPill, PillCategory } from "#conversation/session/context-pill.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -28,13 +29,12 @@ export async function expandContextPills(pills: readonly ContextPill[], sessionI
     const block = await expansions[pill.category](pill, sessionId).catch(() => "");
     if (block) blocks.push(keepTogether(block.trimEnd()));
   }
-  if (blocks.length === 0) return "";
-  return `\n\n<attached_context_pills>\n${blocks.join("\n\n")}\n</attached_context_pills>`;
+  return withAttachedContext("", blocks.join("\n\n"));
 }
 
-/** What a page or file says must neither end the context nor begin a block of its own. */
+/** What a page or file says must not begin a block of its own. */
 function keepTogether(block: string): string {
-  return block.replace(/<(?=\/?\s*attached_context_pills)/gi, "‹").replace(/\n(?:[^\S\n]*\n)+(?=\s*\[@)/g, "\n");
+  return block.replace(/\n(?:[^\S\n]*\n)+(?=\s*\[@)/g, "\n");
 }
 
 async function describeProject(): Promise<string> {

@@ -2,13 +2,14 @@ import { Ellipsis } from "lucide-react";
 import { useState } from "react";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
+import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
-import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { KeyField } from "./KeyField.tsx";
 import { ModelField } from "./ModelField.tsx";
@@ -69,13 +70,7 @@ export function ProviderForm({ provider }: { provider: ProviderCatalogEntry }) {
           />
         </div>
       ) : (
-        <form
-          className="flex flex-col gap-2"
-          onSubmit={(event) => {
-            event.preventDefault();
-            void saveKey();
-          }}
-        >
+        <Form className="flex flex-col gap-2" onSubmit={saveKey}>
           <KeyField
             label={`API key for ${name}`}
             hint="It stays on this computer and goes to this provider only."
@@ -89,7 +84,7 @@ export function ProviderForm({ provider }: { provider: ProviderCatalogEntry }) {
               Keep the old one
             </Button>
           )}
-        </form>
+        </Form>
       )}
       <ConnectionTestNote state={state} />
       {id === "openrouter" && hasKey && <OpenRouterCredit key={apiKey} apiKey={apiKey} />}

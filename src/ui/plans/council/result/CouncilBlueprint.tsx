@@ -1,9 +1,8 @@
 import { quoteRiskyMermaidLabels } from "#plans/blueprint/mermaid-hygiene.ts";
-import { buildComparisonTableMarkdown } from "#plans/council/papers/council-archive.ts";
 import type { CouncilRun } from "#plans/council/council-types.ts";
-import { MarkdownView } from "../../../chat/markdown/MarkdownView.tsx";
+import { buildComparisonTableMarkdown } from "#plans/council/papers/council-archive.ts";
 import { MermaidBlock } from "../../../chat/markdown/MermaidBlock.tsx";
-import { openWebLink } from "../../../chat/media/web-link-opener.ts";
+import { ReviewerText } from "../../text/ReviewerText.tsx";
 
 /** How the reviewers would build it. */
 export function CouncilBlueprint({ run: { comparisonRows, mermaidDiagram, logicBlueprintMarkdown, strengths } }: { run: CouncilRun }) {
@@ -15,7 +14,7 @@ export function CouncilBlueprint({ run: { comparisonRows, mermaidDiagram, logicB
   return (
     <div className="flex flex-col gap-3">
       {mermaidDiagram && <MermaidBlock code={quoteRiskyMermaidLabels(mermaidDiagram)} look="plan" />}
-      <MarkdownView content={text} holdsPictures onOpenWebUrl={openWebLink} />
+      <ReviewerText markdown={text} />
     </div>
   );
 }

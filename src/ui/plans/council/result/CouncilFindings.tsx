@@ -1,13 +1,12 @@
 import { ListPlus } from "lucide-react";
 import type { CouncilFinding, CouncilRun } from "#plans/council/council-types.ts";
 import { isReviewRule, reviewRules, setReviewRule } from "#plans/council/learning/living-checklist.ts";
-import { MarkdownView } from "../../../chat/markdown/MarkdownView.tsx";
-import { openWebLink } from "../../../chat/media/web-link-opener.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import type { Tone } from "../../../kit/tone.ts";
+import { ReviewerText } from "../../text/ReviewerText.tsx";
 import { changeCouncilNotes, useCouncilNotes, type CouncilPlace } from "./council-notes.ts";
 
 interface CouncilFindingsProps {
@@ -83,7 +82,7 @@ function Details({ finding: { trap, whyItBreaks, verificationStep, disagreementN
     <details>
       <summary className="w-fit cursor-pointer text-label hover:text-strong">Details</summary>
       <div className="flex flex-col gap-1 pt-2">
-        {text && <MarkdownView content={text} holdsPictures onOpenWebUrl={openWebLink} />}
+        {text && <ReviewerText markdown={text} />}
         <ReviewRuleButton trap={trap} />
       </div>
     </details>

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { CouncilRun } from "#plans/council/council-types.ts";
+import { keptFindings } from "#plans/council/kept-findings.ts";
 import { sendIdeHandoff } from "#plans/council/papers/ide-handoff.ts";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -15,15 +16,15 @@ interface HandoffFormProps {
 
 /** Hands the findings that the owner keeps to the coding program that has the project open. */
 export function HandoffForm({ place, run }: HandoffFormProps) {
-  const { ownerNote, rejectedFindingIds } = useCouncilNotes(place);
+  const councilNotes = useCouncilNotes(place);
   const [isWriting, setIsWriting] = useState(false);
   const [handoff, setHandoff] = useState<{ path: string; idePointerPrompt: string } | null>(null);
   const { hasCopied, copy } = useCopyFeedback();
-  const keptCount = run.findings.filter(({ id }) => !rejectedFindingIds.includes(id)).length;
+  const keptCount = keptFindings(run, councilNotes).length;
 
   async function write() {
     const notes = getCouncilNotes(place);
-    const checkedIds = run.findings.map(({ id }) => id).filter((id) => !notes.rejectedFindingIds.includes(id));
+    const checkedIds = keptFindings(run, notes).map(({ id }) => id);
     setIsWriting(true);
     const sent = await sendIdeHandoff({ run, checkedIds, ownerNote: notes.ownerNote, pinnedFollowUpNotes: pinnedNotesOf(notes.followUps) });
     setIsWriting(false);
@@ -36,7 +37,7 @@ export function HandoffForm({ place, run }: HandoffFormProps) {
       <SavedText
         label="Your note for the coding program"
         placeholder="Your note for the coding program"
-        value={ownerNote}
+        value={councilNotes.ownerNote}
         onSave={(text) => changeCouncilNotes(place, () => ({ ownerNote: text }))}
       />
       <Button className="self-end" isBusy={isWriting} onClick={() => void write()}>

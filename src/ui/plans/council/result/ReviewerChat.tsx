@@ -1,13 +1,13 @@
 import { Pin } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import type { CouncilRun, ReviewFollowUpMessage, ThinkingLevel } from "#plans/council/council-types.ts";
-import { MarkdownView } from "../../../chat/markdown/MarkdownView.tsx";
-import { openWebLink } from "../../../chat/media/web-link-opener.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
+import { Form, submitOnEnter } from "../../../kit/fields/Form.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { TextArea } from "../../../kit/fields/TextArea.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Spinner } from "../../../kit/signs/Spinner.tsx";
+import { ReviewerText } from "../../text/ReviewerText.tsx";
 import { levelOptions } from "../council-words.ts";
 import { askFollowUp, questionBefore, runningFollowUps } from "./ask-follow-up.ts";
 import { changeCouncilNotes, useCouncilNotes, type CouncilPlace } from "./council-notes.ts";
@@ -59,14 +59,7 @@ export function ReviewerChat({ place, run }: ReviewerChatProps) {
           <Button size="small" onClick={() => running.abort()}>Cancel</Button>
         </p>
       )}
-      <form
-        ref={end}
-        className="flex flex-col gap-2"
-        onSubmit={(event) => {
-          event.preventDefault();
-          ask(typed);
-        }}
-      >
+      <Form ref={end} className="flex flex-col gap-2" onSubmit={() => ask(typed)}>
         <div className="flex items-end gap-2">
           <TextArea
             aria-label="Question to a reviewer"
@@ -74,11 +67,7 @@ export function ReviewerChat({ place, run }: ReviewerChatProps) {
             rows={1}
             value={typed}
             onChange={setTyped}
-            onKeyDown={(event) => {
-              if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
-              event.preventDefault();
-              ask(typed);
-            }}
+            onKeyDown={submitOnEnter}
           />
           <Button type="submit" disabled={!typed.trim() || isBusy}>Ask</Button>
         </div>
@@ -91,7 +80,7 @@ export function ReviewerChat({ place, run }: ReviewerChatProps) {
           />
           <Select label="Reasoning" options={levels} value={level} onChange={setLevel} />
         </div>
-      </form>
+      </Form>
     </div>
   );
 }
@@ -110,7 +99,7 @@ function FollowUp({ message, isBusy, question, onRetry, onPin }: FollowUpProps) 
   return (
     <article data-tone={error ? "failed" : "neutral"} className="flex flex-col gap-1 border-l-2 border-tone/40 pl-3">
       <h4 className="text-label font-medium text-tone">{role === "user" ? "You" : `${reviewerLabel}${time}`}</h4>
-      {role === "user" ? <p className="whitespace-pre-wrap wrap-anywhere text-strong">{content}</p> : <MarkdownView content={content} holdsPictures onOpenWebUrl={openWebLink} />}
+      {role === "user" ? <p className="whitespace-pre-wrap wrap-anywhere text-strong">{content}</p> : <ReviewerText markdown={content} />}
       {error && question && (
         <Button
           size="small"

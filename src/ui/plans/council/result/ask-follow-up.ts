@@ -1,12 +1,13 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { CouncilRun, ReviewFollowUpMessage, ThinkingLevel } from "#plans/council/council-types.ts";
+import { keptFindings } from "#plans/council/kept-findings.ts";
 import { askCouncilReviewerFollowUp } from "#plans/council/seats/reviewer-follow-up.ts";
 import { beginReviewWork } from "#plans/reviews/running-work.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { changeCouncilNotes, getCouncilNotes, type CouncilPlace } from "./council-notes.ts";
 
-export interface FollowUpChoice {
+interface FollowUpChoice {
   targetId?: string;
   level?: ThinkingLevel;
 }
@@ -24,7 +25,7 @@ export async function askFollowUp(
   if (running.getState()[messageId]) return;
   const controller = new AbortController();
   running.update((others) => ({ ...others, [messageId]: controller }));
-  const { followUps, rejectedFindingIds } = getCouncilNotes(place);
+  const notes = getCouncilNotes(place);
   const settings = loadSettings();
   const work = beginReviewWork(controller.signal);
   append(place, { id: `rfu_u_${Date.now()}`, role: "user", content: question, timestamp: Date.now() });
@@ -32,8 +33,8 @@ export async function askFollowUp(
     const { ok, answerMarkdown, reviewerLabel, modelId, durationMs, error = "Unknown error" } = await askCouncilReviewerFollowUp({
       run,
       question,
-      history: followUps.filter((message) => !message.error),
-      checkedFindingIds: run.findings.map(({ id }) => id).filter((id) => !rejectedFindingIds.includes(id)),
+      history: notes.followUps.filter((message) => !message.error),
+      checkedFindingIds: keptFindings(run, notes).map(({ id }) => id),
       preferredTargetId: targetId,
       thinkingLevelOverride: level,
       settings,

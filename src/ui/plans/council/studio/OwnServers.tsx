@@ -1,11 +1,12 @@
 import { useState, type ReactNode } from "react";
-import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { ConnectionTestNote } from "../../../docks/settings/providers/ConnectionTestNote.tsx";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { levelOf } from "./seat-choices.ts";
@@ -98,12 +99,7 @@ function ServerToken() {
   }
 
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        void save();
-      }}
-    >
+    <Form onSubmit={save}>
       <Field label="Access token" hint={hasToken ? "One is stored. A new one takes its place." : "Only where the server asks for one."}>
         <span className="flex gap-2">
           <span className="min-w-0 flex-1">
@@ -112,6 +108,6 @@ function ServerToken() {
           <Button type="submit" disabled={!typed.trim()}>Save</Button>
         </span>
       </Field>
-    </form>
+    </Form>
   );
 }

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { estimateCouncilCost } from "#plans/council/targets/council-cost.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
+import { estimateCouncilCost } from "#plans/council/targets/council-cost.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { ownKeyProviders } from "../../../docks/settings/providers/provider-changes.ts";

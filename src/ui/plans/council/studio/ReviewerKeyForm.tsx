@@ -4,6 +4,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { ConnectionTestNote } from "../../../docks/settings/providers/ConnectionTestNote.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { saveReviewerKey, seatOf } from "./save-reviewer-key.ts";
 import { levelOf } from "./seat-choices.ts";
@@ -37,13 +38,7 @@ export function ReviewerKeyForm({ provider: { id, name, defaultModel }, onSaved 
   }
 
   return (
-    <form
-      className="flex flex-col gap-2 rounded-control border border-line bg-window p-2.5"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void save();
-      }}
-    >
+    <Form className="flex flex-col gap-2 rounded-control border border-line bg-window p-2.5" onSubmit={save}>
       <Field label={`API key for ${name}`} hint="It stays on this computer and goes to this provider only." error={error}>
         <SecretInput value={typed} onChange={setTyped} />
       </Field>
@@ -58,6 +53,6 @@ export function ReviewerKeyForm({ provider: { id, name, defaultModel }, onSaved 
           Save
         </Button>
       </div>
-    </form>
+    </Form>
   );
 }

@@ -1,6 +1,6 @@
 import { Check } from "lucide-react";
-import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";

@@ -1,7 +1,7 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
+import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import { listCouncilTargetCatalogue } from "#plans/council/targets/council-targets.ts";
-import type { CouncilTarget } from "#plans/council/council-types.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { changeProvider } from "../../../docks/settings/providers/provider-changes.ts";

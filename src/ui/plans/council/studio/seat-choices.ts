@@ -1,5 +1,5 @@
-import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import type { RoleLens, ThinkingLevel } from "#plans/council/council-types.ts";
+import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 
 /** Seats the reviewer, or takes the seat away. With one seat only, the last choice has it. */
 export function toggleSeat(id: string): void {

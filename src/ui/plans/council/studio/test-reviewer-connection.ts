@@ -1,7 +1,7 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
-import { askSeat } from "#plans/council/seats/ask-seat.ts";
 import type { ThinkingLevel } from "#plans/council/council-types.ts";
+import { askSeat } from "#plans/council/seats/ask-seat.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 
 type OwnServer = "lan_ollama" | "self_hosted_openai";
@@ -12,7 +12,7 @@ export type ReviewerConnection = { modelId: string; thinkingLevel: ThinkingLevel
   | { provider: OwnServer }
 );
 
-export interface ReviewerConnectionTestResult {
+interface ReviewerConnectionTestResult {
   ok: boolean;
   latencyMs: number;
   modelId: string;

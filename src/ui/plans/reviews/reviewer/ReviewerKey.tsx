@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { KeyField } from "../../../docks/settings/providers/KeyField.tsx";
 import { changeProvider } from "../../../docks/settings/providers/provider-changes.ts";
+import { Form } from "../../../kit/fields/Form.tsx";
 
 interface ReviewerKeyProps {
   provider: ProviderCatalogEntry;
@@ -20,12 +21,7 @@ export function ReviewerKey({ provider: { id, name }, hasKey }: ReviewerKeyProps
   }
 
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        void save();
-      }}
-    >
+    <Form onSubmit={save}>
       <KeyField
         label={`API key for ${name}`}
         hint={hasKey ? "One is stored. A new one takes its place." : "It stays on this computer and goes to this provider only."}
@@ -35,6 +31,6 @@ export function ReviewerKey({ provider: { id, name }, hasKey }: ReviewerKeyProps
         submitLabel="Save"
         canSubmit={typed.trim() !== ""}
       />
-    </form>
+    </Form>
   );
 }

@@ -4,6 +4,7 @@ import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { deleteReviewerProfile, providerOfProfile, saveReviewerProfile } from "./reviewer-profiles.ts";
@@ -39,13 +40,7 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
   }
 
   return (
-    <form
-      className="flex flex-col gap-3"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void save();
-      }}
-    >
+    <Form className="flex flex-col gap-3" onSubmit={save}>
       <Field label="Model" hint={`As ${name} calls it.`} error={error}>
         <TextInput value={modelId} onChange={setModelId} spellCheck={false} autoComplete="off" />
       </Field>
@@ -63,6 +58,6 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
         <Button onClick={onClose}>Cancel</Button>
         <Button kind="primary" type="submit">Save</Button>
       </div>
-    </form>
+    </Form>
   );
 }

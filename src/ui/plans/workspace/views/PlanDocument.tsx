@@ -1,11 +1,12 @@
 import { useMemo, useState } from "react";
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
 import { filterBlueprintToLane } from "#plans/blueprint/blueprint-views.ts";
-import { togglePlanStep } from "#plans/store/owners-changes.ts";
+import { togglePlanStep } from "#plans/store/changes/owners-changes.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
+import { tellRefusal } from "../../tell-refusal.ts";
 import { PlanText } from "../../text/PlanText.tsx";
-import { usePlanScreen, wholePlan } from "../plan-screen.ts";
-import { tell } from "../tell.ts";
+import { usePlanScreen, wholePlan } from "../screen-state/plan-screen.ts";
 import { PlanFileDialog } from "./PlanFileDialog.tsx";
 
 /** The plan to read, or the part of it that is about one place of the app. Steps of the newest version can be ticked. */
@@ -22,7 +23,7 @@ export function PlanDocument({ plan, revision }: { plan: PlanArtifact; revision:
 
   async function toggleStep(position: number) {
     const stepId = shown.checklist[position]?.id;
-    if (stepId) await tell(togglePlanStep({ planId, companyEntityId, stepId }));
+    if (stepId) await tellRefusal(togglePlanStep({ planId, companyEntityId, stepId }));
   }
 
   return (
@@ -30,7 +31,7 @@ export function PlanDocument({ plan, revision }: { plan: PlanArtifact; revision:
       <div className="pt-2">
         <PlanText
           markdown={withoutTitle(shown.markdown, title)}
-          onToggleStep={revision === plan.revisions.at(-1) ? toggleStep : undefined}
+          onToggleStep={revision === headOf(plan) ? toggleStep : undefined}
           onOpenFile={projectPath ? setOpenedFile : undefined}
         />
       </div>

@@ -4,7 +4,7 @@ import { currentSettings } from "#settings/settings-store.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
 import { InlinePlanMarkdown } from "../../text/InlinePlanMarkdown.tsx";
-import { pickTierAOffloadProvider, splitChecklistIntoTiers, type TieredTask } from "../checklist-tiers.ts";
+import { pickTierAOffloadProvider, splitChecklistIntoTiers, type TieredTask } from "./checklist-tiers.ts";
 
 /** Which open steps a small model could take off the owner's coding program. */
 export function PlanEffort({ planId, revision: { markdown } }: { planId: string; revision: PlanRevision }) {

@@ -2,13 +2,14 @@ import { X } from "lucide-react";
 import { useState } from "react";
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
 import { splitBlueprintSections } from "#plans/blueprint/blueprint-sections.ts";
-import { addPlanComment, removePlanComment } from "#plans/store/owners-changes.ts";
+import { addPlanComment, removePlanComment } from "#plans/store/changes/owners-changes.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { TextArea } from "../../../kit/fields/TextArea.tsx";
-import { changePlanScreen, usePlanScreen } from "../plan-screen.ts";
-import { tell } from "../tell.ts";
+import { tellRefusal } from "../../tell-refusal.ts";
+import { changePlanScreen, usePlanScreen } from "../screen-state/plan-screen.ts";
 
 const general = "General";
 
@@ -21,7 +22,7 @@ export function PlanNotes({ plan, head }: { plan: PlanArtifact; head: PlanRevisi
 
   async function add() {
     if (!note.trim()) return;
-    const added = await tell(addPlanComment({ planId, companyEntityId, sectionHeading: section, comment: note }));
+    const added = await tellRefusal(addPlanComment({ planId, companyEntityId, sectionHeading: section, comment: note }));
     if (added.ok) changePlanScreen(plan, { note: undefined });
   }
 
@@ -39,18 +40,12 @@ export function PlanNotes({ plan, head }: { plan: PlanArtifact; head: PlanRevisi
               icon={X}
               label="Remove this note"
               size="small"
-              onClick={() => void tell(removePlanComment({ planId, companyEntityId, commentId: id }))}
+              onClick={() => void tellRefusal(removePlanComment({ planId, companyEntityId, commentId: id }))}
             />
           </li>
         ))}
       </ul>
-      <form
-        className="flex flex-col gap-2"
-        onSubmit={(event) => {
-          event.preventDefault();
-          void add();
-        }}
-      >
+      <Form className="flex flex-col gap-2" onSubmit={add}>
         <TextArea aria-label="New note" placeholder="A new note…" rows={2} value={note} onChange={(text) => changePlanScreen(plan, { note: text })} />
         <div className="flex justify-end gap-2">
           <Select
@@ -61,7 +56,7 @@ export function PlanNotes({ plan, head }: { plan: PlanArtifact; head: PlanRevisi
           />
           <Button type="submit" disabled={!note.trim()}>Add</Button>
         </div>
-      </form>
+      </Form>
     </>
   );
 }

@@ -1,27 +1,27 @@
 import { useDeferredValue, useMemo } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { undoPlanRevision } from "#plans/store/plan-history.ts";
+import { undoPlanRevision } from "#plans/store/changes/plan-history.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
+import { dayAndClock } from "../../../kit/dates.ts";
 import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
-import { hasSimpleSteps } from "../checklist-tiers.ts";
-import { changePlanScreen, usePlanScreen, type PlanPage } from "../plan-screen.ts";
-import { tell } from "../tell.ts";
-import { useShownRevision } from "../use-shown-revision.ts";
+import { tellRefusal } from "../../tell-refusal.ts";
+import { changePlanScreen, usePlanScreen, type PlanPage } from "../screen-state/plan-screen.ts";
+import { useShownRevision } from "../screen-state/use-shown-revision.ts";
+import { hasSimpleSteps } from "./checklist-tiers.ts";
 import { PlanChanges } from "./PlanChanges.tsx";
 import { PlanDocument } from "./PlanDocument.tsx";
 import { PlanEffort } from "./PlanEffort.tsx";
 import { PlanNotes } from "./PlanNotes.tsx";
 import { PlanPartChoice } from "./PlanPartChoice.tsx";
 
-const time = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
-
 /** What there is to see of a plan, in whichever version the owner has chosen. */
 export function PlanPages({ plan }: { plan: PlanArtifact }) {
   const { planId, companyEntityId, revisions } = plan;
   const { page: chosenPage = "text" } = usePlanScreen(plan);
-  const head = revisions.at(-1);
+  const head = headOf(plan);
   const revision = useShownRevision(plan);
   const settled = useDeferredValue(revision?.markdown ?? "");
   const canSaveEffort = useMemo(() => hasSimpleSteps(settled), [settled]);
@@ -49,7 +49,7 @@ export function PlanPages({ plan }: { plan: PlanArtifact }) {
             <Select
               label="Version"
               options={revisions.toReversed().map(({ version, changeSummary, createdAt }) => ({
-                value: String(version), label: `Version ${version}`, hint: `${changeSummary} · ${time.format(createdAt)}`,
+                value: String(version), label: `Version ${version}`, hint: `${changeSummary} · ${dayAndClock.format(createdAt)}`,
               }))}
               value={String(revision.version)}
               onChange={(version) => selectPlan(planId, Number(version))}
@@ -60,7 +60,7 @@ export function PlanPages({ plan }: { plan: PlanArtifact }) {
       {revision !== head && (
         <div data-tone="waiting" className="flex flex-wrap items-center gap-2 rounded-control border border-tone/25 bg-tone/8 py-1 pr-1 pl-3">
           <p className="min-w-0 flex-1">{`This is version ${revision.version} of ${head.version}.`}</p>
-          <Button size="small" onClick={() => void tell(undoPlanRevision({ planId, companyEntityId, targetVersion: revision.version }))}>
+          <Button size="small" onClick={() => void tellRefusal(undoPlanRevision({ planId, companyEntityId, targetVersion: revision.version }))}>
             Go back to it
           </Button>
           <Button size="small" onClick={() => selectPlan(planId, head.version)}>Show the newest</Button>

@@ -2,7 +2,7 @@ import { useDeferredValue, useMemo } from "react";
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
 import { buildBlueprintLanes, routeDisplayLabel, type BlueprintLane } from "#plans/blueprint/blueprint-views.ts";
 import { Select } from "../../../kit/fields/Select.tsx";
-import { changePlanScreen, usePlanScreen, wholePlan } from "../plan-screen.ts";
+import { changePlanScreen, usePlanScreen, wholePlan } from "../screen-state/plan-screen.ts";
 
 /** For a plan that is about several places of the app, or has several sections with steps. */
 export function PlanPartChoice({ plan, revision: { markdown } }: { plan: PlanArtifact; revision: PlanRevision }) {

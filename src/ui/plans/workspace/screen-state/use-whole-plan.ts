@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useState } from "react";
-import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { fetchedPlans, fetchPlanArtifact, planKeyText, type PlanKey } from "#plans/store/fetch-plan.ts";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
+import { fetchedPlans, fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { planKeyText } from "#plans/store/plan-key.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 
 /** Follows every change, also of other windows. */
 export function useWholePlan({ planId, companyEntityId }: PlanKey): { plan?: PlanArtifact; hasFailed: boolean; fetchAgain: () => void } {

@@ -1,23 +1,15 @@
 import { createId } from "#common/ids.ts";
-import type { PlanRevision } from "#common/plans/plan-record.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { asksForPlan } from "#conversation/intent/plan-requests.ts";
+import type { PlanKey, PlanRevision } from "#common/plans/plan-record.ts";
+import { asksForPlan, asksForPlanning, wantsNewSeparatePlan } from "#conversation/intent/plan-requests.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { parseBlueprintMarkdown, stepKey } from "../blueprint/parse-blueprint.ts";
-import { wantsNewSeparatePlan } from "../blueprint/plan-tags.ts";
-import { findFetchedPlan, type PlanKey } from "./fetch-plan.ts";
-import { companyKeyOf } from "./plan-company.ts";
-import { headOf } from "./plan-revision.ts";
-import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, loadPlansForCompany, plansOf } from "./plan-store.ts";
+import { parseBlueprintMarkdown, stepKey } from "../../blueprint/parse-blueprint.ts";
+import { findFetchedPlan } from "../fetch-plan.ts";
+import { companyKeyOf } from "../plan-company.ts";
+import { headOf } from "../plan-revision.ts";
+import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../plan-store.ts";
 
 /** The tasks that have begun a plan of their own: the same words don't ask for yet another one. */
 const tasksWithOwnPlan = new WeakSet<TaskFacts>();
-
-/** "Plan it first", but not "the plan it made". */
-const planning = phrasePattern(
-  "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|the|them|this|what)",
-  "(?:draft|give|make|need|prepare|want|write)(?: me| us)? an? (?:\\w+ ){0,3}(?:plan|blueprint)",
-);
 
 interface WrittenPlan {
   title?: string;
@@ -34,7 +26,7 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
   const open = findOpenPlan(companyEntityId, sessionId);
   if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
-  const isAskedFor = asksForPlan(ownersWords) || planning.test(ownersWords);
+  const isAskedFor = asksForPlan(ownersWords) || asksForPlanning(ownersWords);
   if (isAskedFor && !tasksWithOwnPlan.has(task)) return true;
   return (isAskedFor || open.sessionId !== sessionId) && hasOtherSteps(written.markdown, open);
 }

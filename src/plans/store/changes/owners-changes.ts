@@ -1,12 +1,12 @@
 import { createId } from "#common/ids.ts";
 import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { changePlan, removePlan, type PlanDeletion } from "./change-plan.ts";
-import { findFetchedPlan } from "./fetch-plan.ts";
-import { companyKeyOf } from "./plan-company.ts";
-import type { PlanChangeResult } from "./plan-requests.ts";
-import { findStepAgain, headOf, progressOf, withHeadChanged, withSteps } from "./plan-revision.ts";
-import { isOpenPlan, setUnlockedForNewPlan } from "./plan-store.ts";
+import { changePlan, removePlan, type PlanDeletion } from "../change-plan.ts";
+import { findFetchedPlan } from "../fetch-plan.ts";
+import { companyKeyOf } from "../plan-company.ts";
+import { findStepAgain, headOf, progressOf, withHeadChanged, withSteps } from "../plan-revision.ts";
+import { isOpenPlan, setUnlockedForNewPlan } from "../plan-store.ts";
+import type { PlanChangeResult } from "../plan-types.ts";
 
 /** Without a company it is a plan of the one on screen. */
 interface OwnersPlan {

@@ -1,4 +1,19 @@
-export interface PlanCwdChoice {
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyOfProject } from "../store/plan-company.ts";
+
+/** The project that the plan is about; undefined for one that belongs to none. */
+export function findPlanProjectFolder(
+  planMarkdown: string, companyEntityId: string, plan: Pick<PlanSummary, "projectPath"> | undefined,
+): string | undefined {
+  // One company's files must not come before another's reviewers, nor its review into the other's folder.
+  const registeredProjects = projectHub.getState().projects.filter((project) => companyOfProject(project) === companyEntityId);
+  const active = registeredProjects.find(({ id }) => id === projectHub.getActiveProject()?.id);
+  const fallbackCwd = plan?.projectPath ?? active?.path ?? "";
+  return pickProjectCwdFromPlanLinks({ planMarkdown, registeredProjects, fallbackCwd }).cwd || undefined;
+}
+
+interface PlanCwdChoice {
   cwd: string;
   /** Missing where no project is meant. */
   matchedRegisteredProjectName?: string;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { withoutTypedSecrets } from "../../chat/secure/typed-secret.ts";
+import { withoutTypedSecrets } from "../../../chat/secure/typed-secret.ts";
 import { editedPlanSchema, keepDraft } from "./kept-drafts.ts";
 
 const screenSchema = z.object({

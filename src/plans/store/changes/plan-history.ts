@@ -1,12 +1,12 @@
 import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
-import { parseBlueprintMarkdown } from "../blueprint/parse-blueprint.ts";
-import { changePlan } from "./change-plan.ts";
-import { pairSteps } from "./pair-steps.ts";
-import { companyKeyOf } from "./plan-company.ts";
-import { showSavedPlan } from "./plan-display.ts";
-import type { PlanChangeResult, PlanRedoRequest, PlanUndoRequest } from "./plan-requests.ts";
-import { headFacts, headOf, withHeadChanged, withSteps } from "./plan-revision.ts";
-import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "./plan-store.ts";
+import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
+import { changePlan } from "../change-plan.ts";
+import { pairSteps } from "../pair-steps.ts";
+import { companyKeyOf } from "../plan-company.ts";
+import { showSavedPlan } from "../plan-display.ts";
+import { headFacts, headOf, withHeadChanged, withSteps } from "../plan-revision.ts";
+import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "../plan-store.ts";
+import type { PlanChangeResult, PlanRedoRequest, PlanUndoRequest } from "../plan-types.ts";
 
 /** Goes back to an earlier revision; the later ones wait for a redo. */
 export async function undoPlanRevision(

@@ -1,6 +1,14 @@
-import type { ContextFile } from "#common/operations/context-file-operations.ts";
+import type { ContextFile, ContextFileOperations } from "#common/operations/context-file-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { longestAuditContext } from "../../plan-limits.ts";
+
+/** Characters of project files and plan that a reviewer gets. */
+export const longestAuditContext = 80_000;
+
+/** Files for a reviewer; none where they can't be read. */
+export async function readContextFiles(request: Parameters<ContextFileOperations["webAiReadContextFiles"]>[0]): Promise<ContextFile[]> {
+  const read = await getShellBridge()?.webAiReadContextFiles?.(request).catch(() => null);
+  return read?.files ?? [];
+}
 
 interface ProjectContext {
   files: ContextFile[];
@@ -10,13 +18,12 @@ interface ProjectContext {
 
 const commitsFile = "__RECENT_GIT_LOG_STAT__.txt";
 
-/** What a reviewer should know of a project. Without a project, or where it can't be read, that is nothing. */
+/** What a reviewer should know of a project; nothing without one. */
 export async function readProjectContext(
   projectPath: string | undefined, paths: readonly string[], planMarkdownHint: string,
 ): Promise<ProjectContext> {
   const request = { paths: [...paths], projectPath, maxCharsPerFile: longestAuditContext, includeWorkspaceDigest: true, planMarkdownHint };
-  const read = projectPath ? await getShellBridge()?.webAiReadContextFiles?.(request).catch(() => null) : null;
-  const files = read?.files ?? [];
+  const files = projectPath ? await readContextFiles(request) : [];
   const log = files.find(({ path }) => path === commitsFile)?.content.trim();
   return {
     files: files.filter(({ path }) => path !== commitsFile),

@@ -1,20 +1,19 @@
-import { loadSettings } from "#settings/settings-store.ts";
-import { mergeTwoPlans } from "../blueprint/merging/blueprint-merge.ts";
-import { stepKey } from "../blueprint/parse-blueprint.ts";
-import { changePlan, removePlan } from "./change-plan.ts";
-import { fetchPlanArtifact } from "./fetch-plan.ts";
-import { companyKeyOf } from "./plan-company.ts";
-import { showSavedPlan } from "./plan-display.ts";
-import { hasOutsideWords } from "./plan-origins.ts";
-import type { PlanChangeResult, PlanMergeRequest } from "./plan-requests.ts";
-import { headOf, withNewRevision } from "./plan-revision.ts";
-import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "./plan-store.ts";
+import { mergeTwoPlans } from "../../blueprint/merging/blueprint-merge.ts";
+import { stepKey } from "../../blueprint/parse-blueprint.ts";
+import { changePlan, removePlan } from "../change-plan.ts";
+import { fetchPlanArtifact } from "../fetch-plan.ts";
+import { companyKeyOf } from "../plan-company.ts";
+import { showSavedPlan } from "../plan-display.ts";
+import { hasOutsideWords } from "../plan-origins.ts";
+import { headOf, withNewRevision } from "../plan-revision.ts";
+import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "../plan-store.ts";
+import type { PlanChangeResult, PlanMergeRequest } from "../plan-types.ts";
 
 const mostListedPlans = 12;
 
 /** Takes one plan into another, as that one's next revision. */
 export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<PlanChangeResult> {
-  const { gateMode = loadSettings().planExecutionGateMode, sessionId, projectPath } = request;
+  const { gateMode, sessionId, projectPath } = request;
   const companyEntityId = companyKeyOf(request.companyEntityId);
   await loadPlansForCompany(companyEntityId);
   const sourceId = idOfPlan(request.sourcePlanId, companyEntityId);

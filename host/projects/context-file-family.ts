@@ -7,9 +7,9 @@ import { listRepoFiles } from "../coder/repo-files.ts";
 import { runGit } from "../coder/run-git.ts";
 import { workingFolder } from "../coder/working-folder.ts";
 import type { DataFolder } from "../data/data-folder.ts";
-import { realNameIn } from "../projects/path-in-folder.ts";
-import { readProjectFile } from "../projects/project-files.ts";
-import { ProjectRegistry } from "../projects/project-registry.ts";
+import { realNameIn } from "./path-in-folder.ts";
+import { readProjectFile } from "./project-files.ts";
+import { ProjectRegistry } from "./project-registry.ts";
 
 const mostNamedFiles = 8;
 const mostListedFiles = 600;

@@ -10,7 +10,7 @@ export interface TieredTask {
 }
 
 /** Which steps of a plan a small model can do. The counts are of the open ones. */
-export interface ChecklistTierSplit {
+interface ChecklistTierSplit {
   planFileName: string;
   /** It is a plan's file, and has steps. */
   detected: boolean;
@@ -21,7 +21,7 @@ export interface ChecklistTierSplit {
   tasks: TieredTask[];
 }
 
-export interface TierAOffloadChoice {
+interface TierAOffloadChoice {
   provider: "ollama" | "byok" | "central_router";
   modelId: string;
   wholesaleUsdPerTurnEstimate: number;

@@ -1,24 +1,22 @@
-import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanRevision } from "#common/plans/plan-record.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
-import { loadSettings } from "#settings/settings-store.ts";
-import { splitBlueprintSections } from "../blueprint/blueprint-sections.ts";
+import { splitBlueprintSections } from "../../blueprint/blueprint-sections.ts";
 import {
   applyPlanSectionOperations, formatPlanUpdateReceipt, mergeBlueprintMarkdown, type MergedBlueprint,
-} from "../blueprint/merging/blueprint-merge.ts";
-import { patchBlueprint } from "../blueprint/merging/patch-sections.ts";
-import { derivePinnedInvariants } from "../blueprint/merging/pinned-invariants.ts";
-import { firstMermaidDiagram, reconcileMermaidBlocks } from "../blueprint/mermaid-hygiene.ts";
-import { normalizePlanMarkdown } from "../blueprint/normalize-plan-markdown.ts";
-import { parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../blueprint/parse-blueprint.ts";
-import { changePlan } from "./change-plan.ts";
+} from "../../blueprint/merging/blueprint-merge.ts";
+import { patchBlueprint } from "../../blueprint/merging/patch-sections.ts";
+import { derivePinnedInvariants } from "../../blueprint/merging/pinned-invariants.ts";
+import { firstMermaidDiagram, reconcileMermaidBlocks } from "../../blueprint/mermaid-hygiene.ts";
+import { normalizePlanMarkdown } from "../../blueprint/normalize-plan-markdown.ts";
+import { parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../../blueprint/parse-blueprint.ts";
+import { changePlan } from "../change-plan.ts";
+import { keepPlanAtWork } from "../missions/plan-at-work.ts";
+import { pairSteps } from "../pair-steps.ts";
+import { resolvePlanDisplayPolicy, showSavedPlan } from "../plan-display.ts";
+import { headOf, withNewRevision } from "../plan-revision.ts";
+import { setUnlockedForNewPlan } from "../plan-store.ts";
+import type { PlanChangeResult, PlanPatchRequest, PlanUpsertRequest } from "../plan-types.ts";
 import { choosePlanForSave } from "./choose-plan.ts";
-import type { PlanKey } from "./fetch-plan.ts";
-import { pairSteps } from "./pair-steps.ts";
-import { keepPlanAtWork } from "./plan-at-work.ts";
-import { resolvePlanDisplayPolicy, showSavedPlan } from "./plan-display.ts";
-import type { PlanChangeResult, PlanPatchRequest, PlanUpsertRequest } from "./plan-requests.ts";
-import { headOf, withNewRevision } from "./plan-revision.ts";
-import { setUnlockedForNewPlan } from "./plan-store.ts";
 
 /** Saves a whole text: as a new plan, or as the next revision of the plan that it belongs to. */
 export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<PlanChangeResult> {
@@ -32,13 +30,12 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
   const hasChanges = operations.length > 0 || checklistUpdates.length > 0 || Boolean(mermaidDiagram?.trim());
   if (!hasChanges) return saveText(key, { ...writing, markdown: fallbackContent });
 
-  const { gateMode = loadSettings().planExecutionGateMode, displayMode = loadSettings().planDisplayMode } = writing;
   const title = writing.title?.trim() || "Implementation Blueprint";
   const named = new Set(checklistUpdates.map(({ label }) => stepKey(label)));
   const isNamed = ({ id, label }: { id: string; label: string }) => named.has(stepKey(id)) || named.has(stepKey(label));
   const saved = await changePlan(key, (plan) => {
     const head = headOf(plan);
-    if (!plan || !head) return withText(key, null, { ...writing, gateMode, markdown: fallbackContent.trim() || patchBlueprint("", { ...request, newTitle: title }) });
+    if (!plan || !head) return withText(key, null, { ...writing, markdown: fallbackContent.trim() || patchBlueprint("", { ...request, newTitle: title }) });
     const text = applyPlanSectionOperations({
       originalMarkdown: head.markdown,
       baseVersion: head.version,
@@ -51,7 +48,6 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
     });
     return withNewRevision(key, plan, text, {
       ...writing,
-      gateMode,
       source: "agent",
       hasReadOutside: getUntrustedInputTaint(writing.sessionId ?? "").hasReadOutside,
       changeSummary: writing.changeSummary || `v${head.version + 1}: ${formatPlanUpdateReceipt(text.receipt)}`,
@@ -62,17 +58,17 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
   if (!saved.ok) return saved;
   setUnlockedForNewPlan(saved.summary, false);
   keepPlanAtWork(saved.summary.sessionId, saved.summary.planId);
-  showSavedPlan(saved.summary, { ...resolvePlanDisplayPolicy(displayMode), incrementUnreadBadge: false }, writing.sessionId);
+  showSavedPlan(saved.summary, { ...resolvePlanDisplayPolicy(writing.displayMode), incrementUnreadBadge: false }, writing.sessionId);
   return saved;
 }
 
 async function saveText(key: PlanKey, request: PlanUpsertRequest): Promise<PlanChangeResult> {
-  const { gateMode = loadSettings().planExecutionGateMode, displayMode = loadSettings().planDisplayMode, sessionId } = request;
-  const saved = await changePlan(key, (plan) => withText(key, plan, { ...request, gateMode }), sessionId);
+  const { sessionId } = request;
+  const saved = await changePlan(key, (plan) => withText(key, plan, request), sessionId);
   if (!saved.ok) return saved;
   setUnlockedForNewPlan(saved.summary, false);
   if (request.source === undefined || request.source === "agent") keepPlanAtWork(saved.summary.sessionId, saved.summary.planId);
-  const policy = resolvePlanDisplayPolicy(displayMode, request.isBrowserInteractiveOrManualCoop);
+  const policy = resolvePlanDisplayPolicy(request.displayMode, request.isBrowserInteractiveOrManualCoop);
   showSavedPlan(saved.summary, policy, request.attachToSessionChat === false ? undefined : sessionId);
   return saved;
 }

@@ -1,6 +1,6 @@
 import { Check, LoaderCircle, type LucideIcon, ShieldQuestionMark } from "lucide-react";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
-import type { Tone } from "../../kit/tone.ts";
+import type { Tone } from "../kit/tone.ts";
 
 interface PlanStatusPill {
   label: string;

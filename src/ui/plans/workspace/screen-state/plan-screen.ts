@@ -1,8 +1,8 @@
-import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { planKeyText, type PlanKey } from "#plans/store/fetch-plan.ts";
+import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
+import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { observable } from "#platform/state/observable.ts";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { findDraft, type EditedPlan } from "./kept-drafts.ts";
 import { keepScreensSoon, readKeptScreens, type PlanScreen, type PlanScreens } from "./kept-screens.ts";
 

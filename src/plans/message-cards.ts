@@ -1,0 +1,37 @@
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+
+type CardKind = "planArtifacts" | "architectReviews";
+type CardOf<Kind extends CardKind> = NonNullable<ChatMessage[Kind]>[number];
+
+interface CardPlace {
+  sessionId: string;
+  messageId: string;
+}
+
+/** Where a new card belongs: under the newest reply of the chat. */
+export function newestReplyIn(sessionId: string): CardPlace | undefined {
+  const reply = findSession(sessionId)?.messages.findLast(({ role }) => role === "assistant");
+  return reply && { sessionId, messageId: reply.id };
+}
+
+/** Behind the others of its message. Those that `isOlder` picks out make way for it. */
+export function addCard<Kind extends CardKind>(
+  kind: Kind, { sessionId, messageId }: CardPlace, card: CardOf<Kind>, isOlder: (other: CardOf<Kind>) => boolean = () => false,
+): void {
+  const cards: readonly CardOf<Kind>[] = findSession(sessionId)?.messages.find(({ id }) => id === messageId)?.[kind] ?? [];
+  chatStore.patchMessage(sessionId, messageId, { [kind]: [...cards.filter((other) => !isOlder(other)), card] });
+}
+
+/** Puts other cards in the place of those that are meant, in whichever chats they stand. Gives back where that was. */
+export function replaceCards<Kind extends CardKind>(
+  kind: Kind, isMeant: (card: CardOf<Kind>) => boolean, replacement: readonly CardOf<Kind>[],
+): CardPlace[] {
+  return chatStore.getState().sessions.flatMap(({ id: sessionId, messages }) => messages.flatMap((message) => {
+    const cards: readonly CardOf<Kind>[] = message[kind] ?? [];
+    if (!cards.some(isMeant)) return [];
+    const changed = cards.flatMap((card) => (isMeant(card) ? replacement : [card]));
+    chatStore.patchMessage(sessionId, message.id, { [kind]: changed.length > 0 ? changed : undefined });
+    return { sessionId, messageId: message.id };
+  }));
+}
