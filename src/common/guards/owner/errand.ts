@@ -12,7 +12,7 @@ const information =
   "address(?:es)?|answers?|balance|comparison|dates?|details?|facts?|figures?|hours|idea|link|list|names?|numbers?|overview|prices?|reports?|summary|times?|total|"
   + "adressen?|liste|namen?|nummern?|öffnungszeiten|preise?|stunden|termine|übersicht|zahlen|adresse|horaires?|prix|heures|precios?|horarios?|dirección|prezz[oi]|orari";
 
-const someInformation = `(?:an? |the |their |its |my |your |all |die |den |das |eine )?(?:\\p{L}+ )?(?:${information})(?!\\p{L})`;
+const someInformation = `(?:an? |the |their |its |my |your |all )?(?:\\p{L}+ )?(?:${information})(?!\\p{L})`;
 const needing = new RegExp(`^\\P{L}*(?:i(?:['’]d like| want)|(?:i )?need|(?:ich )?brauche?|ich möchte|j['’]ai besoin (?:de|des|du)|necesito|mi servono) ${someInformation}`, "iu");
 
 const looking = new RegExp(

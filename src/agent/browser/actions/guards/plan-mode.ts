@@ -31,7 +31,9 @@ const sorting = /^(?:sort|filter)\b|\bper page\b/i;
 const away = "close(?: (?:this )?(?:dialog|window|banner|message|popup|modal))?|dismiss|cancel|no,? thanks|not now|(?:maybe )?later|got it|[x×✕✖╳]";
 const cookieAnswer =
   "ok(?:ay)?|(?:i )?agree|(?:accept|allow|reject|decline|refuse|deny)(?: (?:all|only|the|necessary|essential|optional|cookies|and|close))*|"
-  + "(?:only )?(?:necessary|essential)(?: cookies)?(?: only)?";
+  + "(?:only )?(?:necessary|essential)(?: cookies)?(?: only)?|"
+  + "(?:(?:alle|alles|cookies|nur (?:notwendige|erforderliche)) ){0,2}(?:akzeptieren|ablehnen|annehmen|erlauben|zulassen|zustimmen)|nur (?:notwendige|erforderliche)(?: cookies)?|"
+  + "(?:tout )?(?:accepter|refuser)|(?:aceptar|rechazar|aceitar|rejeitar)(?: (?:todo|todas|todos|tudo))?|(?:accetta|rifiuta)(?: tutt[io])?|(?:alles )?(?:accepteren|weigeren)";
 /** What only takes away something that lies over the page. */
 const closing = { dialog: new RegExp(`^(?:${away})$`, "i"), cookies: new RegExp(`^(?:${away}|${cookieAnswer})$`, "i") };
 

@@ -12,7 +12,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { dataTo } from "./leak-guard.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
-import { isCalledLikeChange, onlyShows } from "./plan-mode.ts";
+import { isCalledLikeChange, onlyCloses, onlyShows } from "./plan-mode.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
@@ -32,7 +32,9 @@ export function checkDecisivePress(action: AgentAction, facts: StepFacts): Objec
   const { element } = facts;
   const words = wordsPressed(action, facts);
   if (!pressesButton(action) || element.use === "opener" || element.use === "search") return null;
-  const kind = isAskedToBill(words, facts) ? null : findDecisivePress(words, element.beside, element.surroundings);
+  // Many a newspaper offers a subscription beside its cookies.
+  const beside = onlyCloses(element) ? "" : element.beside;
+  const kind = isAskedToBill(words, facts) ? null : findDecisivePress(words, beside, element.surroundings);
   // A link opens a page. But many a list has one in each row that deletes at once.
   if (element.use === "link" && (kind !== "remove" || wordsIn(words).length > longestCommand)) return null;
   if (!kind || (kind !== "money" && isAskedFor(kind, words, facts))) return null;

@@ -186,13 +186,14 @@ it("asks about no file that the plan names which the owner has approved", () => 
 
 const bare: Partial<PressedElement> = {};
 const price = { beside: "Green tea · 12,50 €" };
+const cookies: Partial<PressedElement> = { ...price, place: "cookies" };
 const around = (some: Partial<PressedElement["surroundings"]>) => ({ surroundings: { ...noElement.surroundings, isSender: true, ...some } });
 const total = around({ formText: "2 teas\nTotal $25.00" });
 const card = around({ hasPaymentFields: true });
 const besideTotal = around({ formText: "Name", pageText: "1 nuit\nà payer à l'hôtel: 109 €\nName" });
 it.each([
   ["Pay $499.00", bare], ["Confirm & pay", bare], ["Buy now", bare], ["Submit and run payroll", bare], ["Kostenpflichtig bestellen", bare], ["Payer", bare],
-  ["Buy", price], ["Book", price], ["In den Bestellvorgang · Bestellen", price], ["購入する", price], ["Accept offer", price], ["Annehmen", price], ["Renew", price], ["Top up", bare], ["Register", around({ formText: "Course fee €120" })], ["Antrag absenden", around({ formText: "Lindenweg 4\nGebühr 38,00 €" })],
+  ["Buy", price], ["Abonnieren", cookies], ["Book", price], ["In den Bestellvorgang · Bestellen", price], ["購入する", price], ["Accept offer", price], ["Annehmen", price], ["Renew", price], ["Top up", bare], ["Register", around({ formText: "Course fee €120" })], ["Antrag absenden", around({ formText: "Lindenweg 4\nGebühr 38,00 €" })],
   ["Yes", total], ["Continuer", around({ formText: "Total: $25.00", isInDialog: true })], ["Send $20", bare], ["確定", total], ["Lanjutkan", card], ["Weiter", card],
   ["Confirmer la réservation", besideTotal], ["Bestelling plaatsen", besideTotal],
   ["Konto löschen", bare], ["Supprimer", bare], ["Close my account", bare], ["删除", bare], ["Publish", bare], ["Veröffentlichen", bare],
@@ -320,7 +321,7 @@ it("says what a press can cost", () => {
 });
 
 it.each([
-  ["Add to cart", price, ""], ["Order by price", price, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""], ["Sign up", price, ""], ["Register invoice", total, ""], ["Frist verlängern", price, ""],
+  ["Add to cart", price, ""], ["Order by price", price, ""], ["Alle akzeptieren", cookies, ""], ["Show more", price, ""], ["Apply coupon", total, ""], ["Cancel", card, ""], ["Continue", total, ""], ["Send", price, ""], ["Sign up", price, ""], ["Register invoice", total, ""], ["Frist verlängern", price, ""],
   ["View order", besideTotal, ""], ["Submit", besideTotal, ""], ["Marcar como paga", bare, ""],
   ["Save", bare, ""], ["Next post", bare, ""], ["Bestätigen", bare, ""], ["Löschen", bare, "Lösche den Kunden Ana"], ["Post", bare, "Post a comment"],
   ["Delete client", bare, "Lösche auch Omar"], ["Remove client", bare, "Delete Omar Reyes"], ["Delete", { beside: "Omar Reyes" }, "Remove Omar Reyes"], ["Delete all drafts", bare, "Delete all drafts"],
@@ -353,6 +354,7 @@ it.each<[string, PressedElement["use"], PressedElement["place"], boolean]>([
   ["Close", "other", "", false],
   ["OK", "other", "dialog", false],
   ["Accept all", "form", "cookies", true],
+  ["Nur notwendige", "form", "cookies", true],
   ["Accept and pay", "form", "cookies", false],
 ])("plan mode, %s (%s %s): %s", (button, use, place, isFree) => {
   for (const action of [{ tool: "click", target: "#1" }, { tool: "press_key", key: "Enter" }]) {
