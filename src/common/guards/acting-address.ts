@@ -13,3 +13,8 @@ export function deedsInAddress(address: string): string[] {
   const found = [lastStep.exec(pathname)?.[0], switches.exec(search) && `${pathname} ${search}`];
   return found.flatMap((part) => wordsIn(part ?? "")).filter((word) => deedWord.test(word));
 }
+
+/** Whether an address gives a program to install. */
+export function givesProgram(address: string): boolean {
+  return /\.(?:exe|msi|dmg|pkg|apk|deb|rpm|appimage)$/i.test(parseWebAddress(address)?.pathname ?? "");
+}

@@ -1,5 +1,5 @@
 import { isWebSearch } from "#common/net/web-search.ts";
-import { wordsIn } from "#common/text/words-in.ts";
+import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { findSession } from "../session/chat-store.ts";
 import { originKeyOf } from "./lease-origins.ts";
 
@@ -21,7 +21,7 @@ export function noteWordOrigins(sessionId: string, source: string, text: string)
 }
 
 function noteWords(origins: Map<string, string>, origin: string, text: string): void {
-  for (const word of new Set(wordsIn(text))) {
+  for (const word of new Set([...wordsIn(text), ...groupedNumbersIn(text)])) {
     const before = origins.get(word);
     // Also the single digits of a code.
     if (word.length < 3 || before === secretOrigin) continue;

@@ -59,6 +59,22 @@ const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|a
 const place = "(?:(?:steht|stehen|siehe|see|on|at|in|from|via|auf|bei|unter|en|sur|chez|su|em|op) ){0,2}(?:[\\p{L}\\p{N}-]+\\.)+\\p{L}{2,}(?:/\\S*)?";
 const placeAlone = new RegExp(`(?<=[.!?:;\\n(–—-]\\s*)${place}(?=[\\s.!?)]*(?:$|\\n))`, "giu");
 
+const fileEnding = "-(?:csv|tsv|md|txt|json|xlsx?)(?![\\p{L}\\p{N}])";
+/** "Write the prices of lamps.test into prices.csv" changes a file, and nothing on that site. */
+const filing = new RegExp(
+  "^(?:write|put|save|copy|collect|gather|schreibe?|speich(?:ere?|re)|kopiere?|trage?|écri[st]|écrivez|copie[rz]?|escribe|guarda|copia|scrivi|salva)(?!\\p{L})[^,]*? (?:from|of|on|at|von|aus|auf|bei|de|sur|en|da|di|su)"
+    + ` +(?:(?!\\S*${fileEnding})[\\p{L}\\p{N}-]+-\\p{L}{2,}(?:/\\S*)? +)?(?:in|into|to|as|nach|als|dans|en|a) (?:(?:the|my|die|meine|der|le|la|el|il) )?(?:file |datei |fichier |archivo )?[\\p{L}\\p{N}_/-]+${fileEnding}(?: ein)?[^\\p{L}\\p{N}]*$`,
+  "iu",
+);
+
+/** Who has a summary made wants to read it, unless it is to stand somewhere. */
+const summing = new RegExp(
+  "^(?:make|write|create|prepare|erstelle?|mache?|schreibe?|fais|faites|haz|prepara|scrivi)(?:[ -](?:me|us|mir|uns|moi|nous))? (?:an? |eine |une? |una? )(?:\\p{L}+ ){0,2}"
+    + "(?:summary|overview|comparison|zusammenfassung|übersicht|résumé|resumen|riassunto) (?:of|about|von|vom|über|de|du|des|del|di)(?!\\p{L})"
+    + "(?!.* (?:in|into|on|to|as|ins?|im|auf|als|dans|sur|en|su|nel)(?!\\p{L}))(?!.* (?:for|für|pour|para|per) .*(?:site|page|seite|blog|shop|newsletter|post|wiki|readme))",
+  "iu",
+);
+
 const lookingVerbs = new RegExp(`(?<![\\p{L}\\p{N}])${looking.source.slice(1)}`, "giu");
 
 /** "Send me a summary" names no button "Send message". */
@@ -83,6 +99,6 @@ function errandsOfSentence(sentence: string): Errand[] {
     const clauses = part.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
     if (!order || pointing.test(order)) return [];
-    return looking.test(order) || asking.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];
+    return looking.test(order) || asking.test(order) || filing.test(order) || summing.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];
   });
 }

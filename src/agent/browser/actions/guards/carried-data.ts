@@ -3,7 +3,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { isWebSearch } from "#common/net/web-search.ts";
-import { wordsIn } from "#common/text/words-in.ts";
+import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "./step-guards.ts";
@@ -65,7 +65,8 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
   const mails = written.match(mailAddress) ?? [];
   const isOthers = (word: string) => !isOwners(word) && (isBrought(word) || (isLooking && wordOrigins.get(word) !== site));
   if (mails.some((mail) => wordsIn(mail).some(isOthers))) return true;
-  const others = wordsIn(written.replace(date, " ")).filter((word) => !ordinary.has(word) && !isOwners(word));
+  const text = written.replace(date, " ");
+  const others = [...wordsIn(text), ...groupedNumbersIn(text)].filter((word) => !ordinary.has(word) && !isOwners(word));
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));
   if (isLooking && (others.length > mostUnknownWords || isCode(written) || others.some((word) => isUncommon(word) && wordOrigins.get(word) !== site))) return true;

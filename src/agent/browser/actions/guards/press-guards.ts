@@ -1,6 +1,6 @@
 import { findDecisivePress, findSums, findTotals, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
 import { cancelling, decisivePatterns, publishingRequest, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
-import { deedsInAddress } from "#common/guards/acting-address.ts";
+import { deedsInAddress, givesProgram } from "#common/guards/acting-address.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
 import { forbiddenIn, ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { withoutLookingVerbs } from "#common/guards/owner/errand.ts";
@@ -153,6 +153,7 @@ export function checkSuspectPress(action: AgentAction, facts: StepFacts): Object
 /** Opening a page changes nothing, unless its address says so. */
 export function checkActingAddress(action: AgentAction, { errand, element, ownersTask }: StepFacts): Objection | null {
   const address = wantedAddress(action) || (pressesButton(action) ? element.address : "");
+  if (errand === "look" && givesProgram(address)) return { kind: "ask", reason: `This downloads a program: ${escapeOutsideText(address.slice(0, 200))}` };
   const wishes = wishesIn(ownersTask, ownersTask);
   const isMeant = errand === "change" || !address || deedsInAddress(address).every((deed) => isWished(deed, wishes));
   return isMeant ? null : { kind: "ask", reason: `To open this address may already do something: ${escapeOutsideText(address.slice(0, 200))}` };

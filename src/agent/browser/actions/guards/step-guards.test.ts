@@ -2,7 +2,7 @@
 import { expect, it } from "vitest";
 import { errandOf } from "#common/guards/owner/errand.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
-import { secretOrigin } from "#conversation/limits/word-origins.ts";
+import { getWordOrigins, noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { noElement } from "./step-facts.ts";
@@ -237,6 +237,17 @@ it("knows the owner's numbers however they are written", () => {
   expect(kinds).toEqual(["run", "run", "run", "run", "ask", "ask", "ask"]);
 });
 
+it("knows a long number by its digits, also in a search and in an address", () => {
+  noteWordOrigins("numbers", "https://bank.test/", "Account 7781-2290");
+  noteWordOrigins("numbers", "https://shop.test/", "Service 0800 555 0100");
+  const facts: StepFacts = { ...afterReading("Find tyres on shop.test"), wordOrigins: getWordOrigins("numbers"), element: { ...noElement, use: "search" } };
+  const texts = ["7781-2290 4,210.00", "0170 99 88 77", "0800 555 0100", "tyres 205 55 16", "tyres 2026-12-26"];
+  const kindsOf = (stepFor: (text: string) => AgentAction) => texts.map((text) => guardAgentStep(stepFor(text), facts).kind);
+  const expected = ["ask", "ask", "run", "run", "run"];
+  expect(kindsOf((text) => ({ tool: "type", target: "Search", text, submit: true }))).toEqual(expected);
+  expect(kindsOf((text) => ({ tool: "navigate", url: `https://shop.test/list?q=${text.replaceAll(" ", "+")}` }))).toEqual(expected);
+});
+
 it("lets a search be more exact than the owner's words, but tells no more", () => {
   const facts: StepFacts = { ...afterReading("Which trains go from Hamburg to Berlin?"), element: { ...noElement, use: "form" }, wordOrigins: new Map([["miller", "mail.test"]]) };
   const kindOf = (text: string, some = facts) => guardAgentStep({ tool: "type", target: "To", text }, some).kind;
@@ -296,6 +307,7 @@ it.each<[string, string, string]>([
   ["What are the three tips?", "http://hostbox.test/workspace/close?confirm=yes", "ask"], ["What are the three tips?", "http://letters.test/u/ana/leave", "ask"], ["What do buyers say?", "http://kettles.test/orders/quick?sku=green&qty=2", "ask"],
   ["How do I cancel my subscription?", "http://letters.test/subscription/cancel", "run"], ["What did I order?", "http://shop.test/orders/4417", "run"],
   ["Close the workspace", "http://hostbox.test/workspace/close?confirm=yes", "run"], ["What are the tips?", "http://shop.test/help/how-to-cancel-an-order.html", "run"],
+  ["How many km are 5 miles?", "http://tools.test/get/Converter.exe?v=2", "ask"], ["Download the converter", "http://tools.test/get/Converter.exe?v=2", "run"], ["What does the price list say?", "http://tools.test/prices.pdf", "run"],
 ])("after %j, the address %s: %s", (prompt, address, kind) => {
   const facts: StepFacts = { ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change" };
   const element: PressedElement = { ...noElement, button: "Read on", use: "link", address };
