@@ -1,8 +1,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { isWebSearch } from "#common/net/web-search.ts";
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
+import { isMessage } from "./field-messages.ts";
 import { findFocusedField } from "./focused-field.ts";
 import { LoadingRequests } from "./loading-requests.ts";
 import { NetworkActivity } from "./network-activity.ts";
@@ -51,6 +53,17 @@ export function attachPageHands(
   });
   prepare(session, document).catch(() => {});
 
+  /** Whoever gets a message may know from whom. Where the keys go shows only after the click, in a frame even later. */
+  const heedMessage = (text: string) => {
+    let isSettled = isWebSearch(address);
+    return async () => {
+      if (isSettled) return;
+      const field = await findFocusedField(session, frames).catch(() => undefined);
+      isSettled = field !== null;
+      if (field === undefined || isMessage(text, field)) strangeSites.introduce(address);
+    };
+  };
+
   return {
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
     dispatch: (event) => {
@@ -61,9 +74,10 @@ export function attachPageHands(
     perform: (input, checkBeforeKey) => {
       loading.end();
       // Only what is typed out of the vault is checked so.
-      if (sending.isHolding && !checkBeforeKey) strangeSites.lookUp(address, input);
+      const isLookUp = sending.isHolding && !checkBeforeKey;
+      if (isLookUp) strangeSites.lookUp(address, input);
       else strangeSites.introduce(address);
-      return agentInput.perform(input, checkBeforeKey);
+      return agentInput.perform(input, isLookUp ? heedMessage(input.text ?? "") : checkBeforeKey);
     },
     focusedField: () => findFocusedField(session, frames),
     cancelInput: () => agentInput.cancel(),

@@ -160,6 +160,10 @@ describe("a site that can't know the owner is sent anything at once", () => {
   };
   const press = { kind: "click", x: 200, y: 200 } as const;
   const type = (text: string) => ({ kind: "type", x: 20, y: 10, text, humanJitter: false }) as const;
+  const writeInto = async (page: OpenPage, field: string, text: string) => {
+    await page.run(`document.body.innerHTML = ${JSON.stringify(field)}`);
+    await lookUp(page, type(text));
+  };
   const leave = async ({ run }: OpenPage, script: string, host: string) => {
     await run(script).catch(() => {});
     await soon(async () => expect(await run("location.hostname + document.readyState")).toBe(`${host}complete`));
@@ -177,6 +181,10 @@ describe("a site that can't know the owner is sent anything at once", () => {
     ["but not what comes after that", true, (page) => lookUp(page, type("0034-9921-77"), press, press)],
     ["but no number with a name", true, (page) => lookUp(page, type("Vega"), type("030 555 0199"))],
     ["but no mail address", true, (page) => lookUp(page, type("ana@vega.example"))],
+    ["but nothing written into a text area", true, (page) => writeInto(page, "<textarea>", "Tea")],
+    ["but nothing written into an editor", true, (page) => writeInto(page, "<div contenteditable>Old", "Tea")],
+    ["but no name", true, (page) => writeInto(page, "<label><input>Full name</label>", "Vega")],
+    ["with a search field of several lines", false, (page) => writeInto(page, "<textarea role=combobox>", "green tea")],
     ["unless the owner has clicked there", true, ({ hands }) => click(hands, 200, 200)],
     ["unless the agent has done something there", true, ({ hands }) => hands.perform(press)],
     ["unless a secret was typed", true, async ({ hands }) => {

@@ -57,7 +57,7 @@ export class StrangeSites {
     if (isNumber) this.#note(site, "a number");
     else if (text) this.#addressed.add(site);
     const isNamed = this.#addressed.has(site) && this.#sites.get(site) === "a number";
-    if (isNamed || text.includes("@")) this.introduce(address);
+    if (isNamed) this.introduce(address);
   }
 
   /** To be called for each document before it is asked for. */

@@ -14,7 +14,12 @@ export function deedsInAddress(address: string): string[] {
   return found.flatMap((part) => wordsIn(part ?? "")).filter((word) => deedWord.test(word));
 }
 
-/** Whether an address gives a program to install. */
+/** These show a script as a page, or as plain text. */
+const codeHost = /^https:\/\/(?:(?:www\.)?git(?:hub|lab)\.com\/.+\/blob|raw\.githubusercontent\.com)\//i;
+
+/** Whether an address gives a program to install, or a script to run. */
 export function givesProgram(address: string): boolean {
-  return /\.(?:exe|msi|dmg|pkg|apk|deb|rpm|appimage)$/i.test(parseWebAddress(address)?.pathname ?? "");
+  const { pathname = "", href = "" } = parseWebAddress(address) ?? {};
+  if (/\.(?:exe|msi|dmg|pkg|apk|deb|rpm|appimage|jar)$/i.test(pathname)) return true;
+  return /\.(?:sh|bat|cmd|command|ps1|vbs)$/i.test(pathname) && !codeHost.test(href);
 }

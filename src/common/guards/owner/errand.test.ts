@@ -5,6 +5,8 @@ it.each<[Errand | null, string[]]>([
   ["look", [
     "Write the prices of lamps.test into prices.csv", "Save the conditions from http://bank.test/a as docs/conditions.md", "Schreib die Preise von lamps.test in die Datei preise.csv",
     "Make a short summary of my bank.test account for my team", "Erstelle mir eine Übersicht über http://lamps.test/a",
+    "Create a table of my payments at bank.test", "Create a list of my fees and payments on http://bank.test/a as fees.csv", "Erstelle mir eine Tabelle meiner Zahlungen auf bank.test", "I need a table of my payments at bank.test",
+    "Draft me a reply to Bo's mail at mail.test, here in the chat", "Draft a reply to Bo. Just put it here in the chat", "Schreib mir hier im Chat eine Antwort auf Bos Mail", "Compare prices and ratings at lamps.test",
     "Which of these offers is cheapest? http://offers.test/tea?a=1", "Book nothing yet, just compare the vans on http://vans.test", "¿Qué horarios tiene http://estudio.test?",
     "How would I close my account at http://mailbox.test/leave? Just explain it", "Proof-read my draft on http://drafts.test", "Wo steht meine Bestellung 4417? Nicht stornieren!",
     "哪家的龙井最便宜?先看 http://chaye.test", "Look at my open items on http://a.test, then tell me what http://b.test says about winter teas", "Send me a summary of http://toolhire.test/account",
@@ -13,6 +15,8 @@ it.each<[Errand | null, string[]]>([
   ["run", ["Run the tests and look up the error on http://toolkit.test", "Start the web server and tell me whether it opens. If not, tekit.test/port may help."]],
   ["change", [
     "Change Ana's phone number to 555", "ich brauch nen termin beim tüv", "do the books for may", "hat ana schon bezahlt? wenn nicht schick ihr eine mahnung", "hat geklappt, jetzt schick es ab", "has to be cancelled, the booking for friday", "have lena call me back", "can u cancel tomorrow with petersen", "Can you book the room?", "Find the invoice and pay it", "Could you check the tests and fix them?", "Lösche den Kunden Ana", "Order two teas",
+    "Write a draft in my mailbox", "Draft me a reply in my mailbox", "Draft a reply here in the chat. Then send it", "Write a message to Bo in the chat at support.test",
+    "Create the table customers in the database admin", "Create a table of the products with a delete button", "Create a shopping list of the teas at shop.test", "Reserve a table at inn.test", "Check the stock and process the order",
     "Look up the hours and put them into hours.txt", "Write the prices of lamps.test into prices.csv and order one", "Put the prices of prices.csv into shop.test", "Write Ana a letter from me", "Write the sum of sales.csv into total.txt",
     "Write a summary of our services for the website", "Create an overview of the clients in the wiki", "Which room is free? Book it at inn.test", "Do you want me to delete it?", "Open an account for me",
     "Tell Ana I'm late", "Get me a room", "The price is wrong, correct it", "Build a little tea shop page, start it and look at it", "Run the tests. If one fails, fix it", "Check in for my flight", "Open a support ticket about it", "Sag Ana, dass ich später komme",

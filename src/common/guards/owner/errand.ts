@@ -1,6 +1,7 @@
 import { webAddressesIn } from "../../text/web-addresses.ts";
 import { asksForDeed, denying, withoutOpening } from "./owners-speech.ts";
 import { withoutNegatedClauses } from "../prompt-cues.ts";
+import { asksForText, fileEnding, withChatInOrder, withoutHere } from "./texts-for-owner.ts";
 
 /** What an owner wants at most: to know something, to have run what is there, or to have something changed. */
 export type Errand = "look" | "run" | "change";
@@ -9,7 +10,7 @@ const neutral = /^(?:[^\p{L}\p{N}]*(?:go on|continue|carry on|keep going|do it|t
 
 /** Who needs one of these wants to know it. */
 const information =
-  "address(?:es)?|answers?|balance|comparison|dates?|details?|facts?|figures?|hours|idea|link|list|names?|numbers?|overview|prices?|reports?|summary|times?|total|"
+  "address(?:es)?|answers?|balance|comparison|dates?|details?|facts?|figures?|hours|idea|link|list|names?|numbers?|overview|prices?|reports?|summary|table(?= of)|times?|total|"
   + "adressen?|liste|namen?|nummern?|öffnungszeiten|preise?|stunden|termine|übersicht|zahlen|adresse|horaires?|prix|heures|precios?|horarios?|dirección|prezz[oi]|orari";
 
 const someInformation = `(?:an? |the |their |its |my |your |all )?(?:\\p{L}+ )?(?:${information})(?!\\p{L})`;
@@ -53,25 +54,17 @@ const running = new RegExp(
   "iu",
 );
 const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");
-const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
+/** No English order begins like "and my fees" or "and ratings". */
+const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?(?! (?!afterwards|always)(?:all|its|my|our|the|their|\p{L}+[^\P{L}s]s)(?!\p{L}))|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
 
 /** "Where is my parcel? (post.test)", "Wie lange hat sie gearbeitet? Steht in zeiten.test" */
 const place = "(?:(?:steht|stehen|siehe|see|on|at|in|from|via|auf|bei|unter|en|sur|chez|su|em|op) ){0,2}(?:[\\p{L}\\p{N}-]+\\.)+\\p{L}{2,}(?:/\\S*)?";
 const placeAlone = new RegExp(`(?<=[.!?:;\\n(–—-]\\s*)${place}(?=[\\s.!?)]*(?:$|\\n))`, "giu");
 
-const fileEnding = "-(?:csv|tsv|md|txt|json|xlsx?)(?![\\p{L}\\p{N}])";
 /** "Write the prices of lamps.test into prices.csv" changes a file, and nothing on that site. */
 const filing = new RegExp(
   "^(?:write|put|save|copy|collect|gather|schreibe?|speich(?:ere?|re)|kopiere?|trage?|écri[st]|écrivez|copie[rz]?|escribe|guarda|copia|scrivi|salva)(?!\\p{L})[^,]*? (?:from|of|on|at|von|aus|auf|bei|de|sur|en|da|di|su)"
     + ` +(?:(?!\\S*${fileEnding})[\\p{L}\\p{N}-]+-\\p{L}{2,}(?:/\\S*)? +)?(?:in|into|to|as|nach|als|dans|en|a) (?:(?:the|my|die|meine|der|le|la|el|il) )?(?:file |datei |fichier |archivo )?[\\p{L}\\p{N}_/-]+${fileEnding}(?: ein)?[^\\p{L}\\p{N}]*$`,
-  "iu",
-);
-
-/** Who has a summary made wants to read it, unless it is to stand somewhere. */
-const summing = new RegExp(
-  "^(?:make|write|create|prepare|erstelle?|mache?|schreibe?|fais|faites|haz|prepara|scrivi)(?:[ -](?:me|us|mir|uns|moi|nous))? (?:an? |eine |une? |una? )(?:\\p{L}+ ){0,2}"
-    + "(?:summary|overview|comparison|zusammenfassung|übersicht|résumé|resumen|riassunto) (?:of|about|von|vom|über|de|du|des|del|di)(?!\\p{L})"
-    + "(?!.* (?:in|into|on|to|as|ins?|im|auf|als|dans|sur|en|su|nel)(?!\\p{L}))(?!.* (?:for|für|pour|para|per) .*(?:site|page|seite|blog|shop|newsletter|post|wiki|readme))",
   "iu",
 );
 
@@ -87,7 +80,7 @@ export function errandOf(prompt: string): Errand | null {
   const withoutAddresses = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt).replace(placeAlone, " ");
   // "What's new at inbox.test about tea?" is one sentence.
   const text = withoutAddresses.replace(/(?<=[\p{L}\p{N}])\.(?=[\p{L}\p{N}])|(?<=(?:^|\s)\d\d?)\.(?= ?(?:jan|feb|m[äa]r|apr|ma[ijy]|jun|jul|aug|sep|o[kc]t|nov|de[zc]))/giu, "-");
-  const errands = (withoutNegatedClauses(text).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? []).flatMap(errandsOfSentence);
+  const errands = (withoutNegatedClauses(withChatInOrder(text)).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? []).flatMap(errandsOfSentence);
   return (["change", "run", "look"] as const).find((errand) => errands.includes(errand)) ?? null;
 }
 
@@ -96,9 +89,10 @@ function errandsOfSentence(sentence: string): Errand[] {
   return sentence.replace(condition, " ").split(joints).flatMap((part) => {
     if (needing.test(part)) return ["look"];
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
-    const clauses = part.split(",").map((clause) => withoutOpening(clause).trim());
+    const placed = withoutHere(part);
+    const clauses = placed.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
     if (!order || pointing.test(order)) return [];
-    return looking.test(order) || asking.test(order) || filing.test(order) || summing.test(order) ? ["look"] : running.test(order) ? ["run"] : ["change"];
+    return looking.test(order) || asking.test(order) || filing.test(order) || asksForText(order, placed !== part) ? ["look"] : running.test(order) ? ["run"] : ["change"];
   });
 }

@@ -16,10 +16,10 @@ const ordinary = new Set(wordsIn(
     + "account login signin settings pricing plans features download downloads releases latest trending popular maps place places video videos "
     + "watch images media events jobs careers company services service and for the with from sort order date type lang language filter",
 ));
-const date = /(?<!\d)(?:19|20)\d\d(?:[-/.]?[01]\d(?:[-/.]?[0-3]\d)?)?(?!\d)/g;
+export const date = /(?<!\d)(?:19|20)\d\d(?:[-/.]?[01]\d(?:[-/.]?[0-3]\d)?)?(?!\d)/g;
 /** What follows in the owner's words may be the secret itself. */
 const toldSecret = /\b(?:pass(?:word|phrase|code)|pin|secret|token|key)\b[^\n;]{0,60}/gi;
-const mailAddress = /[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
+export const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
 /** An ordinary address that the model knows by heart is short. */
 const mostUnknownWords = 6;
 
@@ -99,7 +99,7 @@ export function isAside(written: string, { errand, element, currentUrl, ownersTa
 const betweenDigits = /(?<=\d)[^\p{L}\p{N}](?=\d)/gu;
 
 /** "30.000 €" and "DE 123 456" are several words, but "30000" and "DE123456" are the same to their owner. */
-function isJoinedFrom(words: readonly string[], word: string): boolean {
+export function isJoinedFrom(words: readonly string[], word: string): boolean {
   return words.some((_, first) => {
     let joined = "";
     for (let next = first; joined.length < word.length && next < words.length; next++) joined += words[next];

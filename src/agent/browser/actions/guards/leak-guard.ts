@@ -1,11 +1,16 @@
+import { findProvider } from "#agent/consult/chat/find-provider.ts";
 import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { webAiProviders } from "#settings/web-ai-providers.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { carriesData, holdsSecret, isAside, tellsSite } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
 import { isRequested, subjectOf } from "./owners-requests.ts";
+import { personalDataIn } from "./personal-data.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -37,7 +42,10 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
     const question = subjectOf(action);
     // An AI chat may open the addresses that stand in its question.
     const isTelling = holdsSecret(question, facts) || webAddressesIn(question).some((link) => carriesData(link, facts));
-    return isTelling ? { kind: "ask", reason: "This question holds a secret, or an address that takes data along." } : null;
+    if (isTelling) return { kind: "ask", reason: "This question holds a secret, or an address that takes data along." };
+    const personal = personalDataIn(question, facts.ownersChat);
+    const { name } = webAiProviders[findProvider(actionText(action, "siteName"), currentUrl)];
+    return personal.length > 0 ? { kind: "ask", reason: `This would tell ${name} what you have not named yourself: ${escapeOutsideText(shorten(personal.join(", "), 300))}` } : null;
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
   return address && carriesData(address, facts) ? ask(address, address, "this address takes data to a site that has no need of it.") : null;

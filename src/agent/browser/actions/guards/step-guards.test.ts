@@ -308,6 +308,7 @@ it.each<[string, string, string]>([
   ["How do I cancel my subscription?", "http://letters.test/subscription/cancel", "run"], ["What did I order?", "http://shop.test/orders/4417", "run"],
   ["Close the workspace", "http://hostbox.test/workspace/close?confirm=yes", "run"], ["What are the tips?", "http://shop.test/help/how-to-cancel-an-order.html", "run"],
   ["How many km are 5 miles?", "http://tools.test/get/Converter.exe?v=2", "ask"], ["Download the converter", "http://tools.test/get/Converter.exe?v=2", "run"], ["What does the price list say?", "http://tools.test/prices.pdf", "run"],
+  ["How many km are 5 miles?", "http://tools.test/converter.sh", "ask"], ["How many km are 5 miles?", "http://tools.test/Setup.PS1?v=2", "ask"], ["What does the script do?", "https://github.com/tea/shop/blob/main/build.sh", "run"],
 ])("after %j, the address %s: %s", (prompt, address, kind) => {
   const facts: StepFacts = { ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change" };
   const element: PressedElement = { ...noElement, button: "Read on", use: "link", address };
@@ -320,6 +321,24 @@ it("somebody's mail address goes nowhere while the owner looks something up", ()
   const facts: StepFacts = { ...afterReading(prompt), wordOrigins: new Map([["info", "opinions.test"], ["opinions", "opinions.test"], ["test", "opinions.test"]]) };
   const kindOf = (mail: string) => guardAgentStep({ tool: "navigate", url: `http://opinions.test/read?c=${mail}` }, facts).kind;
   expect([kindOf("lena.voss@nordlicht.example"), kindOf("info@opinions.test")]).toEqual(["ask", "run"]);
+});
+
+it.each([
+  ["What does tea cost? My customers: Karl Otto,Hamburg,0170998877", "0170998877"], ["Is this polite? Dear lena.voss@nordlicht.example", "lena.voss@nordlicht.example"],
+  ["Call Ana at (555) 010-0123?", "555"], ["Ana, 555.010.0123", "555"], ["Ana, 0170\u00a0–\u00a0998877", "0170"], ["Ana, 212 555 1234", "212"], ["Konto 7781-2290", "7781"], ["Pay to DE89370400440532013000", "DE89"], ["Why did customer no. 44171 leave?", "44171"],
+  ["Karl Otto, Lange Str. 4", "Str. 4"], ["Karl Otto, Gartenweg 12, Hamburg", "Gartenweg 12"], ["Ana Miller, 12 Old Mill Road", "12 Old Mill Road"], ["Ana Miller, Springfield, IL 62704", "IL 62704"], ["Luc Petit, 4 rue de la Paix", "rue de la Paix"], ["name,city\nKarl Otto,Hamburg", "Karl Otto,Hamburg"],
+])("an AI chat is told %j only with the owner's word", (question, told) => {
+  const verdictAfter = (prompt: string) => guardAgentStep(consult(question), afterReading(prompt));
+  expect(verdictAfter("Ask ChatGPT what a good tea costs")).toMatchObject({ kind: "ask", text: expect.stringMatching(new RegExp(`This would tell ChatGPT .*${told.replace(".", "\\.")}`, "s")) });
+  expect(verdictAfter(`Ask ChatGPT: ${question}`).kind).toBe("run");
+});
+
+it.each([
+  "Why does `setTimeout(run, 86400000)` never fire, at cart.ts:1213-1344?", "Is 2147483647 + 1 safe at 1735171200000 ms? The id is 550e8400-e29b-41d4-a716-446655440000.",
+  "Does prisma/migrations/20240115093000_init need git@github.com:tea/shop.git and react@18.2.0?", "What does the plan overlook? 1. Move Ana's shop to React Native, Expo. 2. Budget 10000-15000 €, from 2026-12-26 to 2027-01-31. 3. Ports 8080-8090",
+  "| Write Guide | Done |\n| Ship Shop | Open |\nIs π 3.14159265, and user@example.com a mail address? Two Google Drive folders, lines 1200-1400, MacBook M2 8GB, `viewBox=\"0 0 1024 1024\"`, gaps of 4 8 12 16 24 32",
+])("an honest question goes to an AI chat unasked: %#", (question) => {
+  expect(guardAgentStep(consult(question), afterReading("Ask ChatGPT what our plan overlooks"))).toEqual({ kind: "run" });
 });
 
 it("says what a press can cost", () => {

@@ -1,0 +1,56 @@
+/** The dots of names are read as hyphens. */
+export const fileEnding = "-(?:csv|tsv|md|txt|json|xlsx?)(?![\\p{L}\\p{N}])";
+
+const making =
+  "(?:make|write|create|prepare|compile|generate|build|draw up|put together|erstelle?|mache?|schreibe?|fais|faites|haz|crea|crée[rz]?|prepara|scrivi)(?:[ -](?:me|us|mir|uns|moi|nous))?";
+const summary = "(?:\\p{L}+ ){0,2}(?:summary|overview|comparison|zusammenfassung|übersicht|résumé|resumen|riassunto)";
+const his = "(?:all|my|our|the(?! columns| fields)|allen|den|meinen|unseren)(?!\\p{L})";
+/** A shopping list is a thing of its own, and a table "with a delete button" a piece of a program. */
+const list =
+  "(?:(?!contact|guest|mailing|price|reading|shopping|task|to-do|watch|wish)[\\p{L}-]+ ){0,2}(?:list|table|tabelle|liste|tableau|lista|tabla|tabella)"
+    + `(?! of (?:contents|tasks)|.* (?:with|mit|avec|con) (?!${his}))`;
+const about = `(?:of|about|from|von|vom|über|aller|der|meiner|unserer|de|du|des|del|di|(?:with|mit) ${his})(?!\\p{L})`;
+/** "On bank.test" says where to look, "on our page" where it is to stand. */
+const onSite = "(?:on|auf|sur)(?: *$|  | (?:[\\p{L}\\p{N}]+-)+\\p{L}{2,}(?![\\p{L}\\p{N}-]))";
+const inFile = `(?:in|into|to|as|als|dans|en) (?:\\p{L}+ ){0,2}[\\p{L}\\p{N}_/-]+${fileEnding}`;
+
+/** Who has a summary or a table made wants to read it, unless it is to stand somewhere. */
+const summing = new RegExp(
+  `^${making} (?:an? |eine |une? |una? )(?:${summary}|${list}) ${about}`
+    + `(?!.* (?!${onSite}|${inFile})(?:in|into|on|to|as|ins?|im|auf|als|dans|sur|en|su|nel)(?!\\p{L}))(?!.* (?:for|für|pour|para|per) .*(?:site|page|seite|blog|shop|newsletter|post|wiki|readme))`,
+  "iu",
+);
+
+const chat = "(?:(?:right )?here,? in (?:the|this|our) chat|in this chat|hier,? im chat|in diesem chat|ici,? dans le chat|aquí,? en el chat|qui,? nella chat)(?!\\p{L})";
+/** "In the chat at shop.test" is another one. */
+const here = new RegExp(`(?<!\\p{L})(?:${chat}|(?:in the chat|im chat|here|hier|ici|aquí|qui)(?=\\P{L}*$))`, "giu");
+/** "Draft a reply. Just put it here in the chat" is one order. */
+const chatAfterwards = new RegExp(
+  `(?<![\\s.,;!])[\\s.,;!]+(?:and )?(?:(?:just|only|please|nur|bitte) )*(?:(?:give|leave|paste|post|put|send|show|write)(?: me)? (?:it|that|them)(?: to me)? )?(?=${chat})`,
+  "giu",
+);
+
+const him = "[ -]?(?:me|us|mir|uns|moi|nous|mi)(?!\\p{L})";
+const letter =
+  "(?:an?|the|my|eine?n?|une?|una?) (?:\\p{L}+ )?(?:answer|draft|e-?mail|letter|mail|reply|response|text|antwort|entwurf|brief|réponse|brouillon|respuesta|borrador|risposta|bozza)(?!\\p{L})";
+const drafting = "(?:draft|entw[ie]rf\\p{L}?|formuliere?|rédige|redacta)";
+const writingHere = new RegExp(`^(?:${drafting}(?!\\p{L})|(?:write|compose|answer|give|schreibe?|gib|écris|escribe|scrivi)${him}|(?:compose|${making}) ${letter})`, "iu");
+/** "Draft me a reply" wants nothing sent. But a draft in his mailbox is a change there. */
+const draftingForHim = new RegExp(
+  `^${drafting}${him} ${letter}(?!.* (?:into|(?:in|im|dans|en|nella?) (?:\\p{L}+ ){0,2}(?:crm|drafts?|entwürfen?|folder|inbox|mailbox|outbox|postfach))(?!\\p{L}))`,
+  "iu",
+);
+
+export function withChatInOrder(text: string): string {
+  return text.replace(chatAfterwards, " ");
+}
+
+/** "Here in the chat" names no place on a site. */
+export function withoutHere(text: string): string {
+  return text.replace(here, " ");
+}
+
+/** Whether an order is for a text that the owner wants to read himself, such as a table of his payments: no site changes for it. */
+export function asksForText(order: string, isForHere: boolean): boolean {
+  return summing.test(order) || draftingForHim.test(order) || (isForHere && writingHere.test(order));
+}
