@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { DockedWebviewElement } from "../src/platform/docked-webview/docked-webview-element.ts";
+import { composer } from "../tests/flows/chat-screen.ts";
 import { test } from "../tests/flows/studio.ts";
 import { median, report } from "./figures.ts";
 
@@ -15,6 +16,8 @@ test("a docked page at 1280x800", async ({ page, studio }) => {
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.addInitScript(watchPictures);
   await studio.open(page);
+  // Pages come from the host, and by then the studio has found it.
+  await composer(page).waitFor();
   await page.evaluate(() => {
     const view = document.createElement("docked-webview");
     view.setAttribute("src", "http://speed.test/");
