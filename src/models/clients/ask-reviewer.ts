@@ -1,5 +1,4 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
-import type { ThinkingLevel } from "#plans/council/council-types.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
@@ -12,6 +11,7 @@ import { ProviderError, wordFailure } from "./provider-request.ts";
 import { accessTo, streamReply } from "./reach-provider.ts";
 import { isCutShort } from "./reply-ending.ts";
 import type { RequestImage } from "./request-messages.ts";
+import type { ThinkingLevel } from "./thinking-level.ts";
 
 /** One question to a model that knows nothing of the chat. */
 export interface ReviewerQuestion {

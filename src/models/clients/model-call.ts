@@ -1,10 +1,10 @@
-import type { ThinkingLevel } from "#plans/council/council-types.ts";
-import type { RequestContext } from "#turn/context/request-context.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import type { RequestContext } from "#turn/context/request-context.ts";
 import type { FinishedStream } from "../metering/token-usage-meter.ts";
 import type { RequestMessage } from "./request-messages.ts";
 import type { StreamCallbacks } from "./stream-callbacks.ts";
+import type { ThinkingLevel } from "./thinking-level.ts";
 
 /** One question to a model, with all that its provider's client needs. */
 export interface ModelCall {

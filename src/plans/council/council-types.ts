@@ -1,10 +1,8 @@
 import { z } from "zod";
+import { thinkingLevels, type ThinkingLevel } from "#models/clients/thinking-level.ts";
 
 export const roleLenses = ["architecture", "security_dlp", "scale_cost", "ux_edge_cases"] as const;
 export type RoleLens = (typeof roleLenses)[number];
-
-export const thinkingLevels = ["low", "medium", "high"] as const;
-export type ThinkingLevel = (typeof thinkingLevels)[number];
 
 /** Any other backend is a provider's id, called with the owner's own key. */
 export type CouncilBackend = "local_ollama" | "lan_ollama" | "self_hosted_openai" | "web_ai" | "mcp_bridge" | (string & {});

@@ -1,9 +1,11 @@
+import type { CheckpointMode } from "./review-types.ts";
+
 type ArchitectReviewLane = "off" | "surgical_api" | "docked_web_ai";
 
 interface ReviewLaneFacts {
   /** The owner's choice: "auto", "off", "docked_web_ai" or "surgical_api". */
   seniorArchitectMode?: string;
-  checkpointMode: "plan_audit" | "code_diff_audit" | "stuck_dom_rescue";
+  checkpointMode: CheckpointMode;
   isRemoteOrBorrowedTier2Session?: boolean;
   hasApiOrGatewayAvailable?: boolean;
   strictLocalOnlyMode?: boolean;

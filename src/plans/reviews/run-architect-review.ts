@@ -1,7 +1,7 @@
 import { checkSurgicalApiBudget, recordSurgicalApiSpend } from "#conversation/ledger/surgical-budget.ts";
 import { askReviewer, type ReviewerAnswer } from "#models/clients/ask-reviewer.ts";
+import { thinkingLevels, type ThinkingLevel } from "#models/clients/thinking-level.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
-import { thinkingLevels, type ThinkingLevel } from "../council/council-types.ts";
 import { completeArchitectReview, startArchitectReview } from "./records/review-runs.ts";
 import { appendArchitectReviewDelta } from "./records/review-streams.ts";
 import type { ArchitectReviewCallResult, CheckpointMode, RunArchitectReviewOptions } from "./review-types.ts";

@@ -1,6 +1,7 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import type { CouncilTarget, RoleLens, ThinkingLevel } from "../council-types.ts";
+import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
+import type { CouncilTarget, RoleLens } from "../council-types.ts";
 import { buildLivingChecklistBlock, type LivingChecklistRule } from "../learning/living-checklist.ts";
 
 export interface GroundTruthFile {

@@ -1,10 +1,11 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
 import { headOf } from "../../store/plan-revision.ts";
-import type { CouncilRun, CouncilTarget, ThinkingLevel } from "../council-types.ts";
+import type { CouncilRun, CouncilTarget } from "../council-types.ts";
 import { councilPrefs } from "../targets/council-prefs.ts";
 import { listCouncilTargetCatalogue } from "../targets/council-targets.ts";
 import { webAiTargets } from "../targets/seat-sources.ts";

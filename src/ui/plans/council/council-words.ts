@@ -1,4 +1,5 @@
-import { roleLenses, thinkingLevels, type RoleLens, type ThinkingLevel } from "#plans/council/council-types.ts";
+import { thinkingLevels, type ThinkingLevel } from "#models/clients/thinking-level.ts";
+import { roleLenses, type RoleLens } from "#plans/council/council-types.ts";
 
 export const lensNames: Record<RoleLens, string> = {
   architecture: "Architecture",

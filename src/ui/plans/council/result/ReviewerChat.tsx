@@ -1,6 +1,7 @@
 import { Pin } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import type { CouncilRun, ReviewFollowUpMessage, ThinkingLevel } from "#plans/council/council-types.ts";
+import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
+import type { CouncilRun, ReviewFollowUpMessage } from "#plans/council/council-types.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form, submitOnEnter } from "../../../kit/fields/Form.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";

@@ -1,5 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
-import type { CouncilRun, ReviewFollowUpMessage, ThinkingLevel } from "#plans/council/council-types.ts";
+import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
+import type { CouncilRun, ReviewFollowUpMessage } from "#plans/council/council-types.ts";
 import { keptFindings } from "#plans/council/kept-findings.ts";
 import { askCouncilReviewerFollowUp } from "#plans/council/seats/reviewer-follow-up.ts";
 import { beginReviewWork } from "#plans/reviews/running-work.ts";

@@ -1,4 +1,5 @@
-import type { RoleLens, ThinkingLevel } from "#plans/council/council-types.ts";
+import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
+import type { RoleLens } from "#plans/council/council-types.ts";
 import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 
 /** Seats the reviewer, or takes the seat away. With one seat only, the last choice has it. */

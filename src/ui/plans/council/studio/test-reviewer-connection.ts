@@ -1,6 +1,6 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
-import type { ThinkingLevel } from "#plans/council/council-types.ts";
+import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
 import { askSeat } from "#plans/council/seats/ask-seat.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 
