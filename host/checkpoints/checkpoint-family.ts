@@ -5,11 +5,13 @@ import type { DataFolder } from "../data/data-folder.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 import { CheckpointStore } from "./checkpoint-store.ts";
 
-export function checkpointFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => CheckpointOperations {
+type Built = Pick<CheckpointOperations, "checkpointCreate" | "checkpointList">;
+
+export function checkpointFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => Built {
   const registry = new ProjectRegistry(database, path);
   const storeOf = (cwd: string | undefined) => new CheckpointStore(workingFolder(registry, cwd));
 
-  const operations: CheckpointOperations = {
+  const operations: Built = {
     checkpointCreate: ({ cwd, label }) => outcomeOf(async () => {
       const store = storeOf(cwd);
       const checkpoint = await store.create(label?.trim() || "checkpoint", new Date());
@@ -20,7 +22,7 @@ export function checkpointFamily({ path, database }: Pick<DataFolder, "path" | "
       const store = storeOf(cwd);
       const checkpoints = await store.list();
       const [currentBranch, dirtyTrackedCount] = await Promise.all([store.currentBranch(), store.dirtyTrackedCount()]);
-      return { currentBranch, dirtyTrackedCount, checkpoints };
+      return { currentBranch, dirtyTrackedCount, checkpoints, lastUndo: null };
     }),
   };
   return () => operations;

@@ -6,6 +6,14 @@ const newCheckpointSchema = z.object({
   cwd: z.string().optional(),
   label: z.string().optional(),
 });
+const inFolder = { cwd: z.string() };
+const rewindSchema = z.object({
+  ...inFolder,
+  /** A checkpoint's tag, or the `undoRef` of an earlier rewind. */
+  targetTag: z.string().min(1),
+  isUndo: z.boolean(),
+});
+const restoredFileSchema = z.object({ ...inFolder, targetTag: z.string().min(1), filePath: z.string().min(1) });
 
 /** A project's folder as it was at a moment. */
 export interface Checkpoint {
@@ -16,6 +24,25 @@ export interface Checkpoint {
   createdAt: number;
 }
 
+/** A file that has changed since a checkpoint. */
+export interface CheckpointFileChange {
+  filePath: string;
+  change: "added" | "changed" | "removed";
+  /** Missing for a file that is no text. */
+  addedLines?: number;
+  removedLines?: number;
+  /** As git writes it, cut where it is long. "" for a file that is no text. */
+  patch: string;
+}
+
+/** What takes a rewind back. It stays until the next one, also when the host dies in between. */
+export interface CheckpointUndo {
+  undoRef: string;
+  /** The checkpoint to which the folder was rewound. */
+  restoredFrom: string;
+  at: number;
+}
+
 export interface CheckpointOperations {
   /** Keeps the folder as it stands. Branch, index and files stay as they are. */
   checkpointCreate(request: z.infer<typeof newCheckpointSchema>): Promise<
@@ -23,11 +50,24 @@ export interface CheckpointOperations {
   >;
   /** The newest first. */
   checkpointList(request: { cwd: string }): Promise<
-    Outcome<{ currentBranch: string; dirtyTrackedCount: number; checkpoints: Checkpoint[] }>
+    Outcome<{ currentBranch: string; dirtyTrackedCount: number; checkpoints: Checkpoint[]; lastUndo: CheckpointUndo | null }>
   >;
+  /** From the checkpoint to the folder as it stands. */
+  checkpointDiff(request: { cwd: string; tag: string }): Promise<Outcome<{ files: CheckpointFileChange[] }>>;
+  /** Puts the folder's files back as they were, but for secrets and what the studio keeps there. Branch and index stay. */
+  checkpointRewind(request: z.infer<typeof rewindSchema>): Promise<
+    Outcome<{ restoredFrom: string; currentBranch: string; undoRef: string; repoGraphMs?: number }>
+  >;
+  checkpointRestoreFile(request: z.infer<typeof restoredFileSchema>): Promise<Outcome<{ undoRef: string; repoGraphMs?: number }>>;
+  /** The same as a rewind; without a checkpoint, to the last one. */
+  checkpointRestore(request: { cwd: string; checkpointId?: string }): Promise<Outcome<{ restoredFrom: string; undoRef: string }>>;
 }
 
 export const checkpointArguments: ArgumentSchemas<CheckpointOperations> = {
   checkpointCreate: z.tuple([newCheckpointSchema]),
-  checkpointList: z.tuple([z.object({ cwd: z.string() })]),
+  checkpointList: z.tuple([z.object(inFolder)]),
+  checkpointDiff: z.tuple([z.object({ ...inFolder, tag: z.string().min(1) })]),
+  checkpointRewind: z.tuple([rewindSchema]),
+  checkpointRestoreFile: z.tuple([restoredFileSchema]),
+  checkpointRestore: z.tuple([z.object({ ...inFolder, checkpointId: z.string().min(1).optional() })]),
 };

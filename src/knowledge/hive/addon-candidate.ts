@@ -1,6 +1,6 @@
 // Not built yet.
 import type { SitePlaybook } from "../playbooks/playbook-types.ts";
-import type { ExecutionProof } from "./hive-publish.ts";
+import type { ExecutionProof } from "./hive-types.ts";
 
 type AddonCandidateDraft =
   | { ok: true; candidate: SitePlaybook; modelUsed: string }

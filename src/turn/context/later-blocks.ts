@@ -32,32 +32,6 @@ export function openSkillOperations(): OpenSkillOperations | null {
   return null;
 }
 
-export function getPendingXRayProposal(_sessionId: string): object | null {
-  return null;
-}
-
-export function getApprovedXRayScope(): object | null {
-  return null;
-}
-
-export function detectXRayCue(_goal: string): { kind: string } {
-  return { kind: "none" };
-}
-
-export interface ReconDigestState {
-  required: boolean;
-  remainingTargets: string[];
-  captures: { slug: string; savedPath?: string; url: string; compactSummary: string }[];
-}
-
-export function getReconDigestState(_prompt: string, _sessionId: string): ReconDigestState {
-  return { required: false, remainingTargets: [], captures: [] };
-}
-
-export function buildDomainSkillPromptBlocks(_currentUrl: string, _recentText: string): string {
-  return "";
-}
-
 export function buildConnectedAppsPromptBlock(): string {
   return "";
 }

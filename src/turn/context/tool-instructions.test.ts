@@ -2,10 +2,10 @@
 import { expect, it, vi } from "vitest";
 import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
 import { makeClassification, type TaskIntentKind } from "#conversation/intent/task-intent.ts";
-import { detectXRayCue } from "./later-blocks.ts";
+import { detectXRayCue } from "#workbench/xray/xray-scope.ts";
 import { buildToolInstructionBlocks } from "./tool-instructions.ts";
 
-vi.mock("./later-blocks.ts", { spy: true });
+vi.mock("#workbench/xray/xray-scope.ts", { spy: true });
 
 function classify(kind: TaskIntentKind): void {
   const facts = { confidence: 1, isReadOnly: true, shouldReplyOverBridge: false, normalizedGoal: "", source: "fast_path" } as const;

@@ -4,8 +4,8 @@ import { getSessionIntentClassification } from "#conversation/intent/session-int
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
+import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { usableTools } from "./tool-guide.ts";
-import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "./later-blocks.ts";
 
 /** The tools that only some requests need, and how the work behind them goes. */
 export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {

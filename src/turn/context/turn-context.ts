@@ -2,7 +2,7 @@ import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { asksForPlan, isApplyReviewRevisionRequest } from "#conversation/intent/plan-requests.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import { getReconDigestState, type ReconDigestState } from "./later-blocks.ts";
+import { getReconDigestState, type ReconDigestState } from "#workbench/xray/recon-digest.ts";
 
 export interface TurnContext {
   resolvedTurnSessionId: string;

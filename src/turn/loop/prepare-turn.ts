@@ -21,7 +21,7 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { getApprovedXRayScope, getPendingXRayProposal } from "../context/later-blocks.ts";
+import { getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { refreshOpenSkills } from "../context/open-skills.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";

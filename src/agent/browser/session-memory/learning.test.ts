@@ -26,7 +26,8 @@ vi.mock("#knowledge/playbooks/route-candidates.ts", { spy: true });
 const playbook: SitePlaybook = {
   playbookHash: "h", domain: "shop.test", urlPathPattern: "/tea", intentCategory: "route:/tea", intentSummary: "Buy tea",
   stepsJson: [{ action: "type", exactText: "Search" }, { action: "click", exactText: "Export" }],
-  status: "verified", successCount: 1, failCount: 0,
+  status: "verified", successCount: 1, failCount: 0, routeFamilyPattern: "/tea", localOnly: false, verificationAssertion: {},
+  updatedAt: "2026-01-01T00:00:00.000Z", source: "local",
 };
 const url = "https://www.shop.test/tea";
 let agent = createDockedBrowserAgent();

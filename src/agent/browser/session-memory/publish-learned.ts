@@ -1,4 +1,5 @@
-import { publishVerifiedPlaybook, type ExecutionProof } from "#knowledge/hive/hive-publish.ts";
+import { publishVerifiedPlaybook } from "#knowledge/hive/hive-publish.ts";
+import type { ExecutionProof } from "#knowledge/hive/hive-types.ts";
 import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
 
 /** Nobody waits for it: what can't be published is kept for later by whoever publishes. */

@@ -1,0 +1,33 @@
+/** A call that a service's interface offers. */
+export interface AddonEndpoint {
+  id: string;
+  method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
+  baseUrl: string;
+  /** With {name} where a value belongs. */
+  pathTemplate: string;
+  authHeaderMode: string;
+  authHeaderName?: string;
+  bodySchema?: unknown;
+  /** Fields of the answer that hold secrets. */
+  responseSecretPaths?: string[];
+  mutating: boolean;
+  description?: string;
+}
+
+/** An outside service and its interface. The names are those under which it is stored and exchanged. */
+export interface AddonSchema {
+  addon_id: string;
+  name: string;
+  category: string;
+  /** "" for a service of several. */
+  domain: string;
+  aliases: string[];
+  auth_mode: string;
+  oauth_portal_url: string;
+  grok_subtitle: string;
+  description: string;
+  agent_tools_json: (string | { toolName?: string; name?: string; description?: string })[];
+  /** One with endpoints can be called. */
+  endpointsJson: AddonEndpoint[];
+  item_kind: "addon";
+}
