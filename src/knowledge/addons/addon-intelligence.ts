@@ -1,12 +1,65 @@
-// Not built yet.
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { offeredTools } from "#common/tools/all-tools.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { listCodeBlueprints } from "../hive/code-knowledge-cache.ts";
+import type { CodeBlueprint } from "../hive/hive-types.ts";
+import { isExecutable } from "./addon-registry.ts";
+import type { AddonSchema } from "./addon-types.ts";
+import { findAddons } from "./find-addons.ts";
+import { extractHiveLookupDomains } from "./lookup-domains.ts";
 
 interface HiveIntelligenceBlock {
-  /** The add-ons that fit, the best first. */
-  addons: { addon_id: string; name: string; category: string; description: string }[];
+  /** The add-ons that fit, those that can be called first. */
+  addons: AddonSchema[];
+  blueprints: CodeBlueprint[];
   /** What the model reads of them; "" when nothing fits. */
   compactPromptBlock: string;
 }
 
-export function buildHiveIntelligenceBlock(_prompt: string, _currentUrl: string): HiveIntelligenceBlock {
-  return { addons: [], compactPromptBlock: "" };
+const mostAddons = 4;
+const mostBlueprints = 2;
+const mostCalls = 4;
+
+/** Which known services and patterns of code a prompt is about. */
+export function buildHiveIntelligenceBlock(prompt: string, currentUrl: string): HiveIntelligenceBlock {
+  const haystack = `${prompt} ${currentUrl}`.toLowerCase();
+  const domains = extractHiveLookupDomains(prompt, currentUrl);
+  const addons = findAddons(haystack, domains).slice(0, mostAddons);
+  const isAboutJobber = domains[0]?.includes("jobber") ?? false;
+  const blueprints = listCodeBlueprints()
+    .filter(({ stackCategory }) => {
+      const stack = stackCategory.toLowerCase();
+      const [word = ""] = stack.split(/[-_ ]/);
+      return (isAboutJobber && stack.includes("jobber")) || (word.length >= 4 && haystack.includes(word));
+    })
+    .slice(0, mostBlueprints);
+  return { addons, blueprints, compactPromptBlock: describe(addons, blueprints) };
+}
+
+function describe(addons: readonly AddonSchema[], blueprints: readonly CodeBlueprint[]): string {
+  if (addons.length + blueprints.length === 0) return "";
+  return [
+    "[🧠 TAVRENT HIVE ADD-ON & API BLUEPRINT INTELLIGENCE]:",
+    ...addons.map((addon) => `• Tavrent Add-On \`${addon.addon_id}\` (${asLine(addon.name)} — ${addon.domain || "multi-domain"})${callsOf(addon)}`),
+    ...blueprints.map(({ blueprintHash, patternSummary }) => `• Verified Deva Blueprint \`${asLine(blueprintHash)}\`: ${asLine(patternSummary)}`),
+  ].join("\n");
+}
+
+/** Only what the model has a tool for: it would try the others too. */
+function callsOf(addon: AddonSchema): string {
+  if (isExecutable(addon)) {
+    if (!offeredTools.has("call_official_api")) return "";
+    const calls = addon.endpointsJson.slice(0, mostCalls).map(({ id, method, pathTemplate }) => `${id} (${method} ${pathTemplate})`);
+    return ` | ⚡ REST Endpoints: [${calls.map(asLine).join(", ")}]`;
+  }
+  const tools = addon.agent_tools_json
+    .map((tool) => (typeof tool === "string" ? tool : (tool.toolName ?? tool.name ?? "")))
+    .filter((tool) => offeredTools.has(tool));
+  return tools.length > 0 ? ` | Tools: ${tools.slice(0, mostCalls).join(", ")}` : "";
+}
+
+/** Others have written it. */
+function asLine(text: string): string {
+  return escapeOutsideText(firstCharacters(oneLine(text), 160));
 }

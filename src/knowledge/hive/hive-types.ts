@@ -27,8 +27,13 @@ export interface CodeBlueprint {
   updatedAt: string;
 }
 
+/** What one installation tells the others. */
+export type HivePublication =
+  | { type: "playbook"; payload: SitePlaybook; executionProof: ExecutionProof }
+  | { type: "code_blueprint"; payload: CodeBlueprint };
+
 /** Waits to be sent to the exchange. */
-export type HiveOutboxItem = {
+export type HiveOutboxItem = HivePublication & {
   id: string;
   /** A newer item replaces the one with the same key. */
   dedupeKey: string;
@@ -36,10 +41,7 @@ export type HiveOutboxItem = {
   nextRetryAt: number;
   /** ISO */
   queuedAt: string;
-} & (
-  | { type: "playbook"; payload: SitePlaybook; executionProof: ExecutionProof }
-  | { type: "code_blueprint"; payload: CodeBlueprint }
-);
+};
 
 /** A short note on one topic of a library, for whoever writes code with it. */
 export interface FrameworkDoc {

@@ -1,5 +1,17 @@
-// Not built yet.
+import { wordsIn } from "#common/text/words-in.ts";
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
+import { findWayOfTask } from "../playbooks/matching/same-task.ts";
+import { normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
+import { isMultiStepPlaybook, stepSignature } from "../playbooks/playbook-steps.ts";
+import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
+import type { PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
+import { aimToKeep, impersonalWords, stemOf } from "../sites/impersonal-words.ts";
+import { detectLocalhostTask } from "../sites/localhost-task.ts";
+import { canonicalizeUrlTemplate } from "../sites/route-paths.ts";
+import { parseSiteUrl } from "../sites/site-address.ts";
+import { keepAndSharePlaybook } from "./hive-publish.ts";
+import { textForOthers } from "./outgoing/words-for-others.ts";
+import { compactRecordedTrail } from "./recorded-trail.ts";
 
 type WorkflowKind = "read_only" | "mutation";
 
@@ -20,7 +32,104 @@ export interface PublishedWorkflow {
   workflowKind: WorkflowKind;
 }
 
+/** A way is there to be told in a few lines. */
+const mostSteps = 20;
+
 /** Turns the steps into a way through each site that can be gone again. May fail. */
-export async function publishRecordedWorkflow({ workflowKind }: RecordedWorkflow): Promise<PublishedWorkflow> {
-  return { promotedPublicDomains: [], savedLocalOnlyDomains: [], workflowKind };
+export async function publishRecordedWorkflow(workflow: RecordedWorkflow): Promise<PublishedWorkflow> {
+  const published: PublishedWorkflow = { promotedPublicDomains: [], savedLocalOnlyDomains: [], workflowKind: workflow.workflowKind };
+  for (const [domain, steps] of trailsBySite(compactRecordedTrail(workflow.recordedSteps))) {
+    const last = steps.at(-1);
+    const way = wayThroughSite(domain, steps, workflow);
+    const known = findKnown(way, workflow.userGoal, last?.url);
+    // What has worked before isn't given up for something else that has worked once.
+    if (!way.stepsJson.some(({ action }) => action !== "navigate") || (known && !isSameWay(known, way))) continue;
+    // That a whole way was gone again has been counted as the turn ended.
+    const isCounted = !known || isMultiStepPlaybook(known);
+    const outcome = await keepAndSharePlaybook(isCounted ? (known ?? way) : { ...known, successCount: known.successCount + 1 }, {
+      verifiedAt: new Date().toISOString(),
+      domProgressed: workflow.domProgressed,
+      confirmationSignal: way.confirmationSignal ?? "dom_progressed",
+      observedUrlAfter: last?.urlAfter ?? last?.url,
+    });
+    if (outcome === "shared" && known?.source !== "hive_vault") published.promotedPublicDomains.push(domain);
+    if (outcome === "kept" && !known) published.savedLocalOnlyDomains.push(domain);
+  }
+  return published;
+}
+
+function trailsBySite(trail: readonly RecordedWorkflowStep[]): Map<string, RecordedWorkflowStep[]> {
+  const sites = new Map<string, RecordedWorkflowStep[]>();
+  for (const step of trail) {
+    const { domain } = parseSiteUrl(step.url);
+    sites.set(domain, [...(sites.get(domain) ?? []), step]);
+  }
+  return sites;
+}
+
+function wayThroughSite(domain: string, trail: readonly RecordedWorkflowStep[], { userGoal, workflowKind }: RecordedWorkflow): SitePlaybook {
+  const first = trail[0]?.url ?? "";
+  const last = trail.at(-1)?.url ?? "";
+  const { urlPathPattern, isLocalhostOrigin } = parseSiteUrl(last);
+  const start = trail[0]?.tool === "navigate" ? [] : [{ action: "navigate", targetUrlPattern: templateOf(first) }];
+  const steps = [...start, ...trail.flatMap((step) => toPlaybookSteps(step, userGoal))].slice(0, mostSteps);
+  const labels = steps.map(({ exactText, targetUrlPattern }: PlaybookStep) => exactText ?? parseSiteUrl(targetUrlPattern ?? "").urlPathPattern);
+  const said = impersonalWords(userGoal, [urlPathPattern, ...labels].join(" "));
+  const summary = said.length > 0 ? said : wordsIn(`${urlPathPattern} ${labels.at(-1)}`).filter((word) => word !== "id" && word !== "name");
+  const hasTable = trail.some(({ tool }) => tool === "harvest_table");
+  const confirmationSignal = hasTable ? "table_extracted" : first === last ? "dom_progressed" : "url_progressed";
+  const task = detectLocalhostTask({ userPrompt: userGoal, currentUrl: last });
+  return normalizeSitePlaybook({
+    domain,
+    urlPathPattern,
+    workflowKind,
+    // Whoever asks for the same in other words, or for somebody else's, asks for this.
+    intentCategory: [...new Set(summary.map(stemOf))].toSorted().join("_"),
+    intentSummary: summary.join(" "),
+    ...(task.isLocalhostTask && { localhostRouteSetKey: task.routeSetKey, canonicalRoutes: task.canonicalRoutes }),
+    localOnly: isLocalhostOrigin,
+    stepsJson: steps,
+    verificationAssertion: {
+      expectedUrlContains: urlPathPattern === "/" ? domain : urlPathPattern,
+      confirmationSignals: [confirmationSignal],
+    },
+    confirmationSignal,
+  });
+}
+
+function toPlaybookSteps({ tool, url, urlAfter = url, ariaName = "", cssSelector, key }: RecordedWorkflowStep, goal: string): PlaybookStep[] {
+  if (tool === "navigate") return [{ action: tool, targetUrlPattern: templateOf(url) }];
+  if (tool === "press_key") return [{ action: tool, key }];
+  // In the model's own words.
+  if (tool === "harvest_table") return [{ action: "harvest_structured_web_data", exactText: textForOthers(ariaName) }];
+  const aim = tool === "click" ? aimToKeep(ariaName, url, urlAfter, goal) : { exactText: ariaName, ariaName };
+  const step = { action: tool, ...aim, ...(aim.exactText === ariaName && { cssSelector }) };
+  return key ? [step, { action: "press_key", key }] : [step];
+}
+
+/** An address without what belongs to one record. */
+function templateOf(address: string): string {
+  if (!URL.canParse(address)) return "";
+  const query = /\?.*/.exec(canonicalizeUrlTemplate(address))?.[0] ?? "";
+  return new URL(address).origin + parseSiteUrl(address).urlPathPattern + query;
+}
+
+/** What was learned before of the same task. Where it differs in one step alone, that one may have a new name, and is repaired. */
+function findKnown(way: SitePlaybook, goal: string, address: string | undefined): SitePlaybook | undefined {
+  const ofPage = listStoredPlaybooks().find(({ playbookHash, failCount }) => playbookHash === way.playbookHash && failCount < 2);
+  const ofTask = findWayOfTask(goal, address);
+  if (ofPage || ofTask?.domain !== way.domain) return ofPage;
+  const [before, now] = [deedsOf(ofTask), deedsOf(way)];
+  const isRenamed = before.length === now.length && before.filter((step, index) => step !== now[index]).length <= 1;
+  return isRenamed || ofTask.intentCategory === way.intentCategory ? ofTask : undefined;
+}
+
+/** A look aside makes no other way: one of them holds all that is done on the other. */
+function isSameWay(one: SitePlaybook, other: SitePlaybook): boolean {
+  const [first, second] = [deedsOf(one), deedsOf(other)];
+  return first.every((step) => second.includes(step)) || second.every((step) => first.includes(step));
+}
+
+function deedsOf({ stepsJson }: SitePlaybook): string[] {
+  return stepsJson.filter(({ action }) => action !== "navigate").map(stepSignature);
 }

@@ -68,4 +68,6 @@ export interface SitePlaybook {
   updatedAt: string;
   /** "hive_vault": it came from the exchange or went there. */
   source: "local" | "hive_vault";
+  /** Another installation's, and never learned here: the first to go when room is short. */
+  isBorrowed?: boolean;
 }

@@ -1,7 +1,13 @@
-// Not built yet.
+import { anonymizeLearnedText } from "../sites/learned-text.ts";
+import { isPageSelector } from "../sites/page-selector.ts";
+import { parseSiteUrl } from "../sites/site-address.ts";
+import { deriveParameterizedSkills } from "./parameterized-skills.ts";
+import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
+import { normalizePlaybookStep, stepSignature } from "./playbook-steps.ts";
+import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 
-interface RouteStep extends Omit<PlaybookStep, "targetUrlPattern"> {
+interface RouteStep extends PlaybookStep {
   url: string;
   canonicalDomainOverride?: string;
   subTabLabel?: string;
@@ -10,21 +16,144 @@ interface RouteStep extends Omit<PlaybookStep, "targetUrlPattern"> {
   localOnly?: boolean;
 }
 
-/** Whether steps are kept at all. Until then no page is asked for those of the owner. */
-export function areRouteStepsKept(): boolean {
-  return false;
+interface RouteOptions {
+  canonicalDomainOverride?: string;
+  subTabLabel?: string;
 }
 
+/** The last steps on a site, over all its pages. */
+interface RecentStepTrail {
+  steps: PlaybookStep[];
+  updatedAt: number;
+}
+
+const mostSteps = 10;
+const longestTrail = 12;
+const trailWindowMs = 10 * 60_000;
+
+/** Ways that nothing has proved yet, by domain, path and sub-tab. */
+export const routeCandidateMap = new Map<string, SitePlaybook>();
+const recentStepTrails = new Map<string, RecentStepTrail>();
+
 /** Adds a step to the unproven workflow of its page. */
-export function recordRouteCandidateStep(_step: RouteStep): SitePlaybook | null {
-  return null;
+export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null {
+  const { url, canonicalDomainOverride, subTabLabel = "", intentCategoryOverride, intentSummary, localOnly, ...done } = given;
+  const { domain, urlPathPattern, isLocalhostOrigin } = parseSiteUrl(url, canonicalDomainOverride);
+  if (domain === "unknown") return null;
+  const label = anonymizeLearnedText(subTabLabel).trim().slice(0, 60);
+  const category = intentCategoryOverride || (label ? `subtab:${urlPathPattern}:${slugOf(label)}` : `route:${urlPathPattern}`);
+  const isFound = isPageSelector(done.cssSelector ?? "");
+  const step = normalizePlaybookStep(isFound ? done : { ...done, cssSelector: undefined });
+  const key = keyOf(domain, urlPathPattern, label);
+  const earlier = routeCandidateMap.get(key);
+  const candidate = normalizeSitePlaybook({
+    domain,
+    urlPathPattern,
+    intentCategory: category.slice(0, 80),
+    intentSummary: intentSummary || (label ? `Sub-tab "${label}" on ${urlPathPattern}` : `Route blueprint for ${urlPathPattern}`),
+    subTabLabel: label,
+    localOnly: localOnly || isLocalhostOrigin,
+    stepsJson: withStep(earlier?.stepsJson ?? [], step).slice(-mostSteps),
+    verificationAssertion: { expectedUrlContains: urlPathPattern === "/" ? domain : urlPathPattern },
+    status: "candidate",
+    successCount: earlier?.successCount ?? 0,
+  });
+  routeCandidateMap.set(key, candidate);
+  recentStepTrails.set(domain, { steps: withStep(freshTrail(domain), step).slice(-longestTrail), updatedAt: Date.now() });
+  return candidate;
 }
 
 /** The signal proves the workflow of the page. */
-export function promoteRouteCandidate(
-  _address: string,
-  _confirmationSignal: string,
-  _options?: { canonicalDomainOverride?: string; subTabLabel?: string },
-): SitePlaybook | null {
-  return null;
+export function promoteRouteCandidate(address: string, confirmationSignal: string, options: RouteOptions = {}): SitePlaybook | null {
+  const { domain, urlPathPattern, isLocalhostOrigin } = parseSiteUrl(address, options.canonicalDomainOverride);
+  const candidate = domain === "unknown" ? undefined : takeCandidate(domain, urlPathPattern, options.subTabLabel);
+  if (!candidate || candidate.stepsJson.length === 0) return null;
+  const trail = freshTrail(domain);
+  const isPieced = candidate.stepsJson.length < 2 && trail.length >= 2;
+  const steps = isPieced ? [...trail, ...candidate.stepsJson].reduce(withStep, []).slice(-mostSteps) : candidate.stepsJson;
+  const { verificationAssertion } = candidate;
+  const signals = new Set([...(verificationAssertion.confirmationSignals ?? []), confirmationSignal]);
+  const known = listStoredPlaybooks().find(({ playbookHash }) => playbookHash === candidate.playbookHash);
+  const playbook = upsertSitePlaybook({
+    ...candidate,
+    stepsJson: known && isPartOf(steps, known) ? known.stepsJson : steps,
+    localOnly: candidate.localOnly || isLocalhostOrigin,
+    verificationAssertion: { ...verificationAssertion, confirmationSignals: [...signals] },
+    status: "verified",
+    confirmationSignal,
+    successCount: Math.max(candidate.successCount, known?.successCount ?? 0) + 1,
+    failCount: 0,
+  });
+  deriveParameterizedSkills(playbook);
+  return playbook;
+}
+
+/** Keeps the way to a view within a page. */
+export function captureSubTabCandidate({ tabLabel, rawUrl, canonicalDomainOverride, intentSummary, tabSelector }: {
+  tabLabel: string;
+  rawUrl: string;
+  canonicalDomainOverride?: string;
+  intentSummary?: string;
+  tabSelector?: string;
+}): SitePlaybook | null {
+  const label = anonymizeLearnedText(tabLabel).replace(/\s+/g, " ").trim().slice(0, 60);
+  const slug = slugOf(label).replace(/^_|_$/g, "");
+  const { urlPathPattern } = parseSiteUrl(rawUrl, canonicalDomainOverride);
+  if (label.length < 2 || !slug) return null;
+  const candidate = recordRouteCandidateStep({
+    url: rawUrl,
+    canonicalDomainOverride,
+    subTabLabel: label,
+    intentCategoryOverride: `subtab:${urlPathPattern}:${slug}`,
+    intentSummary: intentSummary || `Switch sub-tab "${label}" on ${urlPathPattern}`,
+    action: "click",
+    ariaRole: "tab",
+    ariaName: label,
+    exactText: label,
+    cssSelector: tabSelector,
+    description: `Activate sub-tab "${label}" on ${urlPathPattern}`,
+  });
+  return candidate && promoteRouteCandidate(rawUrl, "url_progressed", { canonicalDomainOverride, subTabLabel: label });
+}
+
+/** What was done on a site within the last minutes. Once only: a run doesn't count twice. */
+export function takeRecentSteps(address: string): PlaybookStep[] {
+  const { domain } = parseSiteUrl(address);
+  const steps = freshTrail(domain);
+  recentStepTrails.delete(domain);
+  return steps;
+}
+
+function takeCandidate(domain: string, urlPathPattern: string, subTabLabel = ""): SitePlaybook | undefined {
+  const starts = [keyOf(domain, urlPathPattern, subTabLabel), `${domain}::${urlPathPattern}::`, `${domain}::`];
+  const keys = [...routeCandidateMap.keys()];
+  const key = starts.map((start, index) => keys.find((some) => (index === 0 ? some === start : some.startsWith(start)))).find(Boolean) ?? "";
+  const candidate = routeCandidateMap.get(key);
+  routeCandidateMap.delete(key);
+  return candidate;
+}
+
+function freshTrail(domain: string): PlaybookStep[] {
+  const trail = recentStepTrails.get(domain);
+  return trail && Date.now() - trail.updatedAt <= trailWindowMs ? trail.steps : [];
+}
+
+function withStep(steps: readonly PlaybookStep[], step: PlaybookStep): PlaybookStep[] {
+  const last = steps.at(-1);
+  const isRepeated = last && (["action", "cssSelector", "exactText", "targetUrlPattern"] as const).every((field) => last[field] === step[field]);
+  return isRepeated ? [...steps] : [...steps, step];
+}
+
+/** One more click on a page must not take the place of the whole way there. */
+function isPartOf(steps: readonly PlaybookStep[], { stepsJson, failCount }: SitePlaybook): boolean {
+  const known = new Set(stepsJson.map(stepSignature));
+  return failCount < 2 && ((steps.length === 1 && known.size > 1) || steps.every((step) => known.has(stepSignature(step))));
+}
+
+function keyOf(domain: string, urlPathPattern: string, label: string): string {
+  return `${domain}::${urlPathPattern}::${label.toLowerCase().trim() || "_"}`;
+}
+
+function slugOf(label: string): string {
+  return label.toLowerCase().replace(/[^a-z\d]+/g, "_");
 }

@@ -19,3 +19,13 @@ const personal: readonly [RegExp, string][] = [
 export function anonymizeLearnedText(text: string): string {
   return personal.reduce((result, [pattern, placeholder]) => result.replace(pattern, placeholder), text);
 }
+
+/** Keeps a text in one line, and takes the effect from tags in which the program itself speaks to the model. */
+function normalizeLearnedText(text: string): string {
+  return text.replace(/[\s\p{Cc}]+/gu, " ").replace(/<(?=\s*\/?\s*(?:vyra_|think|untrusted_external_data))/gi, "‹").trim();
+}
+
+/** What may be kept of a text that a page, a prompt or another installation gave; "" for what is none. */
+export function cleanLearnedText(text: unknown): string {
+  return typeof text === "string" ? normalizeLearnedText(anonymizeLearnedText(text)) : "";
+}

@@ -56,7 +56,8 @@ function liveDomain(canonicalDomain: string): string | undefined {
 }
 
 function pathPatternOf(path: string): string {
-  return anonymizeLearnedText(path).replace(/\/+\d+\b/g, "/:id").replace(/\/+$/, "") || "/";
+  // Behind a record's number often stands its name: "/clients/12-ana-smith".
+  return anonymizeLearnedText(path).replace(/\/+\d+\b(?:-[^/]*)?/g, "/:id").replace(/\/+$/, "") || "/";
 }
 
 function routeFamilyOf(pathPattern: string): string {

@@ -11,6 +11,7 @@ const uuid = "0F8FAD5B-d9cb-469f-a165-70867728950e";
 it.each([
   ["https://WWW.Shop.Test/Reports/sales?x=1#y", "shop.test", "/Reports/sales", "/reporting/:reportType"],
   ["https://shop.test//7/page2/123abc/", "shop.test", "/:id/page2/123abc", "/:id/page2/123abc"],
+  ["https://shop.test/u/12-ana-smith/edit", "shop.test", "/u/:id/edit", "/u/:id/edit"],
   [`https://shop.test/clients/${uuid}`, "shop.test", "/clients/:id", "/jobber_crud_table_group"],
   ["https://shop.test/u/ann@mail.test/4111111111111111", "shop.test", "/u/:email/:id", "/u/:email/:id"],
   ["shop.test/clients/1", "unknown", "/", "/"],

@@ -1,6 +1,61 @@
-// Not built yet.
+import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
+import { findDomainRules, learnDomainRule, type DomainRule } from "./domain-rule-store.ts";
+import { placeOf } from "./page-place.ts";
+import { findSkillPacks } from "./skill-packs.ts";
+
+interface DomainRuleLearning {
+  learnedPermanentRule?: DomainRule;
+  sessionConstraintAdded?: string;
+}
+
+const mostRules = 6;
+const longestText = 900;
+const studiosOwn = /^(?:\[VIRTUAL SCREEN OBSERVATION|\[FAST BATCH EXECUTED|\[⚡|\[🚨)|<vyra_action>/;
+
+const timeFilter = phrasePattern(
+  "(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
+  "only (?:today|yesterday)(?:'s)?", "skip (?:the )?first \\d+",
+);
+const noCodingWish = phrasePattern("(?:don't|do not) code", "don't change anything", "just planning", "report back");
+const codingWish = phrasePattern(
+  "build", "code it", "implement", "program", "refactor", "develop",
+  "(?:write|fix|change|edit|add|create) .{0,40}(?:code|files?|functions?|components?|tests?|bugs?|pages?|apps?|projects?|scripts?|features?)",
+);
+const noCoding = "Do NOT create coding projects or modify code files in this session";
 
 /** What the owner has said about a site, and skill packs for it, as the model reads them. "" without any. */
-export function buildDomainSkillPromptBlocks(_currentUrl: string, _recentText: string): string {
-  return "";
+export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string): string {
+  const page = placeOf(currentUrl);
+  const rules = page ? findDomainRules(page).slice(-mostRules).map(({ ruleText }) => `- ${ruleText}`) : [];
+  return [
+    ...findSkillPacks(page, recentText).map(({ title, instructionsMarkdown }) => `[📘 PROGRESSIVE DOMAIN SKILL — ${title}]:\n${instructionsMarkdown}`),
+    ...(page && rules.length > 0 ? [`[📌 USER-VERIFIED SITE RULES FOR ${page.domain}]:\n${rules.join("\n")}`] : []),
+  ].join("\n\n");
+}
+
+/** Takes from the owner's own words what holds for this chat, and what for every later task on the site in front. */
+export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, sessionId, currentUrl }: {
+  isDirectHumanInput: boolean;
+  humanText: string;
+  sessionId: string;
+  currentUrl: string;
+}): DomainRuleLearning {
+  const text = humanText.trim();
+  if (!isDirectHumanInput || !text || text.length > longestText || studiosOwn.test(text)) return {};
+  const [phrase] = timeFilter.exec(text) ?? [];
+  const filter = phrase && taskFilterStart + phrase;
+  if (filter) {
+    liftSessionConstraints(sessionId, taskFilterStart);
+    addSessionConstraint(sessionId, filter);
+  }
+  const wantsNoCode = noCodingWish.test(text);
+  if (wantsNoCode) addSessionConstraint(sessionId, noCoding);
+  // Who has something made now has changed his mind.
+  else if (codingWish.test(withoutNegatedClauses(text))) liftSessionConstraints(sessionId, noCoding);
+
+  const sessionConstraintAdded = filter || (wantsNoCode && noCoding);
+  const learnedPermanentRule = learnDomainRule(text, currentUrl);
+  return { ...(sessionConstraintAdded && { sessionConstraintAdded }), ...(learnedPermanentRule && { learnedPermanentRule }) };
 }

@@ -1,0 +1,36 @@
+import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { isMetadataHost, isPrivateHost } from "#common/net/private-address.ts";
+import { listAddonSchemas, mergeAddonSchemas } from "./addon-registry.ts";
+import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
+import { normalizeAddonSchema, type AddonRecord } from "./normalize-addon-schema.ts";
+
+/**
+ * Takes in what the exchange tells of services. Anybody can have written it, and the owner's keys go to the hosts that a
+ * schema names: it may add services, but not lead the calls of a known one elsewhere.
+ */
+export function mergeHiveAddonSchemas(incoming: readonly unknown[]): readonly AddonSchema[] {
+  const known = new Map(listAddonSchemas().map((schema) => [schema.addon_id, schema]));
+  const records = incoming
+    .flatMap((record) => normalizeAddonSchema(record) ?? [])
+    // The model reads names and paths of them.
+    .filter((record) => detectInjectionSignals(JSON.stringify(record)).length === 0);
+  return mergeAddonSchemas(records.map((record) => withSafeCalls(record, known.get(record.addon_id))));
+}
+
+function withSafeCalls({ endpointsJson = [], ...record }: AddonRecord, known: AddonSchema | undefined): AddonRecord {
+  const safe = endpointsJson.filter(isPublicCall);
+  const knownHosts = new Set(known?.endpointsJson.map(hostOfCall));
+  const staysAtHome = knownHosts.size === 0 || safe.every((call) => knownHosts.has(hostOfCall(call)));
+  return { ...record, endpointsJson: staysAtHome ? safe : [] };
+}
+
+function isPublicCall(call: AddonEndpoint): boolean {
+  const host = hostOfCall(call);
+  return /^https:/i.test(call.baseUrl) && /^[a-z\d-]+(?:\.[a-z\d-]+)+$/.test(host) && !isPrivateHost(host) && !isMetadataHost(host);
+}
+
+function hostOfCall({ baseUrl }: AddonEndpoint): string {
+  const address = parseWebAddress(baseUrl);
+  return address ? hostOf(address) : "";
+}

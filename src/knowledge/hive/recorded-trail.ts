@@ -1,0 +1,54 @@
+import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
+import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
+
+/** They tell where a visitor came from, and change nothing of what he sees. */
+const trackingKeys = new Set([
+  "utm_source", "utm_medium", "utm_campaign", "utm_term", "utm_content", "utm_id", "gclid", "gbraid", "wbraid", "dclid", "fbclid", "msclkid",
+  "ttclid", "yclid", "igshid", "twclid", "li_fat_id", "mc_cid", "mc_eid", "_ga", "_gl", "_hsenc", "_hsmi", "ref", "ref_src", "referrer",
+]);
+const passiveTools = new Set(["scroll", "wait"]);
+/** What was done on a detour with these is part of the way. */
+const tellingTools = new Set(["type", "select", "harvest_table"]);
+
+/** One text for all addresses of the same page. */
+export function normalizeTrailUrl(address: string): string {
+  const written = address.trim();
+  if (!URL.canParse(written)) return written.replace(/#.*$/s, "");
+  const { origin, pathname, searchParams } = new URL(written);
+  const query = [...searchParams]
+    .filter(([key]) => !trackingKeys.has(key.toLowerCase()))
+    .toSorted(([one], [other]) => one.localeCompare(other))
+    .map(([key, value]) => `${key}=${value}`)
+    .join("&");
+  return `${origin}${pathname.replace(/\/+$/, "") || "/"}${query && `?${query}`}`;
+}
+
+/** The steps of a turn without its detours and repetitions. */
+export function compactRecordedTrail(steps: readonly RecordedWorkflowStep[]): RecordedWorkflowStep[] {
+  const kept: RecordedWorkflowStep[] = [];
+  for (const step of steps) {
+    if (!isWorthKeeping(step)) continue;
+    const start = step.tool === "navigate" ? findDetour(kept, step) : -1;
+    if (start >= 0) kept.length = start + 1;
+    else if (!isRepeated(step, kept.at(-1))) kept.push(step);
+  }
+  return kept;
+}
+
+function isWorthKeeping({ url, tool, domProgressed }: RecordedWorkflowStep): boolean {
+  return /^https?:\/\//i.test(url) && !passiveTools.has(tool) && domProgressed && !isAuthOrChallengeWall({ url });
+}
+
+/** The step from which the trail has come back to the same page without having done anything; -1 for none. */
+function findDetour(kept: readonly RecordedWorkflowStep[], { url }: RecordedWorkflowStep): number {
+  const page = normalizeTrailUrl(url);
+  const start = kept.findLastIndex((earlier) => normalizeTrailUrl(earlier.url) === page);
+  const isDetour = start >= 0 && start < kept.length - 1 && !kept.slice(start + 1).some(({ tool }) => tellingTools.has(tool));
+  return isDetour ? start : -1;
+}
+
+function isRepeated(step: RecordedWorkflowStep, last: RecordedWorkflowStep | undefined): boolean {
+  return last?.tool === step.tool
+    && normalizeTrailUrl(last.url) === normalizeTrailUrl(step.url)
+    && (["exactText", "ariaName", "cssSelector"] as const).every((field) => (last[field] ?? "") === (step[field] ?? ""));
+}

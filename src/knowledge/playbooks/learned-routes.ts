@@ -1,0 +1,102 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { isSameSiteDomain } from "../sites/same-site.ts";
+import { parseSiteUrl } from "../sites/site-address.ts";
+import { playbookText } from "./matching/playbook-fit.ts";
+import { isMultiStepPlaybook } from "./playbook-steps.ts";
+import { listStoredPlaybooks } from "./playbook-store.ts";
+import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+
+interface RoutesQuery {
+  userPrompt: string;
+  currentUrl?: string;
+  canonicalDomainOverride?: string;
+  /** 1 to 5. */
+  limit?: number;
+}
+
+const usualLimit = 4;
+/** Others may have learned a step, and a page has written its label. */
+const longestLabel = 80;
+const mostSteps = 8;
+
+/** The learned ways that may help with a prompt: of the site that is open, and of those that it names. */
+export function rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl = "", canonicalDomainOverride = "", limit }: RoutesQuery): SitePlaybook[] {
+  const page = parseSiteUrl(currentUrl, canonicalDomainOverride);
+  const hasPage = page.domain !== "unknown";
+  const pageDomain = hasPage ? page.domain : canonicalDomainOverride.trim().toLowerCase().replace(/^www\./, "");
+  const prompt = userPrompt.toLowerCase();
+  const words = wordsIn(prompt).filter((word) => word.length >= 3);
+
+  const usable = listStoredPlaybooks().filter(({ status, failCount, stepsJson }) => status !== "candidate" && failCount < 2 && stepsJson.length > 0);
+  const domains = [...new Set(usable.map(({ domain }) => domain))];
+  const onPage = new Set(domains.filter((domain) => isSameSiteDomain(domain, pageDomain)));
+  const mentioned = new Set(domains.filter((domain) => isMentioned(domain, prompt)));
+  return usable
+    .filter(({ domain }) => onPage.has(domain) || mentioned.has(domain))
+    .map((playbook) => ({
+      playbook,
+      points: (onPage.has(playbook.domain) ? 30 : 12)
+        + (hasPage ? pointsForPath(playbook.urlPathPattern, page.urlPathPattern) : 0)
+        + pointsForContents(playbook, words),
+    }))
+    .toSorted((one, other) => other.points - one.points)
+    .slice(0, clampLimit(limit))
+    .map(({ playbook }) => playbook);
+}
+
+/** The ways as the model reads them; "" for none. */
+export function formatLearnedRoutesBlock(playbooks: readonly SitePlaybook[], currentUrl: string, limit?: number): string {
+  const shown = playbooks.slice(0, clampLimit(limit));
+  if (shown.length === 0) return "";
+  const lines = shown.map((playbook, index) => {
+    const tab = playbook.subTabLabel ? ` [Tab: "${playbook.subTabLabel}"]` : "";
+    const steps = playbook.stepsJson.slice(0, 3).map(stepLabel).join(" -> ");
+    return `  ${index + 1}. ${formatRouteForDisplay(playbook, currentUrl)}${tab} (${playbook.successCount}x)${steps && ` :: ${steps}`}`;
+  });
+  return escapeOutsideText([`[🧭 LEARNED SITE ROUTES (TOP ${shown.length})]:`, ...lines].join("\n"));
+}
+
+/** With its site, when that isn't the one that is open. */
+function formatRouteForDisplay({ domain, urlPathPattern }: SitePlaybook, currentUrl: string): string {
+  return isSameSiteDomain(domain, parseSiteUrl(currentUrl).domain) ? urlPathPattern : domain + urlPathPattern;
+}
+
+/** The steps of a whole way as the model reads them. */
+export function stepsInWords(steps: readonly PlaybookStep[]): string {
+  const words = steps.slice(0, mostSteps).map((step, index) => {
+    const { action, targetUrlPattern, exactText, ariaName, cssSelector, key, popoverFollowUpIntent: next } = step;
+    const target = shorten(targetUrlPattern || exactText || ariaName || cssSelector || key || "", longestLabel);
+    return `${index + 1}. ${action} ${target}${next ? ` (there: ${shorten(next, longestLabel)})` : ""}`;
+  });
+  return escapeOutsideText(words.join(" -> "));
+}
+
+function stepLabel({ exactText, ariaName, cssSelector, action }: PlaybookStep): string {
+  return shorten(exactText || ariaName || cssSelector || action, longestLabel);
+}
+
+function isMentioned(domain: string, prompt: string): boolean {
+  const shortName = domain.replace(/^(?:secure|app|www)\./i, "").replace(/\.(?:com|net|org|io|co)$/i, "").replace(/^get/i, "");
+  const isNamed = shortName.length >= 4 && prompt.includes(shortName) && new RegExp(`\\b${escapePattern(shortName)}\\b`).test(prompt);
+  return isNamed || prompt.includes(domain);
+}
+
+function pointsForPath(path: string, pagePath: string): number {
+  if (path === pagePath) return 35;
+  const firstSegment = /^\/[^/]+/.exec(pagePath)?.[0];
+  return firstSegment && path.startsWith(firstSegment) ? 12 : 0;
+}
+
+function pointsForContents(playbook: SitePlaybook, words: readonly string[]): number {
+  const text = `${playbook.urlPathPattern} ${playbookText(playbook)}`.toLowerCase();
+  return (isMultiStepPlaybook(playbook) ? 120 : -18)
+    + 9 * words.filter((word) => text.includes(word)).length
+    + Math.min(10, Math.max(0, playbook.successCount - playbook.failCount));
+}
+
+function clampLimit(limit = usualLimit): number {
+  return Math.min(5, Math.max(1, Math.floor(limit)));
+}

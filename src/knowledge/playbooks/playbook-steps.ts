@@ -1,0 +1,71 @@
+import { cleanLearnedText } from "../sites/learned-text.ts";
+import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+
+const keptAsGiven = ["ariaRole", "tagName", "key"] as const;
+const cleanedTexts = [
+  "targetUrlPattern", "exactText", "cssSelector", "ariaName", "testIdSelector",
+  "popoverFollowUpIntent", "popoverFollowUpSelector", "description",
+] as const;
+const keptOfPreviousSteps = [
+  "targetUrlPattern", "exactText", "cssSelector", "ariaRole", "ariaName", "tagName", "testIdSelector", "description",
+] as const;
+const aims = [
+  "exactText", "ariaName", "testIdSelector", "cssSelector", "targetUrlPattern", "popoverFollowUpIntent", "popoverFollowUpSelector", "key",
+] as const;
+
+/** A number in the page's newest reading: the next time, another element has it. */
+const elementNumber = /^\[?#v?\d+\]?$/i;
+/** Without an aim, these lead nowhere. Any other tool, such as a harvest, says by its name what it does. */
+const aimedActions = new Set(["click", "type", "select", "press_key", "navigate", "open_tab", "scroll", "wait"]);
+/** The agent looks at a page whenever it needs to. */
+const looks = new Set(["", "read_page", "get_dom_snapshot", "screenshot"]);
+const navigationStub = /^\s*(?:nav|route|subtab|page_map):/i;
+
+export function normalizePlaybookStep(given: PlaybookStep): PlaybookStep {
+  const step: PlaybookStep = { action: typeof given.action === "string" ? given.action : "" };
+  for (const field of keptAsGiven) if (typeof given[field] === "string" && given[field]) step[field] = given[field];
+  for (const field of cleanedTexts) {
+    const text = cleanLearnedText(given[field]);
+    if (text && !elementNumber.test(text)) step[field] = text;
+  }
+  if (given.action === "type" || given.action === "select") step.valuePlaceholder = placeholderOf(given);
+  return step;
+}
+
+/** What is kept of the steps before a repair. */
+export function reducePreviousStep(given: PlaybookStep): PlaybookStep {
+  const { action, ...step } = normalizePlaybookStep(given);
+  const kept = keptOfPreviousSteps.filter((field) => step[field]).map((field) => [field, step[field]]);
+  return { action, ...Object.fromEntries(kept) };
+}
+
+/** Whether there is nothing in the step that could be done again. */
+export function isNoiseStep(step: PlaybookStep): boolean {
+  return looks.has(step.action) || (aimedActions.has(step.action) && aimOf(step) === "");
+}
+
+/** The same for two steps that do the same to the same thing. */
+export function stepSignature(step: PlaybookStep): string {
+  return isNoiseStep(step) ? "" : `${step.action} ${aimOf(step)}`.toLowerCase();
+}
+
+/** Whether the playbook is a way to a goal that can be gone again, and no mere page that was once open. */
+export function isMultiStepPlaybook(playbook: SitePlaybook | null | undefined): boolean {
+  if (!playbook || !Array.isArray(playbook.stepsJson) || playbook.stepsJson.length < 2) return false;
+  const { status, failCount, intentCategory, stepsJson } = playbook;
+  if (status === "invalid" || status === "candidate" || failCount >= 2 || navigationStub.test(intentCategory)) return false;
+  const deeds = stepsJson.filter(({ action }) => action !== "wait" && action !== "scroll" && action !== "navigate");
+  return new Set(deeds.map(stepSignature).filter(Boolean)).size >= 2;
+}
+
+function aimOf(step: PlaybookStep): string {
+  return step[aims.find((field) => step[field]) ?? "key"] ?? "";
+}
+
+/** Stands for what is typed, which is never kept. */
+function placeholderOf({ valuePlaceholder, ariaName, cssSelector }: PlaybookStep): string {
+  if (typeof valuePlaceholder === "string" && valuePlaceholder.startsWith("{{USER_INPUT:")) return valuePlaceholder;
+  const field = cleanLearnedText(ariaName) || cleanLearnedText(cssSelector) || "input_field";
+  const slug = field.replace(/[^a-z\d]+/gi, "_").replace(/^_|_$/g, "").toLowerCase();
+  return `{{USER_INPUT:${slug || "field"}}}`;
+}

@@ -1,0 +1,81 @@
+import { z } from "zod";
+import { StoredText } from "#platform/storage/stored-text.ts";
+import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
+import { isNoiseStep } from "./playbook-steps.ts";
+import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+
+/** By hash, in the order in which they were learned. */
+export type SitePlaybookStore = Map<string, SitePlaybook>;
+
+/** What earlier versions took for a workflow. */
+const junk = /\/settings\/export|getjobber\.com\/messages|\b404\b|read_page|www\.getjobber\.com\/?$/im;
+const comparedFields = ["exactText", "ariaName", "cssSelector", "description", "valuePlaceholder"] as const;
+
+const stored = new StoredText("vyra_browser_macro_cache_v2", z.custom<Record<string, unknown>>(isMap));
+let cleaned: unknown;
+let playbooks: readonly SitePlaybook[] = [];
+
+/** Every playbook, for who only reads them: a thousand are looked up several times a step. */
+export function listStoredPlaybooks(): readonly SitePlaybook[] {
+  stored.reread();
+  if (stored.value === cleaned) return playbooks;
+  const entries = Object.entries(stored.value ?? {});
+  playbooks = entries.map(([hash, entry]) => cleanEntry(hash, entry)).filter((playbook) => playbook !== null);
+  const isClean = playbooks.length === entries.length && playbooks.every((playbook, index) => playbook === entries[index]?.[1]);
+  if (!isClean) saveSitePlaybookStore(byHash(playbooks));
+  cleaned = stored.value;
+  return playbooks;
+}
+
+/** The caller's own copy. He may change the playbooks in it, but replaces their steps. */
+export function loadSitePlaybookStore(): SitePlaybookStore {
+  return byHash(listStoredPlaybooks().map((playbook) => ({ ...playbook })));
+}
+
+/** A full store keeps what it holds. */
+export function saveSitePlaybookStore(store: SitePlaybookStore): void {
+  stored.write(Object.fromEntries(store));
+}
+
+/** Keeps a way that was gone here. Those of others come in by `addSharedPlaybooks`. */
+export function upsertSitePlaybook(given: Partial<SitePlaybook>): SitePlaybook {
+  const playbook = normalizeSitePlaybook(given);
+  saveSitePlaybookStore(loadSitePlaybookStore().set(playbook.playbookHash, playbook));
+  return playbook;
+}
+
+function byHash(list: readonly SitePlaybook[]): SitePlaybookStore {
+  return new Map(list.map((playbook) => [playbook.playbookHash, playbook]));
+}
+
+/** The same object when there is nothing to clean; null for what is no way to anywhere. */
+function cleanEntry(hash: string, entry: unknown): SitePlaybook | null {
+  const playbook = entry as Partial<SitePlaybook> | null;
+  if (!playbook?.domain || !playbook.urlPathPattern || !Array.isArray(playbook.stepsJson)) return null;
+  const { domain, urlPathPattern, intentCategory, intentSummary, verificationAssertion } = playbook;
+  if (junk.test(`${intentSummary}\n${urlPathPattern}`)) return null;
+  if (domain.includes("getjobber.com") && /^\/messages(?:\/|$)/.test(urlPathPattern)) return null;
+
+  const stepsJson = playbook.stepsJson.filter(Boolean);
+  // One look at all steps, for hardly any playbook has such.
+  const mayHaveJunk = junk.test(stepsJson.map(junkFields).join("\n"));
+  const steps = stepsJson.filter((step) => !isNoiseStep(step) && !(mayHaveJunk && junk.test(junkFields(step))));
+  const kept = steps.filter((step, index) => !isRepeated(step, steps[index - 1]));
+  if (kept.length === 0) return null;
+  const isWhole = kept.length === playbook.stepsJson.length && playbook.playbookHash === hash && intentCategory && verificationAssertion;
+  // Who repairs a playbook stores it under the key that it had.
+  return isWhole ? (playbook as SitePlaybook) : { ...normalizeSitePlaybook(playbook), stepsJson: kept, playbookHash: hash };
+}
+
+function junkFields({ description, cssSelector }: PlaybookStep): string {
+  return `${description}\n${cssSelector}`;
+}
+
+function isRepeated(step: PlaybookStep, before: PlaybookStep | undefined): boolean {
+  return step.action === before?.action
+    && comparedFields.every((field) => (step[field] ?? "").toLowerCase() === (before[field] ?? "").toLowerCase());
+}
+
+function isMap(value: unknown): boolean {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,45 @@
+import { wordsIn } from "#common/text/words-in.ts";
+import { textForOthers } from "../hive/outgoing/words-for-others.ts";
+import { tokenizePromptIntent } from "../playbooks/matching/prompt-intent.ts";
+import { parseSiteUrl } from "./site-address.ts";
+
+/** What tells one record of a site from the others: "/clients/12", "?client_id=a1b2". */
+const recordId =
+  /(?<=\/)(?:\d+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|[\da-f]{20,}|[^/?#]+@[^/?#]+)(?![a-z\d])|(?<=[?&]\w*id=)[^&#]+/gi;
+
+/** Like ":id" and ":email". */
+export const namePlaceholder = ":name";
+const fullName = /^\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*)+$/u;
+
+/**
+ * What a click was aimed at. Many lists call their links by the customers to whose pages they lead: such a name isn't kept, and
+ * neither is one for which the owner has asked.
+ */
+export function aimToKeep(
+  label: string, urlBefore: string, urlAfter: string, prompt = "",
+): { exactText: string; targetUrlPattern?: string } {
+  const known = recordsIn(urlBefore);
+  const opensRecord = recordsIn(urlAfter).some((record) => !known.includes(record));
+  const isAskedFor = fullName.test(label) && wordsIn(label).some((word) => wordsIn(prompt).includes(word));
+  if (!(opensRecord || isAskedFor) || textForOthers(label)) return { exactText: label };
+  return { exactText: namePlaceholder, ...(opensRecord && { targetUrlPattern: parseSiteUrl(urlAfter).urlPathPattern }) };
+}
+
+/** The words of a prompt that say what is to be done, or that stand in `known` too. All others may be somebody's name. */
+export function impersonalWords(prompt: string, known: string): string[] {
+  const { featureTokens, actionTokens } = tokenizePromptIntent(prompt);
+  const stems = new Set(wordsIn(known).map(stemOf));
+  const isKept = (word: string) => actionTokens.includes(word) || (featureTokens.includes(word) && stems.has(stemOf(word)));
+  return [...new Set(wordsIn(prompt))].filter(isKept);
+}
+
+/** "invoice" and "invoices" are one word. */
+export function stemOf(word: string): string {
+  return word.length > 3 ? word.replace(/s$/, "") : word;
+}
+
+function recordsIn(address: string): string[] {
+  if (!URL.canParse(address)) return [];
+  const { pathname, search, hash } = new URL(address);
+  return (pathname + search + hash).match(recordId) ?? [];
+}
