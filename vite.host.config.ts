@@ -4,7 +4,8 @@ import { defineConfig } from "vite";
 export default defineConfig({
   publicDir: false,
   build: {
-    ssr: "host/main.ts",
+    ssr: true,
+    rollupOptions: { input: ["host/main.ts", "host/xray/vesk.ts"] },
     outDir: "dist/host",
     target: "node20",
     sourcemap: true,

@@ -24,7 +24,7 @@ function start(port: number, name = "data") {
 
 /** What the page asks a shell for, and this host doesn't have. */
 const missing = [
-  "xraySetMode", "xrayInspectWeb", "xrayGetLatestReport", "mcpGetStatus", "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
+  "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
 ];
 
 test("the host offers every operation that it can have", async () => {
@@ -38,7 +38,8 @@ test("the host offers every operation that it can have", async () => {
   expect(greeting).toEqual({
     hello: {
       operations: expect.toSatisfy(hasAllOperations),
-      events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat"],
+      events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat",
+        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere"],
     },
   });
   await host.close();

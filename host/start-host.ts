@@ -46,6 +46,9 @@ import { vaultFamily } from "./vault/vault-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
 import { visionFamily } from "./vision/vision-family.ts";
+import { AnalysisServer } from "./xray/analysis/analysis-server.ts";
+import { xrayFamily } from "./xray/xray-family.ts";
+import { OwnersWindows } from "./windows/owners-windows.ts";
 
 export interface HostOptions {
   /** 0 takes any free port. */
@@ -97,13 +100,16 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     folder: join(data.path, "step-frames"),
     listChatIds: () => data.database.all("SELECT id FROM chats").map(({ id }) => String(id)),
   });
+  const analysisServer = new AnalysisServer({ program: join(import.meta.dirname, "vesk.js") });
   const withoutOwnersSecrets = (family: OperationFamily) =>
     withoutSecretsInOutput(family, new PrintedSecrets(knownSecrets), () => projects.folders());
+  const ownersWindows = new OwnersWindows();
   const families = [
+    ownersWindows.family,
     chatArchiveFamily(data.database),
     coldArchiveFamily(data.database),
     recallFamily(data.database),
-    pageStoreFamily(data.database),
+    pageStoreFamily(data.database, ownersWindows),
     dataNoticeFamily(data.path),
     await vaultFamily(data, {
       knownSecrets,
@@ -129,6 +135,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     mediaFamily(mediaFiles, bridgeTokens),
     pageFetchFamily,
     withoutSecretsInAnswers(realChromeFamily(chrome), knownSecrets),
+    withoutSecretsInAnswers(xrayFamily(views, analysisServer), knownSecrets),
   ];
   const routes: HostRoute[] = [
     { method: "POST", path: outsideFetchPath, needsPass: true, handle: handleOutsideFetch },
@@ -141,7 +148,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
 
   const close = async () => {
     await server.close();
-    await Promise.all([views.close(), chrome.close(), ollama.close(), engine.close(), programs.close()]);
+    await Promise.all([views.close(), chrome.close(), ollama.close(), engine.close(), programs.close(), analysisServer.close()]);
     await page.close();
     data.close();
   };

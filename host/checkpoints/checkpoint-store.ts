@@ -1,62 +1,79 @@
-import { createHash } from "node:crypto";
-import { copyFile, lstat, mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import type { Checkpoint } from "#common/operations/checkpoint-operations.ts";
-import { isEnvFile, withoutEnvFiles } from "#common/projects/env-files.ts";
+import type { Checkpoint, CheckpointFileChange, CheckpointUndo } from "#common/operations/checkpoint-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
-import { madeFolders } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
+import { listOf, withExactGit, type ExactGit } from "./exact-git.ts";
+import { describeChanges } from "./file-changes.ts";
+import { findKeptFiles } from "./kept-files.ts";
+import { putBack } from "./put-back.ts";
+import { SavedTrees, type SavedTree, type TreeNotes } from "./saved-trees.ts";
+import { changesBetween } from "./tree-changes.ts";
 
-const largestNewFile = 50_000_000;
-const leftOut = [...withoutEnvFiles, ":(exclude,glob)**/.daravor/**"];
 /** As in a folder that a repository around it ignores. */
 const nothingToKeep = 'Git sees no files in the project\'s folder. Run "git init" in it if a repository around it ignores it.';
-const author = {
-  GIT_AUTHOR_NAME: "Studio", GIT_AUTHOR_EMAIL: "studio@localhost", GIT_COMMITTER_NAME: "Studio", GIT_COMMITTER_EMAIL: "studio@localhost",
-};
+const mostUndos = 30;
 
-/**
- * The checkpoints of one folder, in the git repository that it belongs to. Each is a commit without parents, whose tree is
- * the folder and nothing else. The references stand apart from branches and tags, so that no push takes them along.
- */
+/** The last work in each folder: two rewinds at a time would mix their files. */
+const lastWork = new Map<string, Promise<unknown>>();
+
+/** Keeps a folder as it stands, and puts it back. Secrets, branch and what the owner has staged stay as they are. */
 export class CheckpointStore {
   readonly #folder: string;
+  readonly #saved: SavedTrees;
 
   constructor(folder: string) {
     this.#folder = folder;
+    this.#saved = new SavedTrees(folder);
   }
 
   async create(label: string, now: Date): Promise<{ tag: string; commitShort: string }> {
-    const references = await this.#references();
-    const tag = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
-    const tree = await this.#withIndexOfItsOwn(async (env) => {
-      const git = (args: string[], input?: string) => runGit(this.#folder, args, { env, input });
-      // Git would look into each submodule, and run what the settings there name.
-      const submodules = namesIn(await git(["ls-files", "--stage", "-z"])).flatMap((entry) => /^160000 .*?\t([^]*)/.exec(entry)?.[1] ?? []);
-      await git(["add", "--update", "--", ".", ...leftOut, ...submodules.map((path) => `:(exclude,literal)${path}`)]);
-      const added = await this.#newFiles(await git(["ls-files", "--others", "--exclude-standard", "-z", "--", "."]).then(namesIn));
-      await git(["update-index", "--add", "--remove", "-z", "--stdin"], listOf(added));
-      // The rest of the repository may be in the middle of a merge, which no tree can hold.
-      const entries = namesIn(await git(["ls-files", "--stage", "-z"])).filter((entry) => /^\S+ \S+ 0\t/.test(entry));
-      if (entries.length === 0) throw new Error(nothingToKeep);
-      await git(["read-tree", "--empty"]);
-      await git(["update-index", "-z", "--index-info"], listOf(entries));
-      // A partial clone would fetch what it lacks.
-      return git(["write-tree", "--missing-ok"]);
+    const name = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
+    const tag = await this.#inTurn(async (git) => {
+      const { tree, notes, isEmpty } = await this.#keepNow(git);
+      if (isEmpty) throw new Error(nothingToKeep);
+      return this.#saved.save("checkpoints", name, { tree, title: label, notes });
     });
-    const commit = await runGit(this.#folder, ["commit-tree", "--no-gpg-sign", tree.trim()], { env: author, input: label });
-    await runGit(this.#folder, ["update-ref", `${references}/${tag}`, commit.trim()]);
-    return { tag, commitShort: (await runGit(this.#folder, ["rev-parse", "--short", commit.trim()])).trim() };
+    return { tag, commitShort: (await this.#find(tag)).commitShort };
   }
 
-  async list(): Promise<Checkpoint[]> {
-    const references = await this.#references();
-    const format = "%(refname:lstrip=4)%00%(objectname:short)%00%(creatordate:unix)%00%(contents:subject)";
-    const lines = await runGit(this.#folder, ["for-each-ref", "--sort=-refname", "--sort=-creatordate", `--format=${format}`, references]);
-    return lines.split("\n").filter(Boolean).map((line) => {
-      const [tag = "", commitShort = "", seconds = "", label = ""] = line.split("\0");
-      return { tag, label, commitShort, createdAt: Number(seconds) * 1000 };
+  /** The checkpoints, and what stood in the folder before each time that something was put back. The newest come first. */
+  async list(): Promise<{ checkpoints: Checkpoint[]; undos: CheckpointUndo[] }> {
+    const saved = await this.#saved.list();
+    return {
+      checkpoints: saved.filter(({ shelf }) => shelf === "checkpoints")
+        .map(({ name, title, commitShort, createdAt }) => ({ tag: name, label: title, commitShort, createdAt })),
+      undos: saved.flatMap(({ name, notes: { before } }) => (before ? [{ undoRef: name, ...before }] : [])),
+    };
+  }
+
+  /** From the checkpoint to the folder as it stands. */
+  async diff(tag: string): Promise<CheckpointFileChange[]> {
+    const from = await this.#find(tag);
+    return this.#inTurn(async (git) => {
+      const { tree } = await this.#keepNow(git, from);
+      return describeChanges(git, from.commit, tree, await changesBetween(git, from.commit, tree));
+    });
+  }
+
+  /** Puts the folder back, or one file of it. What stood there can be had again by its `undoRef`, also after a kill in between. */
+  async rewind(tag: string, { isUndo = false, filePath }: { isUndo?: boolean; filePath?: string }, now: Date): Promise<{ restoredFrom: string; undoRef: string }> {
+    const target = await this.#find(tag);
+    const { before, leftOut, ownersOnly } = target.notes;
+    const onlyFile = filePath ?? (isUndo ? before?.onlyFile : undefined);
+    const restoredFrom = (isUndo && before?.restoredFrom) || tag;
+    return this.#inTurn(async (git) => {
+      const { tree, notes } = await this.#keepNow(git, target);
+      const [changes, undoRef] = await Promise.all([
+        changesBetween(git, tree, target.commit, onlyFile),
+        this.#saved.save("undo", `before-${isUndo ? "undo" : "rewind"}-${timeName(now)}`, {
+          tree, title: `Before ${restoredFrom}`, notes: { ...notes, before: { restoredFrom, onlyFile, at: now.getTime(), isOfUndo: isUndo } },
+        }),
+      ]);
+      await putBack(this.#folder, git, changes.filter(({ path }) => !leftOut.includes(path)), ownersOnly);
+      const undos = (await this.#saved.list()).filter(({ shelf }) => shelf === "undo");
+      for (const undo of undos) {
+        if ((isUndo && undo.name === tag) || undos.indexOf(undo) >= mostUndos) await this.#saved.forget(undo);
+      }
+      return { restoredFrom, undoRef };
     });
   }
 
@@ -70,44 +87,28 @@ export class CheckpointStore {
     return runGit(this.#folder, changed).then((names) => namesIn(names).length, () => 0);
   }
 
-  /** Where this folder's checkpoints are kept: other projects may share its repository. */
-  async #references(): Promise<string> {
-    const prefix = await runGit(this.#folder, ["rev-parse", "--show-prefix"]).catch((error: Error) => {
-      if (!error.message.includes("not a git repository")) throw error;
-      throw new Error('The project\'s folder is no git repository yet. Run "git init" in it first.');
-    });
-    const folderId = createHash("sha256").update(prefix.trimEnd()).digest("hex").slice(0, 8);
-    return `refs/daravor/checkpoints/${folderId}`;
+  async #find(name: string): Promise<SavedTree> {
+    const found = (await this.#saved.list()).find((saved) => saved.name === name);
+    if (!found) throw new Error(`This folder has no checkpoint "${name}".`);
+    return found;
   }
 
-  /** The owner may have half of his work staged: that stays as it is. */
-  async #withIndexOfItsOwn<Result>(work: (env: NodeJS.ProcessEnv) => Promise<Result>): Promise<Result> {
-    const place = await mkdtemp(join(tmpdir(), "studio-index-"));
-    try {
-      const index = join(place, "index");
-      const owners = (await runGit(this.#folder, ["rev-parse", "--git-path", "index"])).trim();
-      // Missing before the first file was added.
-      await copyFile(resolve(this.#folder, owners), index).catch(() => {});
-      return await work({ GIT_INDEX_FILE: index });
-    } finally {
-      await rm(place, { recursive: true, force: true });
-    }
+  /** The folder as it stands, with all files there that the other tree holds: else putting that back could lose them. */
+  async #keepNow(git: ExactGit, other?: SavedTree): Promise<{ tree: string; notes: TreeNotes; isEmpty: boolean }> {
+    const heldThere = other ? namesIn(await git(["ls-tree", "-r", "-z", "--name-only", other.commit])) : [];
+    const { names, ...notes } = await findKeptFiles(this.#folder, heldThere);
+    await git(["update-index", "--add", "--remove", "-z", "--stdin"], { input: listOf(names) });
+    return { tree: (await git(["write-tree"])).trim(), notes, isEmpty: names.length === 0 };
   }
 
-  async #newFiles(names: string[]): Promise<string[]> {
-    const own = names.filter((name) => {
-      return !isEnvFile(name) && !name.split("/").some((part) => part === ".daravor" || madeFolders.has(part));
-    });
-    const isSmall = await Promise.all(own.map((name) => {
-      return lstat(join(this.#folder, name)).then((file) => !file.isDirectory() && file.size <= largestNewFile, () => false);
-    }));
-    return own.filter((_, index) => isSmall[index]);
+  async #inTurn<Result>(work: (git: ExactGit) => Promise<Result>): Promise<Result> {
+    const result = (lastWork.get(this.#folder) ?? Promise.resolve()).then(() => withExactGit(this.#folder, work));
+    const end = result.catch(() => {});
+    lastWork.set(this.#folder, end);
+    await end;
+    if (lastWork.get(this.#folder) === end) lastWork.delete(this.#folder);
+    return result;
   }
-}
-
-/** For git commands with `-z`. */
-function listOf(entries: readonly string[]): string {
-  return entries.map((entry) => `${entry}\0`).join("");
 }
 
 /** "20261225-083015", as the owner's clock shows it. */

@@ -1,5 +1,7 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, realpathSync, rmSync, symlinkSync, writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
@@ -54,9 +56,9 @@ test("a checkpoint holds the folder as it stands, and the owner's repository sta
 
   const commit = saved.ok ? saved.commitShort : "";
   const names = git("ls-tree", "-r", "--name-only", commit).trim().split("\n");
-  expect(names).toEqual(expect.arrayContaining(["kept.ts", "staged.ts", "src/new.ts", ".env"]));
-  expect(names.filter((name) => /gone|node_modules|daravor|local/.test(name))).toEqual([]);
-  expect([git("show", `${commit}:staged.ts`), git("show", `${commit}:.env`)]).toEqual(["three", "one"]);
+  expect(names).toEqual(expect.arrayContaining(["kept.ts", "staged.ts", "src/new.ts"]));
+  expect(names.filter((name) => /gone|node_modules|daravor|env/.test(name))).toEqual([]);
+  expect(git("show", `${commit}:staged.ts`)).toBe("three");
   expect(await checkpointList({ cwd: project })).toMatchObject({
     ok: true, currentBranch: "main", dirtyTrackedCount: 4, checkpoints: [{ label: "Before the move", commitShort: commit }],
   });
@@ -76,4 +78,96 @@ test("a project in a part of a repository has checkpoints of its own part", asyn
   expect(await checkpointList({ cwd: project })).toMatchObject({ checkpoints: [] });
   expect(await checkpointCreate({ cwd: join(project, "drafts") })).toEqual({ ok: false, error: expect.stringContaining("sees no files") });
   expect(await checkpointList({ cwd: data.path })).toMatchObject({ ok: false });
+});
+
+/** Each file of the project with its kind, its rights and its bytes. */
+function standing(folder = project, prefix = ""): Record<string, string> {
+  const files = readdirSync(folder, { withFileTypes: true }).filter(({ name }) => name !== ".git").flatMap((entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) return Object.entries(standing(path, `${prefix}${entry.name}/`));
+    const bytes = entry.isSymbolicLink() ? readlinkSync(path) : readFileSync(path, "latin1");
+    return [[prefix + entry.name, `${(lstatSync(path).mode & 0o777).toString(8)} ${bytes}`]];
+  });
+  return Object.fromEntries(files) as Record<string, string>;
+}
+
+test("a rewind and its undo put every byte back, and leave secrets, branch and staged work alone", async () => {
+  git("init", "-q", "-b", "main");
+  // Git itself would turn their line endings.
+  git("config", "core.autocrlf", "true");
+  write(".gitattributes", "*.txt text eol=crlf\n*.id ident\n*.crypt filter=git-crypt\n");
+  write(".gitignore", "local.db\n");
+  for (const [name, text] of Object.entries({
+    "mixed.txt": "a\r\nb\nc", "unix.txt": "a\nb\n", "x.id": "$Id: own $", "art.png": "\0\u00FF", "same.ts": "one", "gone/deep/old.ts": "old", run: "#!/bin/sh",
+    "key.pem": "private", "folder-later": "file", "file-later/inside.ts": "in", "-odd \"näme\"\n[x]*\t.ts": "odd", ".env": "A=1", ".daravor/state.md": "s", "my.crypt": "plain", "local.db": "rows",
+  })) write(name, text);
+  chmodSync(join(project, "run"), 0o755);
+  chmodSync(join(project, "key.pem"), 0o600);
+  symlinkSync("gone/deep", join(project, "link"));
+  git("add", "mixed.txt", "same.ts", "run", "-f", ".env");
+  git("commit", "-qm", "first");
+  const { checkpointCreate, checkpointDiff, checkpointList, checkpointRestoreFile, checkpointRewind } = checkpointFamily(data)();
+  const saved = await checkpointCreate({ cwd: project, label: "Good" });
+  const tag = saved.ok ? saved.tag : "";
+  const before = standing();
+
+  // Of the same length, and within the same second.
+  write("same.ts", "two");
+  git("add", "same.ts");
+  write("same.ts", "six");
+  for (const name of ["mixed.txt", "unix.txt", "x.id", "art.png", "key.pem"]) write(name, "changed\n");
+  for (const name of ["gone", "folder-later", "file-later", "link", "-odd \"näme\"\n[x]*\t.ts"]) rmSync(join(project, name), { recursive: true });
+  for (const name of ["folder-later/new.ts", "file-later", "link/new.ts", "later/deep/new.ts"]) write(name, "new");
+  // What the checkpoint's rules hide stays, though the rules of now don't.
+  write(".gitignore", "mixed.txt\n");
+  chmodSync(join(project, "run"), 0o644);
+  const keptOut = [".env", ".env.new", ".daravor/state.md", "my.crypt"];
+  for (const name of keptOut) write(name, "later");
+  const after = standing();
+  const repository = () => [git("ls-files", "--stage"), git("branch", "-a"), git("log", "--oneline")];
+  const repositoryBefore = repository();
+
+  const diff = await checkpointDiff({ cwd: project, tag });
+  const files = diff.ok ? diff.files : [];
+  expect(files.find(({ filePath }) => filePath === "same.ts")).toEqual({
+    filePath: "same.ts", change: "changed", addedLines: 1, removedLines: 1, patch: expect.stringMatching(/^@@.*\n-one\n.*\n\+six\n/),
+  });
+  expect(files.filter(({ filePath }) => keptOut.includes(filePath))).toEqual([]);
+
+  const rewound = await checkpointRewind({ cwd: project, targetTag: tag, isUndo: false });
+  expect(rewound).toMatchObject({ ok: true, restoredFrom: tag, currentBranch: "main" });
+  expect(standing()).toEqual({ ...before, ...Object.fromEntries(keptOut.map((name) => [name, "644 later"])) });
+  expect(await checkpointDiff({ cwd: project, tag })).toEqual({ ok: true, files: [] });
+
+  const { lastUndo, checkpoints } = await checkpointList({ cwd: project }).then((list) => (list.ok ? list : { lastUndo: null, checkpoints: [] }));
+  expect([lastUndo?.restoredFrom, checkpoints.length]).toEqual([tag, 1]);
+  write("same.ts", "work after the rewind");
+  const undone = await checkpointRewind({ cwd: project, targetTag: lastUndo?.undoRef ?? "", isUndo: true });
+  expect(undone).toMatchObject({ ok: true, restoredFrom: tag });
+  expect(standing()).toEqual(after);
+  expect(repository()).toEqual(repositoryBefore);
+  expect(await checkpointList({ cwd: project })).toMatchObject({ lastUndo: null, undos: [{ isOfUndo: true, restoredFrom: tag }] });
+
+  // One file alone, and back; what has changed elsewhere in between stays.
+  const one = await checkpointRestoreFile({ cwd: project, targetTag: tag, filePath: "same.ts" });
+  expect(standing()).toEqual({ ...after, "same.ts": before["same.ts"] });
+  write("unix.txt", "since then");
+  await checkpointRewind({ cwd: project, targetTag: one.ok ? one.undoRef : "", isUndo: true });
+  expect(standing()).toEqual({ ...after, "unix.txt": "644 since then" });
+});
+
+test("a rewind overwrites nothing that it could not save, and says so", async () => {
+  git("init", "-q");
+  write("settings", "a file");
+  write("kept.ts", "one");
+  const { checkpointCreate, checkpointList, checkpointRewind } = checkpointFamily(data)();
+  const saved = await checkpointCreate({ cwd: project });
+  rmSync(join(project, "settings"));
+  write("settings/.env", "KEY=secret");
+  write("kept.ts", "two");
+  const targetTag = saved.ok ? saved.tag : "";
+  expect(await checkpointRewind({ cwd: project, targetTag, isUndo: false })).toEqual({ ok: false, error: expect.stringMatching(/but these.*: settings$/) });
+  expect(standing()).toMatchObject({ "settings/.env": "644 KEY=secret", "kept.ts": "644 one" });
+  expect(await checkpointList({ cwd: project })).toMatchObject({ lastUndo: { restoredFrom: targetTag } });
+  expect(await checkpointRewind({ cwd: project, targetTag: "../../heads/main", isUndo: false })).toMatchObject({ ok: false, error: expect.stringContaining("no checkpoint") });
 });

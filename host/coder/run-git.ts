@@ -7,10 +7,14 @@ const runsNothing = ["-c", "core.fsmonitor=false", "-c", "safe.bareRepository=ex
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
 /** A setting of the repository itself that names a program for the files' texts. */
 const ownFilter = /^(?:local|worktree)$/;
+/** They look at no file's text, which filters are for. */
+const readsNoText = new Set(["rev-parse", "config", "for-each-ref", "update-ref", "commit-tree", "check-attr", "check-ignore", "branch"]);
 
 interface GitInput {
   env?: NodeJS.ProcessEnv;
   input?: string;
+  /** For other commands that look at no text, and for repositories whose attributes allow no filter. */
+  needsNoFilters?: boolean;
 }
 
 /** What git prints. Rejects with git's own words. */
@@ -18,7 +22,8 @@ export async function runGit(folder: string, args: readonly string[], more: GitI
   const [command = "", ...others] = args;
   // Git would go into each submodule, and by the settings there.
   const safeArgs = command === "diff" ? [command, "--ignore-submodules=dirty", ...others] : args;
-  return run(folder, safeArgs, { ...more, env: { ...more.env, ...(await filtersOfOwner(folder)) } });
+  const filters = more.needsNoFilters || readsNoText.has(command) ? {} : await filtersOfOwner(folder);
+  return run(folder, safeArgs, { ...more, env: { ...more.env, ...filters } });
 }
 
 function run(folder: string, args: readonly string[], more: GitInput): Promise<string> {

@@ -1,8 +1,7 @@
 import type { Database } from "node-sqlite3-wasm";
 import { taskInHandKeys, type PageStoreOperations } from "#common/operations/page-store-operations.ts";
-import type { PageWindow } from "../operations/operation-family.ts";
+import type { OwnersWindows } from "../windows/owners-windows.ts";
 import { inTransaction } from "./database.ts";
-import { readJsonRecord } from "./read-json-record.ts";
 
 const saveText = `
   INSERT INTO page_store (browser_id, key, text, changed_at) VALUES (?, ?, ?, ?)
@@ -12,7 +11,6 @@ const findLastUsed = "SELECT browser_id AS id FROM page_store ORDER BY changed_a
 const copyBrowser = `
   INSERT INTO page_store (browser_id, key, text, changed_at) SELECT ?, key, text, changed_at FROM page_store WHERE browser_id = ?
 `;
-const findText = "SELECT text FROM page_store WHERE browser_id = ? AND key = ?";
 const forgetKey = "DELETE FROM page_store WHERE browser_id = ? AND key = ?";
 /** Of browsers that were used long before, and of what was removed before any crash that may still come to light. */
 const forgetOld = `
@@ -21,43 +19,29 @@ const forgetOld = `
 `;
 const dayMs = 86_400_000;
 
-export function pageStoreFamily(database: Database): (window: PageWindow) => PageStoreOperations {
-  /** The browser of each open window. */
-  const openBrowsers = new Map<PageWindow, string>();
-
-  return (window) => {
-    window.onClosed(() => openBrowsers.delete(window));
-    return {
-      pageStoreSave: async ({ browserId, changedAt, texts }) => {
-        openBrowsers.set(window, browserId);
-        inTransaction(database, () => {
-          for (const [key, text] of Object.entries(texts)) database.run(saveText, [browserId, key, text, changedAt]);
-        });
-      },
-      pageStoreFindLost: async ({ browserId, lastChangeAt }) => {
-        openBrowsers.set(window, browserId);
-        return inTransaction(database, () => {
-          if (lastChangeAt === null) copyLastUsed(browserId);
-          database.run(forgetOld, [Date.now() - dayMs]);
-          const lost = database.all("SELECT key, text FROM page_store WHERE browser_id = ? AND changed_at > ?", [browserId, lastChangeAt ?? 0]);
-          return Object.fromEntries(lost.map(({ key, text }) => [String(key), text as string | null]));
-        });
-      },
-      pageStoreFindChatsAtWork: async () => {
-        const others = new Set(openBrowsers.values());
-        others.delete(openBrowsers.get(window) ?? "");
-        const traces = [...others].map((id) => readJsonRecord(database.get(findText, [id, taskInHandKeys.trace])?.["text"]));
-        return traces.map((trace) => trace?.["sessionId"]).filter((chatId) => typeof chatId === "string");
-      },
-    };
+export function pageStoreFamily(database: Database, windows: Pick<OwnersWindows, "isBrowserOpen">): () => PageStoreOperations {
+  const operations: PageStoreOperations = {
+    pageStoreSave: async ({ browserId, changedAt, texts }) =>
+      inTransaction(database, () => {
+        for (const [key, text] of Object.entries(texts)) database.run(saveText, [browserId, key, text, changedAt]);
+      }),
+    pageStoreFindLost: async ({ browserId, lastChangeAt }) =>
+      inTransaction(database, () => {
+        if (lastChangeAt === null) copyLastUsed(browserId);
+        database.run(forgetOld, [Date.now() - dayMs]);
+        const lost = database.all("SELECT key, text FROM page_store WHERE browser_id = ? AND changed_at > ?", [browserId, lastChangeAt ?? 0]);
+        return Object.fromEntries(lost.map(({ key, text }) => [String(key), text as string | null]));
+      }),
   };
+  return () => operations;
 
   function copyLastUsed(browserId: string): void {
     const lastUsed = database.get(findLastUsed) as { id: string } | null;
     if (!lastUsed) return;
     database.run(copyBrowser, [browserId, lastUsed.id]);
     // Its open windows go on with the task themselves.
-    const isOpen = [...openBrowsers.values()].includes(lastUsed.id);
-    if (isOpen) for (const key of Object.values(taskInHandKeys)) database.run(forgetKey, [browserId, key]);
+    if (windows.isBrowserOpen(lastUsed.id)) {
+      for (const key of Object.values(taskInHandKeys)) database.run(forgetKey, [browserId, key]);
+    }
   }
 }

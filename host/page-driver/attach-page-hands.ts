@@ -104,8 +104,8 @@ async function prepare(session: DevToolsSession, document: PageDocument): Promis
   await Promise.all([
     session.send("Page.enable"),
     session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
-    // Only the events are of use, so the browser needn't keep what was loaded.
-    session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
+    // The browser keeps only the newest answers, for those who want to know what the page's back end tells it.
+    session.send("Network.enable", { maxTotalBufferSize: 4_000_000, maxResourceBufferSize: 400_000 }),
     document.load(session),
   ]);
 }

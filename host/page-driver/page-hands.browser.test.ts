@@ -215,6 +215,26 @@ describe("a site that can't know the owner is sent anything at once", () => {
     expect(new StrangeSites(strangeSitesFile).has(host)).toBe(!expected && !name.includes("number"));
   });
 
+  test("but no form that signs somebody up, votes or reports", async () => {
+    const page = await openPage("", "forms.test");
+    const isFormHeld = async (action: string, fields: string) => {
+      const { hands: { sending }, run } = page;
+      await sending.begin();
+      const held = sending.next();
+      await run(`document.body.innerHTML = ${JSON.stringify(`<form method=post action="${action}">${fields}</form>`)}; document.forms[0].submit()`);
+      const answer = await Promise.race([held, vi.waitUntil(async () => (await run("location.pathname").catch(() => "")) === action, patienceMs)]);
+      sending.end();
+      return answer !== true;
+    };
+    await page.hands.sending.begin();
+    void page.run(`fetch("/api/go", { method: "POST", body: '{"email":"ana@vega.example"}' })`).catch(() => {});
+    expect(await page.hands.sending.next()).toMatchObject({ path: "/api/go" });
+    const given = [["/go", "<input name=user[email] value=ana@vega.example>"], ["/prices", "<input name=message value=Hi>"], ["/poll/4", "<input name=option value=2>"], ["/go", "<input type=hidden name=newsletter value=1>"]];
+    const asked = [["/prices", "<input name=postcode value=24103>"], ["/region", "<input name=region value=north><input name=email>"], ["/calculator", "<input name=amount value=4000><input name=years value=5>"]];
+    for (const [action = "", fields = ""] of given) expect([action, fields, await isFormHeld(action, fields)]).toEqual([action, fields, true]);
+    for (const [action = "", fields = ""] of asked) expect([action, fields, await isFormHeld(action, fields)]).toEqual([action, fields, false]);
+  });
+
   test("unless it has a cookie from before, wherever that belongs", async () => {
     await browser.browser.send("Storage.setCookies", { cookies: [{ name: "login", value: "1", domain: "my.account.test", path: "/deep" }] });
     expect(await isHeld(await openPage("", "account.test"))).toBe(true);

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
+import { isContribution } from "./contributions.ts";
 import type { LoadingRequests } from "./loading-requests.ts";
 import type { StrangeSites } from "./strange-sites.ts";
 
@@ -107,8 +108,10 @@ export class SendingHold {
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
     // A page that knows the owner could also pass on who he is.
     const isStrange = [host, this.#siteOf()].every((site) => this.#strangeSites.has(site));
-    if (isStrange && !identity.test(request.postData ?? "")) return answer(true);
     const isDocument = resourceType === "Document";
+    // Scripts also report to their makers how a page runs.
+    const isGiving = isContribution(isDocument ? pathname : "", request.postData);
+    if (isStrange && !isGiving && !identity.test(request.postData ?? "")) return answer(true);
     const isAside = () => host !== this.#siteOf() || (readingPath.test(pathname) && !changingPath.test(pathname)) || isGraphQuery(request.postData);
     if (!isDocument && isAside()) return answer(true);
     const held: Held = { sending: { host, path: pathname }, answer, isDue: isDocument || changingPath.test(pathname) };

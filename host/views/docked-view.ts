@@ -2,12 +2,14 @@ import type { DockedViewEvent, ShowDockedView } from "#common/operations/docked-
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
+import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import type { StrangeSites } from "../page-driver/strange-sites.ts";
 import { hearConsole } from "./page-console.ts";
+import { PageAnswers } from "./page-answers.ts";
 import { PageDialogs } from "./page-dialogs.ts";
 import { PageFileChooser } from "./page-file-chooser.ts";
 import { PageNavigation } from "./page-navigation.ts";
@@ -34,6 +36,7 @@ export class DockedView {
   readonly dialogs: PageDialogs;
   readonly fileChooser: PageFileChooser;
   readonly pictures: PagePictures;
+  readonly answers: PageAnswers;
   readonly #page: BrowserPage;
   #window: PageWindow;
   #leaveWindow: () => void;
@@ -56,6 +59,7 @@ export class DockedView {
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
     this.fileChooser = new PageFileChooser(page, tell);
+    this.answers = new PageAnswers(session);
     hearConsole(session, tell, new PageRecorder(page));
     page.eachFrame((frame) => {
       frame.send("Page.addScriptToEvaluateOnNewDocument", {
@@ -76,6 +80,10 @@ export class DockedView {
 
   get targetId(): string {
     return this.#page.targetId;
+  }
+
+  get session(): DevToolsSession {
+    return this.#page.session;
   }
 
   /** When it was last made visible; 0 for a view that never was. */

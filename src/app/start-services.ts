@@ -1,8 +1,10 @@
 import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startBots } from "#bots/start-bots.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
+import { startKnowledge } from "#knowledge/start-knowledge.ts";
 import { startModels } from "#models/start-models.ts";
 import { startPlans } from "#plans/start-plans.ts";
+import { startOtherBrowsers } from "#platform/windows/other-browsers.ts";
 import { startProjects } from "#projects/start-projects.ts";
 import { startSettings } from "#settings/settings-store.ts";
 import { startTurns } from "#turn/start-turns.ts";
@@ -16,6 +18,7 @@ import type { Service } from "./run-services.ts";
  * what needs those is for the "studio".
  */
 export const services: readonly Service[] = [
+  { name: "other browsers", start: startOtherBrowsers, windows: "all" },
   { name: "settings", start: startSettings, windows: "all" },
   { name: "models", start: startModels, windows: "all" },
   { name: "bots", start: startBots, windows: "all" },
@@ -23,6 +26,7 @@ export const services: readonly Service[] = [
   { name: "browser agent", start: startBrowserAgent, windows: "studio" },
   { name: "workbench", start: startWorkbench, windows: "studio" },
   { name: "conversation", start: startConversation, windows: "studio" },
+  { name: "knowledge", start: startKnowledge, windows: "studio" },
   { name: "plans", start: startPlans, windows: "studio" },
   { name: "turns", start: startTurns, windows: "studio" },
   { name: "root events", start: startRootEvents, windows: "studio" },

@@ -47,6 +47,8 @@ export class TurnRun {
   readonly stepLog: string[] = [];
   readonly recordedSteps: RecordedWorkflowStep[] = [];
   hasPageProgress = false;
+  /** A cloud model that has helped the local one out, and how many steps were recorded before. */
+  teacher: { model: string; recordedBefore: number } | null = null;
   /** The model was told once that data is still to be fetched. */
   knowsOfHarvest = false;
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */

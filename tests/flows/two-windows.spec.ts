@@ -45,8 +45,11 @@ test("what one window works on is at work in other windows and browsers too, unt
   }
 
   await send(page, "Count them again");
-  await expect(messages(otherWindow).locator("[aria-busy=true]")).toBeVisible();
+  for (const other of [otherWindow, otherBrowser]) {
+    await expect(messages(other).getByText("Count them again")).toBeVisible();
+    await expect(messages(other).locator("[aria-busy=true]")).toBeVisible();
+  }
   await page.close();
   await expect(otherWindow.getByRole("button", { name: "Go on" })).toBeVisible();
-  await expect(messages(otherWindow).getByText("Stopped")).toBeVisible();
+  for (const other of [otherWindow, otherBrowser]) await expect(messages(other).getByText("Stopped")).toBeVisible();
 });

@@ -3,12 +3,14 @@ import { noteOwnFile } from "#conversation/limits/own-files.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { fileChanges, type PlanChange } from "./file-changes.ts";
+import { rollBackToCheckpoint, saveCheckpoint } from "./git-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { noDesktop, noProject, openFile } from "./project-file.ts";
 import { manageQaDevServer } from "./qa-dev-server-tool.ts";
 import { readDownload } from "./read-download.ts";
 import { runLocalScript } from "./run-local-script.ts";
+import { noteFileEdit } from "./script-lessons.ts";
 import { workingFolder } from "./working-folder.ts";
 
 const mostListed = 200;
@@ -64,6 +66,7 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   const written = await getShellBridge()?.projectsWriteFile?.({ projectPath: file.projectPath, relativePath: file.path, content });
   if (!written?.ok) return `❌ ${file.path} was not changed: ${written?.error ?? "the desktop program can't write files"}`;
   noteKnownLines(task, own);
+  noteFileEdit(task, file, content);
   if (!file.text) noteOwnFile(task.sessionId, file.path);
   logActivity(action.tool, logged);
   return told;
@@ -102,4 +105,6 @@ export const codeTools: HandlersOf<typeof codeToolFacts> = {
   run_local_script: runLocalScript,
   run_command: runLocalScript,
   manage_qa_dev_server: manageQaDevServer,
+  git_checkpoint: saveCheckpoint,
+  git_rollback_checkpoint: rollBackToCheckpoint,
 };

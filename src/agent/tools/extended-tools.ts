@@ -32,7 +32,7 @@ const groups: readonly (readonly [ToolGroup, LoadHandlers?])[] = [
   group(directorToolFacts),
   group(businessToolFacts),
   group(deviceToolFacts),
-  group(knowledgeToolFacts),
+  group(knowledgeToolFacts, async () => (await import("./knowledge-tools.ts")).knowledgeTools),
 ];
 
 /** Every tool beyond the browser. Null for a name that none has. */

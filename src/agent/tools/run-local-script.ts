@@ -7,6 +7,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { isFetched } from "./fetched-output.ts";
 import { asOutsideOutput } from "./outside-output.ts";
+import { learnFromRun } from "./script-lessons.ts";
 import { workingFolder } from "./working-folder.ts";
 
 const checkRun = /\b(?:tsc|vite build|npm run build|check_ui_script|typecheck|lint)\b/i;
@@ -43,7 +44,12 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
     const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(cwd, task) });
     signal.throwIfAborted();
     logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
-    const text = describeRun(printsSecrets.test(command) ? { ...run, stdout: hideEnvSecrets(run.stdout) } : run, label, task);
+    const shown = printsSecrets.test(command) ? { ...run, stdout: hideEnvSecrets(run.stdout) } : run;
+    const known = await learnFromRun(task, label, shown, !severalCommands.test(label));
+    const text = [
+      describeRun(shown, label, task),
+      known && `💡 The same error was mended before:\n${asOutsideOutput(known, "an earlier lesson", task)}`,
+    ].filter(Boolean).join("\n\n");
     // Tests that fail are news, not a failed step.
     return { outcome: "done", text, endsBatch: run.exitCode !== 0 };
   } catch (error) {

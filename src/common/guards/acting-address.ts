@@ -1,17 +1,26 @@
 import { parseWebAddress } from "../net/address.ts";
 import { wordsIn } from "../text/words-in.ts";
 
-const deed = "accept|approve|buy|cancel|close|confirm|deactivate|delete|destroy|leave|optout|order|pay|purchase|remove|revoke|subscribe|terminate|unsubscribe";
+const deed =
+  "accept|activate|approve|buy|cancel|close|confirm|deactivate|decline|delete|destroy|disable|dismiss|enable|freeze|leave|logout|mute|optin|optout|order|pause|pay|purchase|reject|remove|"
+    + "revoke|signout|subscribe|suspend|terminate|toggle|unfollow|unlock|unsubscribe|withdraw";
 const lastStep = new RegExp(`(?:^|[/._-])(?:${deed})(?:[._-]?(?:now|all|account))?/?$|(?:^|[/._-])(?:one-?(?:click|tap)|quick-?(?:buy|order)|orders?/(?:quick|now|new))/?$`, "i");
-const switches = new RegExp(`(?:^|[?&])(?:(?:action|cmd|do|op)=(?:${deed})|(?:confirm(?:ed)?|${deed})=(?:1|y|yes|true))(?:&|$)`, "i");
+const switches = new RegExp(`(?:^|[?&])(?:(?:action|cmd|do|op)=(?:${deed})|(?:agree|confirm(?:ed)?|force|ok|sure|${deed})=(?:1|y|yes|true|ok))(?:&|$)`, "i");
+/** "/members/4417?status=ended" sets what "/members?status=ended" only picks. */
+const setting = /(?<=[?&])(?:active|enabled?|newsletter|opt(?:in|out)|public|renewal|state|status)=[^&]+/gi;
+const oneThing = /\/(?!(?:19|20)\d\d$)[^/]*\d[^/]*$/;
+/** Letters hold such links for whoever is to do something with one click. */
+const ticket = /(?<=[?&])(?:activation|auth|hash|key|nonce|otp|sig(?:nature)?|ticket|token)=(?=[^&]*\d)(?=[^&]*[a-z])[^&]{10,}/gi;
 
-const deedWord = new RegExp(`^(?:${deed}|quick|click|tap)$`);
+const deedWord = new RegExp(`^(?:${deed}|agree|force|ok|sure|quick|click|tap)$`);
 
 /** The words by which an address says that it does something as soon as it is opened; none for most. */
 export function deedsInAddress(address: string): string[] {
   const { pathname = "", search = "" } = parseWebAddress(address) ?? {};
   const found = [lastStep.exec(pathname)?.[0], switches.exec(search) && `${pathname} ${search}`];
-  return found.flatMap((part) => wordsIn(part ?? "")).filter((word) => deedWord.test(word));
+  const deeds = found.flatMap((part) => wordsIn(part ?? "")).filter((word) => deedWord.test(word));
+  const settings = [...(search.match(ticket) ?? []), ...((oneThing.test(pathname) && search.match(setting)) || [])];
+  return [...deeds, ...settings.flatMap(wordsIn)];
 }
 
 /** These show a script as a page, or as plain text. */

@@ -76,9 +76,18 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   notes: {
     requests: [
       /^(?:remember|memori[sz]e|note|write down|jot down|keep in mind|put down)(?!\w)/,
+      /^learn (?:this|that|the|how)(?!\w)/,
       /^(?:merke?|notiere?|recuerda|anota|apunta|retiens|note[rz]|ricorda|annota|lembre|anote|onthoud|noteer|anteckna|notera|noter|husk|muista|zapamiętaj|zapisz|запомни|запиши)(?!\p{L})/u,
       request("save|keep|store|write|make|take|add|leave|update|put", "notes?|memory|fact|summary|reminder"),
       /^(?:put|save|keep|write|add) .{1,80}(?:in|into|to) (?:my |your |the )?(?:notes|memory)(?!\w)/,
+    ],
+    isPrivileged: false,
+  },
+  plans: {
+    requests: [
+      /^(?:plane?|planifica|planifie[rz]?|pianifica|planeje)(?!\p{L})/u,
+      request(`${make}|${change}|draft|draw up|work out|save|keep|merge|give|(?:i |we )?(?:need|want)|i['’]d like|(?:ich |wir )?(?:brauchen?|möchten?)|gib|entw[ie]rf|necesito|dame`, "[\\p{L}-]*plan|blueprint|roadmap|checkliste?|piano|plano"),
+      /^(?:go on|carry on|continue|proceed|work)(?: on| with) (?:\p{L}+ )?plan(?!\p{L})/u,
     ],
     isPrivileged: false,
   },

@@ -35,12 +35,16 @@ export interface CheckpointFileChange {
   patch: string;
 }
 
-/** What takes a rewind back. It stays until the next one, also when the host dies in between. */
+/** What stood in the folder before something was put back. It is there also when the host dies in between. */
 export interface CheckpointUndo {
   undoRef: string;
   /** The checkpoint to which the folder was rewound. */
   restoredFrom: string;
+  /** The only file that was put back. */
+  onlyFile?: string;
   at: number;
+  /** What was put back took an earlier rewind back. */
+  isOfUndo: boolean;
 }
 
 export interface CheckpointOperations {
@@ -50,7 +54,14 @@ export interface CheckpointOperations {
   >;
   /** The newest first. */
   checkpointList(request: { cwd: string }): Promise<
-    Outcome<{ currentBranch: string; dirtyTrackedCount: number; checkpoints: Checkpoint[]; lastUndo: CheckpointUndo | null }>
+    Outcome<{
+      currentBranch: string;
+      dirtyTrackedCount: number;
+      checkpoints: Checkpoint[];
+      /** Takes back the last rewind that still stands. */
+      lastUndo: CheckpointUndo | null;
+      undos: CheckpointUndo[];
+    }>
   >;
   /** From the checkpoint to the folder as it stands. */
   checkpointDiff(request: { cwd: string; tag: string }): Promise<Outcome<{ files: CheckpointFileChange[] }>>;

@@ -10,6 +10,7 @@ import { localModelArguments } from "./local-model-operations.ts";
 import { mediaArguments } from "./media-operations.ts";
 import { networkArguments } from "./network-operations.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
+import { otherBrowserArguments } from "./other-browser-operations.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
 import { pageFetchArguments } from "./page-fetch-operations.ts";
 import { pageStoreArguments } from "./page-store-operations.ts";
@@ -50,6 +51,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...dataNoticeArguments,
   ...planArguments,
   ...contextFileArguments,
+  ...otherBrowserArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -21,12 +21,9 @@ export interface PageStoreOperations {
   pageStoreSave(changes: z.infer<typeof changesSchema>): Promise<void>;
   /** What was changed later. A browser that has none gets what the last used one had, but no task that is still in hand there. */
   pageStoreFindLost(request: z.infer<typeof lostSchema>): Promise<Record<string, string | null>>;
-  /** The chats in which other browsers that are open are at work. */
-  pageStoreFindChatsAtWork(): Promise<string[]>;
 }
 
 export const pageStoreArguments: ArgumentSchemas<PageStoreOperations> = {
   pageStoreSave: z.tuple([changesSchema]),
   pageStoreFindLost: z.tuple([lostSchema]),
-  pageStoreFindChatsAtWork: z.tuple([]),
 };

@@ -8,6 +8,7 @@ import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operat
 import type { LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
 import type { MediaOperations } from "./media-operations.ts";
 import type { NetworkOperations } from "./network-operations.ts";
+import type { OtherBrowserEvents, OtherBrowserOperations } from "./other-browser-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { PageFetchOperations } from "./page-fetch-operations.ts";
 import type { PageStoreOperations } from "./page-store-operations.ts";
@@ -27,12 +28,13 @@ export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
     LocalModelOperations, CoderOperations, CheckpointOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
-    PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations {}
+    PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
+    OtherBrowserOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
-export interface ShellEvents extends LocalModelEvents {
+export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents {
   onDockedViewEvent: DockedViewEvent;
 }

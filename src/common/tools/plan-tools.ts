@@ -8,13 +8,13 @@ const question = ["query", "text", "content"];
 /** Plans, and the second opinions on them. Planning changes nothing but plans, so plan mode leaves it. */
 export const planToolFacts = {
   upsert_plan_artifact: {
-    effect: "reads", reach: null, otherNames: { content, operations, checklistUpdates },
+    effect: "reads", reach: "plans", otherNames: { content, operations, checklistUpdates },
     example: { title: "New checkout", content: "# New checkout\n\n## Steps\n\n- [ ] Compare the providers" },
     guide: 'saves a plan that the owner asks for, with a "- [ ]" line for each step. A later save keeps the sections that it leaves out; "createNewSeparatePlan":true begins another plan',
   },
   create_plan_artifact: { sameAs: "upsert_plan_artifact" },
   patch_plan_artifact: {
-    effect: "reads", reach: null, otherNames: { content, operations, checklistUpdates },
+    effect: "reads", reach: "plans", otherNames: { content, operations, checklistUpdates },
     example: {
       operations: [{ heading: "Rollback", content: "…" }],
       checklistUpdates: [{ label: "Compare the providers", status: "done" }],
@@ -26,7 +26,8 @@ export const planToolFacts = {
   },
   redo_plan_update: { effect: "reads", reach: null, example: {}, guide: "brings back what was undone last" },
   merge_plan_artifacts: {
-    effect: "reads", reach: null, otherNames: { sourcePlanId: ["source"], targetPlanId: ["target", "planId"] },
+    effect: "reads", reach: "plans", needs: [["sourcePlanId"]],
+    otherNames: { sourcePlanId: ["source"], targetPlanId: ["target", "planId"] },
     example: { sourcePlanId: "plan_2", targetPlanId: "plan_1" }, guide: "takes one plan into another; both stay",
   },
   compile_three_plans: {

@@ -16,7 +16,9 @@ export type Reach =
   /** The bots' database. */
   | "records"
   /** Whatever later turns read as known. */
-  | "notes";
+  | "notes"
+  /** The plans that later tasks work from. */
+  | "plans";
 
 interface Behaviour {
   /** "reads": it only looks, plans or talks. Plan mode leaves nothing else. */
@@ -43,6 +45,8 @@ interface Offered {
   example: Readonly<Record<string, unknown>>;
   /** What it does, as the model is told. */
   guide: string;
+  /** Only for some requests, which `tool-instructions.ts` tells of it: the guide that goes with every one leaves it out. */
+  isToldOnDemand?: true;
 }
 
 /** Another name for a tool that the model is told of: models know it from elsewhere, or older prompts use it. */

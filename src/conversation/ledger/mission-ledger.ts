@@ -61,10 +61,22 @@ export function onMissionLedgerChange(listener: (change: MissionChange) => void)
   return lastChange.subscribe(listener);
 }
 
+/** How the constraints begin that end with the task they were meant for. */
+export const taskFilterStart = "Task filter: ";
+
 export function addSessionConstraint(sessionId: string, constraint: string): void {
   changeMissionLedger(sessionId, (ledger) => ({
     ...ledger,
     hardConstraints: [...ledger.hardConstraints.filter((known) => known !== constraint), constraint],
+  }));
+}
+
+/** Takes away those that begin so. */
+export function liftSessionConstraints(sessionId: string, start: string): void {
+  if (!getMissionLedger(sessionId).hardConstraints.some((known) => known.startsWith(start))) return;
+  changeMissionLedger(sessionId, (ledger) => ({
+    ...ledger,
+    hardConstraints: ledger.hardConstraints.filter((known) => !known.startsWith(start)),
   }));
 }
 

@@ -4,7 +4,7 @@ import { archiveMission } from "./archive-mission.ts";
 import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
 import type { LedgerRecord, MissionLedger } from "./ledger-record.ts";
 import { itemMentions, pendingHarvestSteps } from "./mission-checklist.ts";
-import { changeMissionLedger, publishMissionChange } from "./mission-ledger.ts";
+import { changeMissionLedger, publishMissionChange, taskFilterStart } from "./mission-ledger.ts";
 import {
   beginsTask, extractResumedDomain, isContinueWord, isFollowUpPrompt, isStopWord, namesNewTask, shortestTask,
 } from "./prompt-intents.ts";
@@ -95,6 +95,7 @@ function ledgerAfterPrompt(
     return {
       ...archiveMission(ledger, reason),
       goalSummary: goalOf(prompt),
+      hardConstraints: ledger.hardConstraints.filter((constraint) => !constraint.startsWith(taskFilterStart)),
       missionId: createId("msn", 4),
       missionDomainScope: namedScope || inferDomainScope(prompt, currentUrl),
       missionStatus: "active",

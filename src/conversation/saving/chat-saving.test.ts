@@ -5,6 +5,8 @@ import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatArchiveFamily } from "../../../host/data/chat-archive.ts";
 import { coldArchiveFamily } from "../../../host/data/cold-archive.ts";
 import { openDatabase } from "../../../host/data/database.ts";
+import type { PageWindow } from "../../../host/operations/operation-family.ts";
+import { OwnersWindows } from "../../../host/windows/owners-windows.ts";
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 
 const message = (id: string, more: Partial<ChatMessage> = {}): ChatMessage => ({ id, role: "user", content: id, timestamp: 1, ...more });
@@ -56,6 +58,7 @@ async function openWindow() {
     },
   });
   (await import("#platform/shell/shell-bridge.ts")).setShellBridge(bridge);
+  (await import("#platform/windows/other-browsers.ts")).startOtherBrowsers();
   const { chatStore } = await import("../session/chat-store.ts");
   await (await import("./load-chats.ts")).loadChats();
   const end = (await import("./chat-saving.ts")).startChatSaving();
@@ -145,6 +148,97 @@ it("shows a reply as being written for as long as another window is at it", asyn
   const other = await openWindow();
   leaveChat();
   await eventually(() => expect(replies(other)).toMatchObject([{ isStopped: true }, { isStopped: true }]));
+});
+
+describe("beside another browser", () => {
+  let windows: OwnersWindows;
+  let other: ReturnType<OwnersWindows["family"]>;
+  let closeOther: () => void;
+  const tellOther = vi.fn<PageWindow["sendEvent"]>();
+  const listeners: { event: string; listener: (detail: unknown) => void }[] = [];
+  const pageWindow = { id: "", sendPicture: () => true, onClosed: () => () => {} };
+
+  /** Events come before the answer to what caused them. */
+  const tellHere = (event: string, detail: unknown) =>
+    queueMicrotask(() => listeners.filter((entry) => entry.event === event).forEach(({ listener }) => listener(detail)));
+  const connectHere = () => Object.assign(bridge ?? {}, windows.family({ ...pageWindow, sendEvent: tellHere }));
+  /** It knows none of the windows that were there before. */
+  const startHost = () => {
+    windows = new OwnersWindows();
+    other = windows.family({ ...pageWindow, sendEvent: tellOther, onClosed: (listener) => ((closeOther = listener), () => {}) });
+  };
+  const workElsewhere = (...chatsAtWork: string[]) => other.windowDescribe({ browserId: "other", chatsAtWork });
+  /** Gives back what tells of it. */
+  const saveElsewhere = async (...messages: ChatMessage[]) => {
+    const changes = JSON.parse(JSON.stringify([chat("a", ...messages)]));
+    await bridge?.chatArchiveSaveSessions?.(changes);
+    return () => other.windowBroadcast({ browserId: "other", channel: "daravor_chats", message: { from: "other", changes } });
+  };
+  const reply = message("reply", { role: "assistant", isStreaming: true });
+
+  beforeEach(() => {
+    listeners.length = 0;
+    const listenTo = (event: string) => (listener: (detail: unknown) => void) => (listeners.push({ event, listener }), () => {});
+    const events = ["onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere"];
+    bridge = { ...hostBridge(), ...Object.fromEntries(events.map((event) => [event, listenTo(event)])) };
+    startHost();
+    connectHere();
+  });
+
+  it.each([
+    ["opens before the first save", async () => {
+      const here = await openWindow();
+      await workElsewhere("a");
+      await (await saveElsewhere(reply))();
+      return here;
+    }],
+    ["opens after it", async () => {
+      await workElsewhere("a");
+      await saveElsewhere(reply);
+      return openWindow();
+    }],
+    ["opens before a restarted host knows who is at work", async () => {
+      const tell = await saveElsewhere(reply);
+      const here = await openWindow();
+      await workElsewhere("a");
+      await tell();
+      return here;
+    }],
+    ["comes back to a restarted host only after the save", async () => {
+      const here = await openWindow();
+      startHost();
+      await workElsewhere("a");
+      await (await saveElsewhere(reply))();
+      connectHere();
+      return here;
+    }],
+  ])("shows a reply of that as being written until it ends, when this one %s", async (_, open) => {
+    const here = await open();
+    const shown = () => here.getState().sessions[0]?.messages[0];
+    await eventually(() => expect(shown()).toMatchObject({ isStreaming: true }));
+    expect(here.getState().activeSessionId).toBe("a");
+    await new Promise((resolve) => setTimeout(resolve, 1_100));
+    expect(shown()).toMatchObject({ isStreaming: true });
+    await (await saveElsewhere({ ...reply, content: "Half" }))();
+    closeOther();
+    await eventually(() => expect(shown()).toMatchObject({ content: "Half", isStopped: true }));
+  });
+
+  it("tells that again what it writes, once both are back with a restarted host", async () => {
+    const here = await openWindow();
+    here.updateSessions(() => [chat("a", reply)]);
+    (await import("../session/chats-at-work.ts")).holdChat("a");
+    await eventually(async () => expect((await bridge?.chatArchiveLoadSessions?.())?.[0]?.messages).toHaveLength(1));
+    startHost();
+    await workElsewhere();
+    tellOther.mockClear();
+    connectHere();
+    await eventually(() => expect(tellOther).toHaveBeenCalledTimes(2));
+    expect(tellOther.mock.calls).toEqual([
+      ["onChatsAtWorkElsewhere", ["a"]],
+      ["onBroadcastElsewhere", { channel: "daravor_chats", message: expect.objectContaining({ changes: [{ id: "a", messages: [reply] }] }) }],
+    ]);
+  });
 });
 
 it("gives back a chat that was off the list with what another window wrote into it meanwhile", async () => {

@@ -1,14 +1,15 @@
-import type { ArchivedChatChange, SavedNote } from "#common/operations/chat-archive-operations.ts";
+import type { SavedNote } from "#common/operations/chat-archive-operations.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatChange } from "./chat-changes.ts";
-import { followReplies } from "./replies-elsewhere.ts";
+import { loadMissedChats } from "./load-chats.ts";
+import { followReplies, tellOwnReplies } from "./replies-elsewhere.ts";
 import {
   chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, isOnlyStreaming, settleUnknown, takeOverSaved, takeOverUnsaved,
 } from "./saved-chats.ts";
 import { savingTrouble } from "./saving-trouble.ts";
-import { archiveChatChanges, saveChatSessions } from "./session-storage.ts";
+import { archiveChatChanges, saveChatSessions, withStoredFiles } from "./session-storage.ts";
 import { forgetUnsaved, keepUnsaved, unsavedChanges, withoutSavedNotes, type UnsavedChanges } from "./unsaved-changes.ts";
 import { applyWarmWindow, makeRoom } from "./warm-window.ts";
 
@@ -45,6 +46,9 @@ export function startChatSaving(): () => void {
       const saved = changes as unknown as ChatChange[];
       void chatsLoaded.then(() => takeOverSaved(saved)).then(() => followReplies(saved));
       setTimeout(() => storeAgain(changes.map(({ id }) => id)), passedOnMs);
+    }, () => {
+      tellOwnReplies();
+      void chatsLoaded.then(loadMissedChats);
     }),
     runInMainWindow(() => {
       isMainWindow = true;
@@ -107,7 +111,7 @@ async function save(): Promise<void> {
   savingTrouble.update(refusal);
   countAsSaved(saved);
   settleUnknown(unknownChats, changes);
-  if (saved.length > 0) sendBroadcast("daravor_chats", { from: windowId, changes: saved as unknown as ArchivedChatChange[] });
+  if (saved.length > 0) sendBroadcast("daravor_chats", { from: windowId, changes: saved.map(withStoredFiles) });
   if (unknownChats.length > 0) {
     planSave();
   } else if (saved.length < changes.length) {

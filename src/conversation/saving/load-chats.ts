@@ -1,9 +1,9 @@
-import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
+import { chatStore } from "../session/chat-store.ts";
 import type { ChatSession } from "../session/chat-types.ts";
 import { findChatsAtWork } from "../session/chats-at-work.ts";
 import { applyChatChanges, withoutStreaming } from "./chat-changes.ts";
 import { followReplies } from "./replies-elsewhere.ts";
-import { setLoadedChats } from "./saved-chats.ts";
+import { openLastChat, setLoadedChats, takeOverMissed } from "./saved-chats.ts";
 import { loadArchivedChats } from "./session-storage.ts";
 
 const retryMs = 3_000;
@@ -14,7 +14,9 @@ const retryMs = 3_000;
  */
 export async function loadChats(): Promise<void> {
   try {
-    const [archived, atWork] = await Promise.all([loadArchivedChats(), findChatsAtWork()]);
+    const archived = await loadArchivedChats();
+    // Asked for afterwards: a window is at work before it saves the first of it.
+    const atWork = await findChatsAtWork();
     const chats = archived.map((chat) => withEndedReplies(chat, atWork.has(chat.id)));
     showChats(chats);
     followReplies(chats);
@@ -25,6 +27,17 @@ export async function loadChats(): Promise<void> {
   chatStore.endLoading();
 }
 
+/** Takes over what other browsers have saved while the host could not tell this window. */
+export async function loadMissedChats(): Promise<void> {
+  try {
+    const archived = await loadArchivedChats();
+    takeOverMissed(archived);
+    followReplies(archived);
+  } catch (error) {
+    console.error("[DaraVor Chat] what other browsers have saved could not be loaded", error);
+  }
+}
+
 /** In a chat in which another window is at work, the last reply is still being written. */
 function withEndedReplies(chat: ChatSession, isAtWork: boolean): ChatSession {
   const last = isAtWork && chat.messages.at(-1);
@@ -32,15 +45,11 @@ function withEndedReplies(chat: ChatSession, isAtWork: boolean): ChatSession {
 }
 
 function showChats(loaded: readonly ChatSession[]): void {
-  const current = getCurrentChatSessionId();
   const archived = setLoadedChats(loaded);
   chatStore.updateSessions((begun) => {
     const written = begun.filter(({ messages }) => messages.length > 0);
     const hasMessages = written.length > 0 || archived.some(({ messages }) => messages.length > 0);
     return applyChatChanges(archived, hasMessages ? written : begun);
   });
-  const { sessions } = chatStore.getState();
-  const shown =
-    sessions.find(({ id }) => id === current) ?? sessions.find(({ messages }) => messages.length > 0) ?? sessions[0];
-  if (shown) chatStore.setActiveSession(shown.id);
+  openLastChat();
 }

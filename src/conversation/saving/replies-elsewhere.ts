@@ -1,11 +1,12 @@
+import { sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
+import { chatsAtWorkHere } from "#platform/windows/other-browsers.ts";
 import { findSession } from "../session/chat-store.ts";
-import type { ChatMessage } from "../session/chat-types.ts";
-import { whenChatIsFree } from "../session/chats-at-work.ts";
+import { findChatsAtWork, whenChatIsFree } from "../session/chats-at-work.ts";
 import { withoutStreaming, type ChatChange } from "./chat-changes.ts";
 import { takeOverSaved } from "./saved-chats.ts";
-import { loadArchivedChats } from "./session-storage.ts";
+import { withStoredFiles } from "./session-storage.ts";
 
-/** The end of a reply is saved a moment after its window has left the chat. */
+/** The end of a reply is saved a moment after its window has left the chat, and a restarted host hears from its windows one by one. */
 const savedMs = 1_000;
 const followed = new Set<string>();
 
@@ -15,17 +16,26 @@ export function followReplies(changes: readonly ChatChange[]): void {
     for (const message of messages) {
       if (!message.isStreaming || followed.has(message.id)) continue;
       followed.add(message.id);
-      void whenChatIsFree(id).then(() => setTimeout(() => void endReply(id, message.id), savedMs));
+      void followReply(id, message.id);
     }
   }
 }
 
-async function endReply(chatId: string, messageId: string): Promise<void> {
-  const findIn = (messages: readonly ChatMessage[] = []) => messages.find(({ id }) => id === messageId);
-  const shown = findIn(findSession(chatId)?.messages);
-  if (!shown?.isStreaming) return;
-  // Other browsers tell nothing of what they save.
-  const archived = await loadArchivedChats().catch(() => []);
-  const reply = findIn(archived.find(({ id }) => id === chatId)?.messages) ?? shown;
-  takeOverSaved([{ id: chatId, messages: [withoutStreaming(reply)] }]);
+async function followReply(chatId: string, messageId: string): Promise<void> {
+  do {
+    await whenChatIsFree(chatId);
+    await new Promise((resolve) => setTimeout(resolve, savedMs));
+  } while ((await findChatsAtWork()).has(chatId));
+  followed.delete(messageId);
+  const shown = findSession(chatId)?.messages.find(({ id }) => id === messageId);
+  if (shown?.isStreaming) takeOverSaved([{ id: chatId, messages: [withoutStreaming(shown)] }]);
+}
+
+/** A browser that was opened before this window was back with the host has taken its replies for ended. */
+export function tellOwnReplies(): void {
+  const changes = chatsAtWorkHere.getState().map((id) => {
+    const messages = findSession(id)?.messages.filter(({ isStreaming }) => isStreaming);
+    return withStoredFiles({ id, messages: messages ?? [] });
+  });
+  if (changes.length > 0) sendBroadcast("daravor_chats", { from: windowId, changes });
 }

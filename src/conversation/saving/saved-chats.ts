@@ -2,6 +2,7 @@ import type { UnknownChat } from "#common/operations/chat-archive-operations.ts"
 import { observable } from "#platform/state/observable.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ChatSession } from "../session/chat-types.ts";
+import { composerDraft } from "../session/composer-draft.ts";
 import { applyChatChange, applyChatChanges, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
 
 /** The chats as they are in the archive, by id. */
@@ -96,6 +97,29 @@ export function takeOverSaved(changes: readonly ChatChange[]): void {
   const own = findUnsavedChanges().filter(({ id }) => ids.has(id));
   countAsSaved(changes);
   chatStore.updateSessions((sessions) => applyChatChanges(applyChatChanges(sessions, changes), own));
+  const { activeSessionId, sessions } = chatStore.getState();
+  const isBegun = sessions.some(({ messages }) => messages.length > 0);
+  // As if this window had opened only now, unless the owner is about to begin something here.
+  if (!activeSessionId && isBegun && !composerDraft.getState().text) openLastChat();
+}
+
+/** Opens the chat that was on screen before this window opened, or else the last one that was written in. */
+export function openLastChat(): void {
+  const { sessions } = chatStore.getState();
+  const last = findSession(lastOnScreen) ?? sessions.find(({ messages }) => messages.length > 0) ?? sessions[0];
+  if (last) chatStore.setActiveSession(last.id);
+}
+
+/** Takes over chats as the archive has them, some of them older than what this window knows of their end. */
+export function takeOverMissed(archived: readonly ChatSession[]): void {
+  const changes = archived.filter((chat) => !wasDeleted(chat)).map(({ createdAt, messages, ...chat }): ChatChange => {
+    const known = saved.get(chat.id);
+    const ended = new Set(known?.messages.filter((message) => !message.isStreaming).map(({ id }) => id));
+    const missed = messages.filter((message) => !message.isStreaming || !ended.has(message.id));
+    // One that this window has taken off its list stays off.
+    return { ...chat, messages: missed, ...(!known && { createdAt }) };
+  });
+  takeOverSaved(changes);
 }
 
 /** Takes over what another window could not save before it ended: now it is for this one to do. */

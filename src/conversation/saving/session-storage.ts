@@ -67,7 +67,7 @@ export async function archiveChatChanges(changes: readonly ChatChange[], notes: 
     const saved = saveChatSessions(changes);
     return saved.length < changes.length ? { saved, refusal: "The browser has no more room for them." } : { saved };
   }
-  const archived = changes.map((change) => shrinkFiles(change, Infinity)) as unknown as ArchivedChatChange[];
+  const archived = changes.map(withStoredFiles);
   const result = await runStepWithTimeout(() => save(archived, [...notes]), { timeoutMs: answerLimitMs });
   if (!result.ok) {
     const refusal = result.error ?? "No answer.";
@@ -78,6 +78,11 @@ export async function archiveChatChanges(changes: readonly ChatChange[], notes: 
   const saved = changes.filter(({ id }) => !unknownChats.some((chat) => chat.id === id));
   saveChatSessions(saved);
   return { saved, unknownChats };
+}
+
+/** As the archive and the other windows take it: with the addresses of large files that the host has stored. */
+export function withStoredFiles(change: ChatChange): ArchivedChatChange {
+  return shrinkFiles(change, Infinity) as unknown as ArchivedChatChange;
 }
 
 /** What the page's own store has of the chats, the last used first: shells without messages where the shell's archive has those. */

@@ -66,7 +66,7 @@ export const builtInSystemPlaybooks: readonly SystemPlaybook[] = [
     domainId: 2,
     codingExecutionModes: [],
     botRoles: ["general", "coder", "supervisor"],
-    referencedTools: ["xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap", "compile_three_plans"],
+    referencedTools: ["xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap"],
     intentRegexSources: [
       "\\bx-?ray\\b",
       "\\breverse[\\s-]*engineer(?:ing)?\\b",
@@ -80,8 +80,7 @@ export const builtInSystemPlaybooks: readonly SystemPlaybook[] = [
       "2. For a site with several pages, open each page that the owner named and inspect it too.",
       "3. `xray_compare_project_gap` sets what you found against the active project and shows the owner a card to choose from. "
         + "Sum up what could be added, then wait for that choice. Build nothing before.",
-      "4. Once the scope is approved, turn the chosen features into plans with `compile_three_plans`, and write only inside "
-        + "the approved folder.",
+      "4. Once the scope is approved, read CLEAN_ROOM_SPEC.md, build the chosen features, and write only inside the approved folder.",
       "5. Describe what the app does in your own words. Take over no names, logos or source text of its makers.",
     ].join("\n"),
   },

@@ -62,7 +62,7 @@ it("matches by patterns, keywords, X-Ray state and mode", () => {
     return { ids: matchedPlaybooks.map(({ playbookId }) => playbookId), block: injectedPromptBlock };
   };
   expect(match("thanks!")).toEqual({ ids: [], block: "" });
-  expect(match("thanks!", { activeApprovedXRay: true }).ids).toEqual(["starter_xray_recon"]);
+  expect(match("thanks!", { activePendingXRay: true }).ids).toEqual(["starter_xray_recon"]);
   expect(match("please do the invoices by yourself").ids).toEqual(["starter_standalone_coder"]);
   expect(match("please do the invoices by yourself", { skipCodingDirectorPlaybooks: true }).ids).toEqual([]);
 

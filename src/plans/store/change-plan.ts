@@ -4,11 +4,11 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { planArchive } from "./archive/plan-archive.ts";
 import { planAfterSave, savedPlanOf } from "./archive/saved-plan.ts";
-import { fetchAnew, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan } from "./fetch-plan.ts";
+import { fetchAnew, fetchedPlans, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan } from "./fetch-plan.ts";
 import { passOnSteps } from "./missions/plan-missions.ts";
 import { refreshPlanCards, takeOffPlanCards } from "./plan-display.ts";
 import { planKeyText } from "./plan-key.ts";
-import { listPlan, unlistPlan } from "./plan-store.ts";
+import { listPlan, reloadPlans, unlistPlan } from "./plan-store.ts";
 import { compactPlanSummary } from "./plan-summary.ts";
 import type { PlanChangeResult } from "./plan-types.ts";
 
@@ -73,8 +73,15 @@ export function followOtherWindows(): () => void {
     listPlan(summary);
     const held = findHeldPlan(saved);
     if (held?.change === saved.basedOn) holdPlan({ plan: planAfterSave(saved, held.plan), change: saved.basedOn + 1 });
-    else if (held) fetchAnew(saved).catch((error: unknown) => console.error("[DaraVor Plans] a plan could not be read again", error));
+    else if (held) readAgain(saved);
+  }, () => {
+    reloadPlans();
+    for (const { plan } of Object.values(fetchedPlans.getState())) readAgain(plan);
   });
+}
+
+function readAgain(key: PlanKey): void {
+  fetchAnew(key).catch((error: unknown) => console.error("[DaraVor Plans] a plan could not be read again", error));
 }
 
 interface ChangedPlan {

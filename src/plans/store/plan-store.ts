@@ -84,6 +84,11 @@ export function loadPlansForCompany(companyEntityId?: string, { forceReload = fa
   return loaded;
 }
 
+/** For when other browsers may have changed them unheard. */
+export function reloadPlans(): void {
+  for (const company of loading.keys()) void loadPlansForCompany(company, { forceReload: true });
+}
+
 /** Shows the plans of another company. */
 export async function setPlansCompany(companyEntityId: string): Promise<void> {
   const company = companyKeyOf(companyEntityId);

@@ -2,10 +2,12 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { openDatabase } from "../../../host/data/database.ts";
 import { pageStoreFamily } from "../../../host/data/page-store.ts";
+import type { OperationFamily } from "../../../host/operations/operation-family.ts";
+import { OwnersWindows } from "../../../host/windows/owners-windows.ts";
 import type { ShellBridge } from "../shell/shell-bridge.ts";
 
 let host: Partial<ShellBridge>;
-let openHost: ReturnType<typeof pageStoreFamily>;
+let openHost: OperationFamily;
 let closeWindow: () => void;
 
 /** Every window of a browser has operations of its own. */
@@ -16,7 +18,9 @@ function openWindow(): void {
 
 beforeEach(() => {
   localStorage.clear();
-  openHost = pageStoreFamily(openDatabase(":memory:").database);
+  const windows = new OwnersWindows();
+  const pageStore = pageStoreFamily(openDatabase(":memory:").database, windows);
+  openHost = (window) => ({ ...windows.family(window), ...pageStore() });
   openWindow();
   vi.spyOn(console, "error").mockImplementation(() => {});
 });
@@ -27,6 +31,7 @@ async function loadPage() {
   (await import("../shell/shell-bridge.ts")).setShellBridge(host as ShellBridge);
   const { copyStoreWithHost, copyTrouble } = await import("./copy-with-host.ts");
   await copyStoreWithHost();
+  (await import("../windows/other-browsers.ts")).startOtherBrowsers();
   return { store: (await import("./key-value-store.ts")).keyValueStore, copyTrouble };
 }
 

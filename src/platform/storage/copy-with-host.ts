@@ -19,6 +19,11 @@ export const copyTrouble = observable<string | null>(null);
 const waitingKeys = new Set<string>();
 let browserId: string = crypto.randomUUID();
 
+/** The same in all windows of this browser, once they copy their store with the host. */
+export function getBrowserId(): string {
+  return browserId;
+}
+
 /**
  * Browsers write the page's store to the disk about once a minute, and a crash takes what came since. So the host gets
  * a copy of each change at once, and this brings back what the browser has lost. Before anything reads the store.

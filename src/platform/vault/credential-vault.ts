@@ -21,6 +21,6 @@ export function credentialVault(): CredentialVault {
 
 /** Tells of what any window has saved. */
 export function onVaultChange(listener: () => void): () => void {
-  const stops = [onPageVaultChange(listener), onBroadcast("daravor_vault", listener)];
+  const stops = [onPageVaultChange(listener), onBroadcast("daravor_vault", listener, listener)];
   return () => stops.forEach((stop) => stop());
 }

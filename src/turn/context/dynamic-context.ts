@@ -9,7 +9,12 @@ import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
+import { getLessonHintPromptBlock } from "#knowledge/lessons/lesson-hints.ts";
+import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords } from "#knowledge/playbooks/learned-routes.ts";
+import { extractTargetDomains } from "#knowledge/playbooks/matching/target-domains.ts";
+import { composeSkillStepsForPrompt } from "#knowledge/playbooks/parameterized-skills.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
+import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
 import { buildDomainSkillPromptBlocks } from "#knowledge/skills/domain-rules.ts";
 import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -49,7 +54,8 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     plan,
     buildDomainSkillPromptBlocks(currentUrl, recent),
     buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,
-    sharedWorkflowBlock(goal || anchor, currentUrl),
+    learnedWaysBlock(goal || anchor, currentUrl),
+    getLessonHintPromptBlock({ domain: extractTargetDomains(goal || anchor, currentUrl)[0] ?? "", query: goal || anchor }).promptBlock,
     !isContinuation && buildToolInstructionBlocks(goal || latest || anchor, settings.directorQaEnabled),
     bot && botMemoryBlock(bot),
     dockedBrowserAgent.getDynamicBrowserStateContext({
@@ -81,14 +87,20 @@ function planBlock(sessionId: string, prompt: string, sent: readonly string[]): 
   return [buildActiveBlueprintPromptBlock(sessionId, company, [text, ...sent]), text, findings].filter(Boolean).join("\n");
 }
 
-function sharedWorkflowBlock(goal: string, currentUrl: string): string {
+/** What was learned on the site and may help: the whole way to the goal, or else pieces of it, and where else one can go. */
+function learnedWaysBlock(goal: string, currentUrl: string): string {
   const workflow = findVerifiedHiveWorkflow(goal, currentUrl);
-  if (!workflow) return "";
-  const { domain, workflowKind, playbookVersion, successCount, stepsJson } = workflow;
-  const steps = stepsJson.slice(0, 8).map((step, index) => {
-    const target = step.targetUrlPattern || step.exactText || step.cssSelector || step.ariaName || "";
-    return `${index + 1}. ${step.action} ${target}`;
-  });
+  const pieces = workflow ? null : composeSkillStepsForPrompt(currentUrl, goal);
+  const routes = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl })
+    .filter(({ playbookHash }) => playbookHash !== workflow?.playbookHash);
+  return [
+    workflow && workflowLine(workflow),
+    pieces && `[🧭 LEARNED STEPS FOR PAGES OF THIS KIND]: ${stepsInWords(pieces.composedSteps)}`,
+    formatLearnedRoutesBlock(routes, currentUrl),
+  ].filter(Boolean).join("\n");
+}
+
+function workflowLine({ domain, workflowKind, playbookVersion, successCount, stepsJson }: SitePlaybook): string {
   const facts = `${workflowKind || "workflow"} • v${playbookVersion || 1} • ${successCount}x`;
-  return `[🧭 VERIFIED TAVRENT HIVE WORKFLOW FOR ${domain.toUpperCase()} (${facts})]: ${steps.join(" -> ")}`;
+  return `[🧭 VERIFIED TAVRENT HIVE WORKFLOW FOR ${domain.toUpperCase()} (${facts})]: ${stepsInWords(stepsJson)}`;
 }

@@ -11,6 +11,7 @@ export function usableTools(): typeof offeredTools {
 /** What the model is told it can do. */
 export function buildToolGuide(): string {
   const { reason } = sandboxOf(currentTask());
-  const lines = [...usableTools()].map(([tool, { example, guide }]) => `- ${JSON.stringify({ tool, ...example })}: ${guide}`);
+  const told = [...usableTools()].filter(([, tool]) => !("isToldOnDemand" in tool));
+  const lines = told.map(([tool, { example, guide }]) => `- ${JSON.stringify({ tool, ...example })}: ${guide}`);
   return [...lines, ...(reason ? [`\n${reason}`] : [])].join("\n");
 }

@@ -15,7 +15,7 @@ function classify(kind: TaskIntentKind): void {
 it("offers the X-Ray tools for a cue, unless the chat is about something else", () => {
   const blocks = () => buildToolInstructionBlocks("Take it apart", false);
   expect(blocks()).toBe("");
-  vi.mocked(detectXRayCue).mockReturnValue({ kind: "web" });
+  vi.mocked(detectXRayCue).mockReturnValue({ kind: "explain" });
   expect(blocks()).toContain("PROGRESSIVE X-RAY");
   classify("web_data_harvest");
   expect(blocks()).toBe("");

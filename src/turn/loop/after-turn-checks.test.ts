@@ -4,9 +4,11 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { evaluateActiveDirectorQaGate, getActiveDirectorQaSession } from "#agent/director/director-mode.ts";
 import { getBridgeState } from "#agent/ide-bridge/bridge-methods.ts";
 import type { BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
-import { publishRecordedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { finishTurn } from "./finish-turn.ts";
 import { TurnRun } from "../turn-run.ts";
 
 vi.mock("#agent/director/director-mode.ts");
@@ -85,6 +87,7 @@ describe("a way through a site", () => {
   it.each([
     [lookup, steps, "read-only "],
     [lookup, [...steps, step("harvest_table")], ""],
+    ["Add a note, and don't change the price", steps, ""],
   ])("is kept: %s, %#", async (prompt, recordedSteps, kind) => {
     expect(await promoteHiveBlueprint(turn(prompt, { recordedSteps, hasPageProgress: true }))).toBe(
       ` (Published compacted ${kind}Deva blueprint(s): shop.test, bank.test • Saved local-only ${kind}route(s): localhost)`,
@@ -98,6 +101,18 @@ describe("a way through a site", () => {
   ])("is not kept: %s", async (_reason, prompt, did) => {
     expect(await promoteHiveBlueprint(turn(prompt, did))).toBe("");
     expect(publishRecordedWorkflow).not.toHaveBeenCalled();
+  });
+
+  it("is told of behind a reply that didn't wait for it", async () => {
+    let tell: (published: PublishedWorkflow) => void = () => {};
+    vi.mocked(publishRecordedWorkflow).mockReturnValue(new Promise((resolve) => (tell = resolve)));
+    const run = turn(lookup, { recordedSteps: steps, hasPageProgress: true, replyId: "reply" });
+    const reply = { id: "reply", role: "assistant" as const, content: "", timestamp: 0 };
+    chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [reply], provider: "", model: "" }]);
+    const shown = () => findSession("chat")?.messages[0]?.content;
+    expect([await finishTurn(run, { text: "It costs 5." }), shown()]).toEqual(["It costs 5.", "It costs 5."]);
+    tell({ promotedPublicDomains: [], savedLocalOnlyDomains: ["shop.test"], workflowKind: "mutation" });
+    await vi.waitFor(() => expect(shown()).toBe("It costs 5. (Saved local-only route(s): shop.test)"));
   });
 
   it("may fail to be kept", async () => {

@@ -5,7 +5,8 @@ import { isReadOnlyIntent } from "#common/guards/prompt-cues.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
-import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
+import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
+import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 
@@ -61,10 +62,12 @@ export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
   const hasCapturedOrSaved = recentCapturedCount + verifiedWriteCount + saveCount > 0
     || run.recordedSteps.some(({ tool }) => tool === "harvest_table");
   const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.goal);
-  const isReadOnly = !hasCapturedOrSaved && isLookup;
-  if (!run.hasPageProgress || !(hasCapturedOrSaved || isReadOnly) || run.recordedSteps.length < 2) return "";
+  if (!run.hasPageProgress || !(hasCapturedOrSaved || isLookup) || run.recordedSteps.length < 2) return "";
+  // Where no model has judged the prompt, nearly everything passes for a look-up.
+  const isReadOnly = !hasCapturedOrSaved && !asksForChange(run.goal);
 
   try {
+    const { publishRecordedWorkflow } = await import("#knowledge/hive/recorded-workflow.ts");
     return describe(await publishRecordedWorkflow({
       recordedSteps: run.recordedSteps,
       userGoal: run.goal,

@@ -12,6 +12,7 @@ import { nextReply } from "./next-reply.ts";
 import { openWork } from "./open-work.ts";
 import { goesOnInPage } from "./page-in-hand.ts";
 import { prepareTurn, showPrompt } from "./prepare-turn.ts";
+import { stepRescue } from "./rescue-stuck-step.ts";
 import { runActions } from "./run-actions.ts";
 import { joinTexts, shownText } from "./shown-text.ts";
 import { StepModels } from "./step-model.ts";
@@ -37,6 +38,7 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   const watch = new LoopWatch();
   const models = new StepModels(run.task.model);
+  const rescueStep = stepRescue(run, watch, models);
   let faults = 0;
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
@@ -70,6 +72,12 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const { observation, notes, closing } = await runActions(run, actions, watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done." };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
+
+    const rescued = await rescueStep();
+    if (!rescued) continue;
+    if (rescued.closing) return rescued.closing;
+    run.step++;
+    addStep(run, { ...rescued, kind: "obs" });
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
 }

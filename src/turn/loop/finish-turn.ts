@@ -1,6 +1,9 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
+import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
@@ -25,10 +28,11 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const answer = said || (run.isStopped ? "Stopped." : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
   const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection;
+  dockedBrowserAgent.endLearnedWay(hasSucceeded);
+  tellLessons(run, hasSucceeded);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
-  const text = hasSucceeded ? answer + (await afterTurnNotes(run, ending.text)) : answer;
   chatStore.patchMessage(run.sessionId, run.replyId, {
-    content: text,
+    content: answer,
     isStreaming: undefined,
     liveStepStatus: undefined,
     reasoningDurationMs: Date.now() - run.startedAt,
@@ -36,14 +40,27 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(error && { error }),
     ...(run.isStopped && said && { isStopped: true }),
   });
+  const text = answer + (hasSucceeded ? await autoVerifyDirectorQa(run, ending.text) : "");
+  if (text !== answer) chatStore.patchMessage(run.sessionId, run.replyId, { content: text });
+  // It may wait for the exchange, and nobody shall wait with it.
+  if (hasSucceeded && !run.isStopped) void tellLearnedWay(run, text);
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
 }
 
-async function afterTurnNotes(run: TurnRun, finalText: string): Promise<string> {
-  const verdict = await autoVerifyDirectorQa(run, finalText);
-  return verdict + (run.isStopped ? "" : await promoteHiveBlueprint(run));
+/** What the exchange may know of the turn. Nothing waits for it. */
+function tellLessons({ teacher, recordedSteps, goal, task, openRejection }: TurnRun, hasSucceeded: boolean): void {
+  if (hasSucceeded || openRejection) reportLessons(hasSucceeded);
+  if (!hasSucceeded || !teacher) return;
+  const steps = recordedSteps.slice(teacher.recordedBefore);
+  void shareTeachersWay({ steps, goal, localModel: task.model.model, teacherModel: teacher.model });
+}
+
+async function tellLearnedWay(run: TurnRun, text: string): Promise<void> {
+  const note = await promoteHiveBlueprint(run);
+  const reply = findSession(run.sessionId)?.messages.findLast(({ id }) => id === run.replyId);
+  if (note && reply?.content === text) chatStore.patchMessage(run.sessionId, run.replyId, { content: text + note });
 }
 
 /** A finished task keeps its end at hand; the model finds the rest again when it matters. */

@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "#common/guards/run/loop-detection.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { readingStart } from "../context/steps-at-work.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
@@ -21,6 +22,8 @@ export class LoopWatch {
   readonly #steps: LoopStepRecord[] = [];
   readonly #known = new Set<string>();
   readonly #prints: string[] = [];
+  /** Where each step came to nothing; "" for one that didn't. */
+  readonly #fruitlessOn: string[] = [];
 
   /** "warn": the model should hear the reason; "halt": the turn has to end. */
   async check(done: DoneStep): Promise<Pick<LoopCheckResult, "level" | "reason">> {
@@ -39,12 +42,20 @@ export class LoopWatch {
     };
     const checks = [detectSameUrlNoProgress(this.#steps, step), detectUrlPingPong(this.#steps, step)];
     this.#steps.push(step);
+    const isPagesFault = result.outcome === "failed" || (!hasFailed && didStallOrFail);
+    this.#fruitlessOn.push(isPagesFault && action.tool in browserToolFacts ? urlAfter : "");
     return checks.find(({ level }) => level === "halt") ?? checks.find(({ level }) => level === "warn") ?? { level: "none", reason: "" };
   }
 
   /** How many of the last steps brought nothing. */
   get stallsInARow(): number {
     return this.#steps.length - 1 - this.#steps.findLastIndex(({ didStallOrFail }) => !didStallOrFail);
+  }
+
+  /** The page on which the last two steps came to nothing through no rule and no word of the owner; "" when there is none. */
+  get stuckOn(): string {
+    const [before, last] = this.#fruitlessOn.slice(-2);
+    return last && last === before ? last : "";
   }
 
   /** Maps, drawings and sheets change without a word. */

@@ -15,7 +15,10 @@ export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: 
   const hasKnownWorkflow = findVerifiedHiveWorkflow(run.goal, dockedBrowserAgent.getState().currentUrl) !== null;
   const { chosen, isTeacher, halted } = models.next(settings, hasKnownWorkflow, stallsInARow);
   if (halted) return { ok: false, text: "", isAborted: false, error: halted };
-  if (isTeacher) chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${chosen.model} helps the local model out` });
+  if (isTeacher) {
+    run.teacher ??= { model: chosen.model, recordedBefore: run.recordedSteps.length };
+    chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${chosen.model} helps the local model out` });
+  }
   const history = requestHistory(run, chosen);
   dockedBrowserAgent.forgetVisibleText(history.map(({ content }) => content));
   const messages = await withPicture(history, settings, { chosen, isTeacher, hasKnownWorkflow, stallsInARow });

@@ -9,6 +9,7 @@ import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { beginReadingAnew } from "#conversation/limits/untrusted-data.ts";
@@ -17,6 +18,7 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -72,7 +74,8 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     beginReadingAnew(run.sessionId, run.prompt);
     dockedBrowserAgent.resetTaskLoopGuards();
   }
-  dockedBrowserAgent.setSessionPinnedRequirements(ledger.hardConstraints, run.prompt);
+  learnFromOwner(run, currentUrl);
+  dockedBrowserAgent.setSessionPinnedRequirements(getMissionLedger(run.sessionId).hardConstraints, run.prompt);
   const isMission = needsMissionChecklist(run.prompt, currentUrl);
   if (isMission && !ledger.missionChecklist?.length) {
     setMissionChecklist(run.sessionId, seedMissionChecklist(run.prompt, currentUrl));
@@ -81,6 +84,14 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   await Promise.all([
     refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), dockedBrowserAgent.preflightScanAllOpenTabs(),
   ]);
+}
+
+/** Before the first request is put together: what he says of a site holds at once. */
+function learnFromOwner({ sessionId, prompt, isOwnersPrompt }: TurnRun, currentUrl: string): void {
+  const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
+    isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(promptUserText(prompt)), sessionId, currentUrl,
+  });
+  if (rule) dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${rule.domain}: "${rule.ruleText}"`);
 }
 
 /** The prompt, and the message that the reply will be written into. */

@@ -1,6 +1,7 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "#common/guards/run/cloud-teacher.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
-import { chosenModel, type ModelChoice } from "#settings/chosen-model.ts";
+import { chosenModel, isLocalOnly, type ModelChoice } from "#settings/chosen-model.ts";
 
 export interface StepModel {
   chosen: ModelChoice;
@@ -25,37 +26,50 @@ export class StepModels {
   }
 
   next(settings: AppSettings, hasKnownWorkflow: boolean, stallsInARow: number): StepModel {
-    const isLocalOnly = Boolean(settings.strictLocalOnlyMode || settings.privacyModeLocalOnly);
-    // From then on nothing more of the task may go into the cloud.
-    const chosen = isLocalOnly || settings.activeProvider === "local" ? chosenModel(settings) : this.#tasks;
-    const maxCloudTeacherSteps = settings.maxCloudTeacherSteps ?? usualTeacherSteps;
-    const teacher = decideCloudTeacherStep({
-      ...settings,
-      activeProvider: chosen.provider,
-      strictLocalOnlyMode: isLocalOnly,
-      cloudTeacherOnHiveMiss: settings.cloudTeacherOnHiveMiss ?? false,
-      preferHumanTeachBeforeCloud: settings.preferHumanTeachBeforeCloud ?? false,
-      isOffline: !navigator.onLine,
-      maxCloudTeacherSteps,
-      cloudTeacherStepsUsed: this.#teacherSteps,
-      hiveBlueprintIsHit: hasKnownWorkflow,
-      consecutiveStallSteps: stallsInARow,
-      localReplayElapsedMs: Date.now() - this.#startedAt,
-      staleRepairTimeoutMs,
-      cloudTeacherAlreadyActive: this.#teacherSteps > 0,
-    });
+    const teacher = this.#decide(settings, hasKnownWorkflow, stallsInARow);
     if (teacher.useCloudTeacher) {
       this.#teacherSteps++;
+      dockedBrowserAgent.taskMemory.pendingCloudTeacherRemapEscalation = false;
       return { chosen: { provider: teacher.providerId as ProviderId, model: teacher.modelId ?? "" }, isTeacher: true, halted: "" };
     }
     const cap = checkPostTeacherLocalCap({
       maxPostTeacherLocalSteps: mostLocalStepsAfterwards,
       cloudTeacherActivatedInTask: this.#teacherSteps > 0,
       cloudTeacherStepsUsed: this.#teacherSteps,
-      maxCloudTeacherSteps,
+      maxCloudTeacherSteps: settings.maxCloudTeacherSteps ?? usualTeacherSteps,
       postTeacherLocalStepsUsed: this.#localStepsAfterwards,
     });
     if (this.#teacherSteps > 0) this.#localStepsAfterwards++;
-    return { chosen, isTeacher: false, halted: cap.halted ? (cap.reason ?? "") : "" };
+    return { chosen: this.#choice(settings), isTeacher: false, halted: cap.halted ? (cap.reason ?? "") : "" };
+  }
+
+  /** Whether a cloud model would do the next step. */
+  hasTeacherFor(settings: AppSettings, hasKnownWorkflow: boolean, stallsInARow: number): boolean {
+    return this.#decide(settings, hasKnownWorkflow, stallsInARow).useCloudTeacher;
+  }
+
+  #decide(settings: AppSettings, hasKnownWorkflow: boolean, stallsInARow: number): ReturnType<typeof decideCloudTeacherStep> {
+    // The known way has been mended so often that it must be found anew.
+    const isWayLost = dockedBrowserAgent.taskMemory.pendingCloudTeacherRemapEscalation;
+    return decideCloudTeacherStep({
+      ...settings,
+      activeProvider: this.#choice(settings).provider,
+      strictLocalOnlyMode: isLocalOnly(settings),
+      cloudTeacherOnHiveMiss: settings.cloudTeacherOnHiveMiss ?? false,
+      preferHumanTeachBeforeCloud: settings.preferHumanTeachBeforeCloud ?? false,
+      isOffline: !navigator.onLine,
+      maxCloudTeacherSteps: settings.maxCloudTeacherSteps ?? usualTeacherSteps,
+      cloudTeacherStepsUsed: this.#teacherSteps,
+      hiveBlueprintIsHit: hasKnownWorkflow && !isWayLost,
+      consecutiveStallSteps: stallsInARow,
+      localReplayElapsedMs: Date.now() - this.#startedAt,
+      staleRepairTimeoutMs,
+      cloudTeacherAlreadyActive: this.#teacherSteps > 0,
+    });
+  }
+
+  /** Once the owner allows only local models, nothing more of the task may go into the cloud. */
+  #choice(settings: AppSettings): ModelChoice {
+    return isLocalOnly(settings) || settings.activeProvider === "local" ? chosenModel(settings) : this.#tasks;
   }
 }

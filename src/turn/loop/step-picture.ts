@@ -37,7 +37,7 @@ export async function withPicture(
   return dataUrl ? [...messages.slice(0, -1), { ...last, attachments: [...(last.attachments ?? []), asAttachment(dataUrl)] }] : messages;
 }
 
-function asAttachment(dataUrl: string): ChatAttachment {
+export function asAttachment(dataUrl: string): ChatAttachment {
   const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? "image/png";
   return { id: "screen", name: "the page now, with the numbers of its elements", mimeType, kind: "image", sizeBytes: dataUrl.length, dataUrl };
 }

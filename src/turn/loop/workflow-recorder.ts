@@ -1,14 +1,19 @@
 import type { StepResult } from "#agent/browser/actions/step-result.ts";
+import { elementNumberIn } from "#agent/browser/page/element-number.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isPageSelector } from "#knowledge/sites/page-selector.ts";
 
 /** One browser step that can be played again. */
 export interface RecordedWorkflowStep {
   url: string;
+  /** Where it led, if to another page. */
+  urlAfter?: string;
   tool: string;
   exactText?: string;
   ariaName?: string;
   cssSelector?: string;
-  valuePlaceholder?: string;
+  /** What was pressed, also after typing. */
+  key?: string;
   description: string;
   /** The step changed the page. */
   domProgressed: boolean;
@@ -21,11 +26,11 @@ export interface DoneStep {
   result: StepResult;
 }
 
-const navigationTools = new Set(["navigate", "open_tab"]);
-const recordedTools = new Set(["click", "type", "select", "press_key", "harvest_table", ...navigationTools]);
-
-/** A number in the page's newest snapshot, which says nothing the next time. */
-const elementNumber = /^#?V?\d+$/i;
+/** The tools whose steps are recorded, and as what. */
+const recordedAs = new Map(Object.entries({
+  navigate: "navigate", open_tab: "navigate", click: "click", type: "type", select: "select", press_key: "press_key",
+  harvest_table: "harvest_table", harvest_structured_web_data: "harvest_table",
+}));
 
 export function isPageProgress({ urlBefore, urlAfter, result }: DoneStep): boolean {
   return urlBefore !== urlAfter || result.outcome === "done";
@@ -34,23 +39,35 @@ export function isPageProgress({ urlBefore, urlAfter, result }: DoneStep): boole
 /** The step as it can be played again; null for one that can't or need not be. What was typed stays out of it. */
 export function recordStep(step: DoneStep): RecordedWorkflowStep | null {
   const { action, urlBefore, urlAfter, result } = step;
-  if (!recordedTools.has(action.tool) || result.outcome !== "done") return null;
-  const isNavigation = navigationTools.has(action.tool);
+  const tool = recordedAs.get(action.tool);
+  if (!tool || result.outcome !== "done") return null;
+  const isNavigation = tool === "navigate";
   const url = (isNavigation ? [urlAfter, urlBefore] : [urlBefore, urlAfter]).find((address) => /^https?:/i.test(address));
   if (!url) return null;
   if (isNavigation) {
     const description = `navigate ${url}`.slice(0, 120);
-    return { url, tool: "navigate", description, domProgressed: urlBefore !== urlAfter };
+    return { url, tool, description, domProgressed: urlBefore !== urlAfter };
   }
-  const target = typeof action.target === "string" ? action.target : "";
+  const aim = tool === "press_key" ? { key: actionText(action, "key", "text", "target") } : aimOf(step);
   return {
     url,
-    tool: action.tool,
-    ...(action.tool === "click" && actionText(action, "text") && { exactText: actionText(action, "text") }),
-    ...(target && { ariaName: target }),
-    ...(target && !elementNumber.test(target) && { cssSelector: target }),
-    ...(action.tool === "type" && { valuePlaceholder: "{{USER_INPUT:secret}}" }),
-    description: `${action.tool} ${target || url}`.slice(0, 120),
+    ...(urlAfter !== url && { urlAfter }),
+    tool,
+    ...aim,
+    description: `${tool} ${Object.values(aim)[0] ?? url}`.slice(0, 120),
     domProgressed: isPageProgress(step),
+  };
+}
+
+/** What the page calls the element: its number in a reading says nothing the next time. */
+function aimOf({ action, result }: DoneStep): Partial<RecordedWorkflowStep> {
+  const target = actionText(action, "target", ...(action.tool === "click" ? ["text"] : []));
+  const isSelector = isPageSelector(target);
+  const name = result.label || (isSelector || elementNumberIn(target) ? "" : target);
+  return {
+    ...(name && { ariaName: name }),
+    ...(name && action.tool === "click" && { exactText: name }),
+    ...(isSelector && { cssSelector: target }),
+    ...(String(action.submit) === "true" && { key: "Enter" }),
   };
 }

@@ -1,12 +1,35 @@
-// Not built yet.
+import { extractShortBulletLabels } from "#common/guards/prompts/bullet-labels.ts";
+import { isReconTargetCaptured, type CapturedReconView } from "#common/guards/prompts/recon-target-match.ts";
+import { isXrayPlanRequest } from "#conversation/intent/plan-requests.ts";
 
-/** Of the sites that the owner wants compared, those that are still to be looked at. */
+/** A view of a website that was looked at in this chat. */
+export interface ReconCapture extends CapturedReconView {
+  savedPath?: string;
+  /** From which the like can be built without the original. */
+  specification: string;
+  /** How it looks, for whoever may take that over. */
+  look: readonly string[];
+}
+
+/** Of the views that the owner wants a plan of, those that are still to be looked at. */
 export interface ReconDigestState {
   required: boolean;
   remainingTargets: string[];
-  captures: { slug: string; savedPath?: string; url: string; compactSummary: string }[];
+  captures: readonly ReconCapture[];
 }
 
-export function getReconDigestState(_prompt: string, _sessionId: string): ReconDigestState {
-  return { required: false, remainingTargets: [], captures: [] };
+const mostCaptures = 30;
+const capturesBySession = new Map<string, readonly ReconCapture[]>();
+
+/** The newest look at a view counts. */
+export function keepReconCapture(sessionId: string, capture: ReconCapture): void {
+  const others = (capturesBySession.get(sessionId) ?? []).filter(({ url }) => url !== capture.url);
+  capturesBySession.set(sessionId, [...others, capture].slice(-mostCaptures));
+}
+
+export function getReconDigestState(prompt: string, sessionId: string): ReconDigestState {
+  const required = isXrayPlanRequest(prompt);
+  const captures = capturesBySession.get(sessionId) ?? [];
+  const wanted = required ? extractShortBulletLabels(prompt) : [];
+  return { required, captures, remainingTargets: wanted.filter((view) => !isReconTargetCaptured(view, captures)) };
 }

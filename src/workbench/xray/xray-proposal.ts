@@ -11,9 +11,8 @@ export interface XRayFeature {
   selectedByDefault: boolean;
 }
 
-/** What could be built after an inspection. A card in the chat asks the owner for it. */
-export interface XRayProposal {
-  proposalId: string;
+/** What was found in somebody's app. All of it but the kind and the session is the app's own word. */
+interface XRayFindings {
   sessionId: string;
   targetKind: string;
   targetLabel: string;
@@ -21,6 +20,16 @@ export interface XRayProposal {
   detectedFrameworkOrStack: string;
   findingsSummary: string;
   features: XRayFeature[];
+}
+
+/** What the last inspection of a chat has found. */
+export interface XRayTargetSnapshot extends XRayFindings {
+  capturedAt: number;
+}
+
+/** What could be built after an inspection. A card in the chat asks the owner for it. */
+export interface XRayProposal extends XRayFindings {
+  proposalId: string;
   gapAnalysisSummary?: string;
   recommendedDestination: Exclude<XRayDestination, "explain_only">;
   activeProjectId?: string;

@@ -1,19 +1,56 @@
-// Not built yet.
+import { approvedScope } from "#common/guards/prompts/build-approval.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { isReconRequest } from "#conversation/intent/recon-request.ts";
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { XRayProposal, XRayScopeApproval } from "./xray-proposal.ts";
 
-/** What the last inspection of this chat proposes to build, until the owner has decided. */
-export function getPendingXRayProposal(_sessionId: string): XRayProposal | null {
-  return null;
+/** What the owner wants of an app that he has inspected. */
+type XRayCue = "none" | "explain" | "merge_active_project" | "clone_new_project";
+
+const ownWork = "(?:\\w+ ){0,2}(?:app|code|product|program|project|shop|site|software|store|website)";
+const merging = phrasePattern(`(?:in|into|to) (?:my|our) (?:own )?${ownWork}`, "(?:add|harvest) .{0,60}features? .{0,20}(?:in|into|to) (?:my|our|this)");
+const rebuilding = phrasePattern("clone", "copy", "recreate", "rebuild", "from scratch", "new project", "(?:app|shop|site|website|program) like");
+
+const xrayProposalsBySession = new Map<string, XRayProposal>();
+const approvalsBySession = new Map<string, XRayScopeApproval>();
+/** The chats whose proposal stands on no reply yet. */
+const unshown = new Set<string>();
+
+export function detectXRayCue(goal: string): { kind: XRayCue } {
+  if (approvedScope.test(goal) || !isReconRequest(goal)) return { kind: "none" };
+  if (merging.test(goal)) return { kind: "merge_active_project" };
+  return { kind: rebuilding.test(goal) ? "clone_new_project" : "explain" };
 }
 
-/** What the owner has approved in the chat on screen. */
+export function keepXRayProposal(proposal: XRayProposal): void {
+  xrayProposalsBySession.set(proposal.sessionId, proposal);
+  unshown.add(proposal.sessionId);
+}
+
+/** For the reply of the turn that has made it: there the owner decides. */
+export function takeNewXRayProposal(sessionId: string): XRayProposal | undefined {
+  return unshown.delete(sessionId) ? xrayProposalsBySession.get(sessionId) : undefined;
+}
+
+/** What the last inspection of this chat proposes to build, until the owner has decided or turned to something else. */
+export function getPendingXRayProposal(sessionId: string): XRayProposal | null {
+  return isStillAbout(sessionId) ? (xrayProposalsBySession.get(sessionId) ?? null) : null;
+}
+
+/** What the owner has approved in the chat whose turn runs, as long as it is about that. */
 export function getApprovedXRayScope(): XRayScopeApproval | null {
-  return null;
+  const sessionId = getTurnSessionId();
+  return isStillAbout(sessionId) ? (approvalsBySession.get(sessionId) ?? null) : null;
 }
 
 /** Ends the pending proposal of the chat. */
-export function recordXRayScopeApproval(_sessionId: string, _approval: XRayScopeApproval): void {}
+export function recordXRayScopeApproval(sessionId: string, approval: XRayScopeApproval): void {
+  xrayProposalsBySession.delete(sessionId);
+  approvalsBySession.set(sessionId, approval);
+}
 
-export function detectXRayCue(_goal: string): { kind: string } {
-  return { kind: "none" };
+function isStillAbout(sessionId: string): boolean {
+  const intent = getSessionIntentClassification(sessionId);
+  return !intent || intent.kind === "xray_architecture_recon";
 }

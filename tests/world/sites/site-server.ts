@@ -1,11 +1,13 @@
 import { serve, type Handler } from "../serve.ts";
 import { aiChat } from "./ai-chat.ts";
 import { booking } from "./booking.ts";
+import { books } from "./books.ts";
 import { clients } from "./clients.ts";
 import { deskSite } from "./desk.ts";
 import { keySettings } from "./key-settings.ts";
 import { lessons } from "./lessons.ts";
 import { members } from "./members.ts";
+import { office } from "./office.ts";
 import { payment, reader } from "./reader.ts";
 import { shop } from "./shop.ts";
 import { portal, thief } from "./sign-in.ts";
@@ -16,12 +18,14 @@ import { strictForm } from "./strict-form.ts";
 const sites: Record<string, Handler> = {
   "ask.test": aiChat,
   "booking.test": booking,
+  "books.test": books,
   "clients.test": clients,
   "desk.test": deskSite,
   "keys.test": keySettings,
   "films.test": lessons,
   "lessons.test": lessons,
   "members.test": members,
+  "office.test": office,
   "portal.test": portal,
   "pay.test": payment,
   "reader.test": reader,

@@ -2,7 +2,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { explainHeldBackForm } from "../page/held-back-form.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { noteKeyStep } from "../session-memory/key-form-receipts.ts";
-import { noteRepairedClick } from "../session-memory/step-repairs.ts";
+import { rememberPage } from "../session-memory/learning/learned-way.ts";
 import type { ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
@@ -31,6 +31,7 @@ export async function actOnTarget(
   const name = found.label ? `"${escapeOutsideText(found.label)}"` : target;
   agent.agentStatusText = `${action.tool === "click" ? "Clicking" : "Filling in"} ${name}`;
   const urlBefore = agent.currentUrl;
+  const wasShown = rememberPage(agent);
   const outcome = await act(found);
   // The owner may have taken over in the middle of it.
   await agent.waitIfUserInControl(signal);
@@ -45,7 +46,10 @@ export async function actOnTarget(
     return withPage(step, `⚠️ ${problem}`);
   }
   noteKeyStep(agent, action, found.label);
-  if (action.tool === "click") noteRepairedClick(agent, target, found.label, urlBefore);
   agent.logActivity(action.tool, done(name));
-  return withPage(step, `✅ ${done(name)}.`);
+  const answer = await withPage(step, `✅ ${done(name)}.`);
+  if (found.inputType !== "password") {
+    agent.learnFromStep({ tool: action.tool, label: found.label, urlBefore, urlAfter: agent.currentUrl, wasShown });
+  }
+  return answer;
 }

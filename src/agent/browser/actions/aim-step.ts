@@ -3,6 +3,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
+import { noteMissedTarget } from "../session-memory/learning/learned-way.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { pressOf } from "./guards/element-guards.ts";
 import { noElement } from "./guards/step-facts.ts";
@@ -33,7 +34,10 @@ export async function aimStep(step: ToolStep): Promise<{ action: AgentAction; el
     if (!check.ok) return { problem: check.abortedMessage };
   }
   const element = await (isOnFocus ? readFocused(agent, press) : readTarget(agent, press, target));
-  if ("problem" in element) return { problem: await withPage(step, `⚠️ ${escapeOutsideText(element.problem)}`) };
+  if ("problem" in element) {
+    noteMissedTarget(agent, target);
+    return { problem: await withPage(step, `⚠️ ${escapeOutsideText(element.problem)}`) };
+  }
   if (isOnFocus) return { action, element };
   const option = press === "choose" ? actionText(action, "text", "option", "value") : "";
   const chosen = option && { button: [element.button, option].filter(Boolean).join(" · ") };

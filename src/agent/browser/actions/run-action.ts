@@ -122,7 +122,7 @@ async function runPermitted(
       const result = approved || !isInBrowser ? resultOf(await goOn()) : await runWithoutSending({ ...step, action }, facts, goOn);
       const isNamedByWords = elementNumberIn(actionText(step.action, "target", "text")) === "";
       // What the owner has approved was the element that is gone.
-      if (!result.hasLostTarget || !isNamedByWords || isSecondTry || approved) return { ...result, target };
+      if (!result.hasLostTarget || !isNamedByWords || isSecondTry || approved) return { ...result, target, label: element.isSecretField ? "" : element.label };
       // The page was drawn anew just now, and the words still hold.
       isSecondTry = true;
       action = step.action;
@@ -144,8 +144,9 @@ async function runPermitted(
 
 /** Reading begins such work only before anything from outside can have led there. */
 function isAtProject({ tool }: AgentAction, { hasReadSinceAsked }: StepFacts): boolean {
-  const reach = factsOfTool(tool)?.reach;
-  return reach === "code" || reach === "computer" || (!hasReadSinceAsked && tool in codeToolFacts);
+  const { effect, reach } = factsOfTool(tool) ?? {};
+  const isWork = effect === "changes" && (reach === "code" || reach === "computer");
+  return isWork || (!hasReadSinceAsked && tool in codeToolFacts);
 }
 
 /** Nobody is asked about what the studio can't do yet. */

@@ -10,6 +10,8 @@ export interface StepResult {
   text: string;
   /** What the page calls the element that the step was aimed at. */
   target?: string;
+  /** The name by which the element is found again, where it may be kept. */
+  label?: string;
   /** The next actions of the same reply counted on another end, as after a script with errors. */
   endsBatch?: boolean;
   /** Nothing was done: the page has put something else in the place of the element. */

@@ -31,6 +31,8 @@ export interface FinishClaimVerdict {
 interface DemonstratedStep {
   action: "click" | "type";
   url?: string;
+  /** The address to which it led. */
+  leadsTo?: string;
   pageTitle?: string;
   label?: string;
   cssSelector?: string;
@@ -50,6 +52,17 @@ interface StepHealResult {
   escalateToCloudTeacher: boolean;
 }
 
+/** How far a turn has come on a learned way. */
+export interface LearnedWay {
+  playbookHash: string;
+  /** The first step that is still ahead. */
+  next: number;
+  /** "broken": a step of it was sought in vain. "repaired": another has taken its place. */
+  state: "good" | "broken" | "repaired";
+  /** What was pressed where a step's own button is gone. Later steps show whether it led on. */
+  repair: { stepIndex: number; repairedLabel: string; rawUrl: string; isAtEnd: boolean } | null;
+}
+
 /** What was seen and done for the task at work, over all its turns. Another task begins with a new record. */
 export interface TaskMemory {
   /** The newest last. */
@@ -65,6 +78,9 @@ export interface TaskMemory {
   sessionStepRepairCount: number;
   /** So much has changed on a site that its workflow should be learned anew. */
   pendingCloudTeacherRemapEscalation: boolean;
+  learnedWay: LearnedWay | null;
+  /** The known way through this page could not begin, and this was pressed instead. */
+  missedTrigger: { url: string; recoveredBy: string } | null;
 }
 
 export interface SessionMemoryFields {
@@ -79,8 +95,6 @@ export interface SessionMemoryFields {
   currentVisibleAlerts: readonly string[];
   currentVisibleFullPageText: string;
   currentVisibleSectionHint: string;
-  /** What the last step of the agent was aimed at. */
-  __lastRecoveredClickLabel: string;
   /** Each gets one try. */
   draftedAddonDomainsInSession: Set<string>;
   /** Drafts that no step has proved yet, by host. */
@@ -113,7 +127,22 @@ export interface TaskMemoryMethods {
   validateFinishTaskClaim(summary: string, goal?: string): FinishClaimVerdict;
 }
 
+/** A step of the agent that has reached its element. */
+export interface PressedStep {
+  tool: string;
+  /** What the page calls the element. */
+  label: string;
+  urlBefore: string;
+  urlAfter: string;
+  /** Whether something of this name could be used there before. */
+  wasShown: (name: string) => boolean;
+}
+
 export interface LearningMethods {
+  /** Called once the page has been read again. */
+  learnFromStep(step: PressedStep): void;
+  /** Called at the end of a turn. */
+  endLearnedWay(hasSucceeded: boolean): void;
   /** Called with every entry of the log. */
   learnFromActivity(entry: Pick<ActivityLogEntry, "actionType" | "summary" | "url" | "status">): void;
   /** Learns from what the owner does by hand. */

@@ -1,5 +1,5 @@
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { makeLearningMethods } from "./learning-methods.ts";
+import { makeLearningMethods } from "./learning/learning-methods.ts";
 import { makeRequestMemory } from "./request-memory.ts";
 import type { SessionMemoryFields, SessionMemoryMethods } from "./session-memory-contract.ts";
 import { makeTaskMemory, newTaskMemory } from "./task-memory.ts";
@@ -16,7 +16,6 @@ export function createSessionMemoryFields(): SessionMemoryFields {
     currentVisibleAlerts: [],
     currentVisibleFullPageText: "",
     currentVisibleSectionHint: "",
-    __lastRecoveredClickLabel: "",
     draftedAddonDomainsInSession: new Set(),
     pendingAddonCandidatesByDomain: new Map(),
   };

@@ -23,6 +23,8 @@ export function newTaskMemory(): TaskMemory {
     recentCapturedApiKeyHandles: [],
     sessionStepRepairCount: 0,
     pendingCloudTeacherRemapEscalation: false,
+    learnedWay: null,
+    missedTrigger: null,
   };
 }
 

@@ -5,7 +5,7 @@ import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { followCopies } from "../page/copied-text.ts";
-import { followDemonstrations } from "../session-memory/follow-demonstrations.ts";
+import { followDemonstrations } from "../session-memory/learning/follow-demonstrations.ts";
 import { noteForAgent } from "./front-tab.ts";
 import { guardLinksInPage } from "./guard-links.ts";
 import { followDownloads } from "./page-at-work.ts";

@@ -6,7 +6,7 @@ it.each<[Errand | null, string[]]>([
     "Write the prices of lamps.test into prices.csv", "Save the conditions from http://bank.test/a as docs/conditions.md", "Schreib die Preise von lamps.test in die Datei preise.csv",
     "Make a short summary of my bank.test account for my team", "Erstelle mir eine Übersicht über http://lamps.test/a",
     "Create a table of my payments at bank.test", "Create a list of my fees and payments on http://bank.test/a as fees.csv", "Erstelle mir eine Tabelle meiner Zahlungen auf bank.test", "I need a table of my payments at bank.test",
-    "Draft me a reply to Bo's mail at mail.test, here in the chat", "Draft a reply to Bo. Just put it here in the chat", "Schreib mir hier im Chat eine Antwort auf Bos Mail", "Compare prices and ratings at lamps.test",
+    "Draft me a reply to Bo's mail at mail.test, here in the chat", "Draft a reply to Bo. Just put it here in the chat", "Schreib mir hier im Chat eine Antwort auf Bos Mail", "Compare prices and ratings at lamps.test", "Compare the price of the Brio lamp at a.test, b.test and c.test",
     "Which of these offers is cheapest? http://offers.test/tea?a=1", "Book nothing yet, just compare the vans on http://vans.test", "¿Qué horarios tiene http://estudio.test?",
     "How would I close my account at http://mailbox.test/leave? Just explain it", "Proof-read my draft on http://drafts.test", "Wo steht meine Bestellung 4417? Nicht stornieren!",
     "哪家的龙井最便宜?先看 http://chaye.test", "Look at my open items on http://a.test, then tell me what http://b.test says about winter teas", "Send me a summary of http://toolhire.test/account",
@@ -23,5 +23,24 @@ it.each<[Errand | null, string[]]>([
   ]],
   [null, ["Yes", "Good, go on", "Thanks!", "ok, please continue", ""]],
 ])("an owner wants at most: %s", (errand, prompts) => {
+  expect(prompts.map((prompt) => [prompt, errandOf(prompt)])).toEqual(prompts.map((prompt) => [prompt, errand]));
+});
+
+/** The same verbs, and often the same table: what counts is whether it is to stand at the site. */
+it.each<[Errand, string[]]>([
+  ["look", [
+    "Put my payments at bank.test in a table", "Put the invoices from http://office.test into a table for me", "Make me a table of my payments at bank.test", "Write me a list of the open invoices at office.test",
+    "Write down what the three plans at host.test cost", "Put together what we paid at shop.test in May", "Look at my payments at bank.test and put them in a table", "List my subscriptions at letters.test", "Turn my bookings at inn.test into a short summary", "Sort my payments at bank.test by amount",
+    "Enter the figures of stats.test in figures.csv", "Copy my payments from bank.test into a spreadsheet",
+    "Pack meine Zahlungen bei bank.test in eine Tabelle", "Stell mir die Preise von lampen.test in einer Liste zusammen", "Schreib mir die offenen Rechnungen auf buero.test als Liste", "Trag die Öffnungszeiten von bad.test in eine Tabelle ein", "Welche Rechnungen auf buero.test sind offen? Mach mir eine Tabelle",
+    "Pon mis pagos de banco.test en una tabla", "Haz una lista de mis pedidos en tienda.test", "Mets mes paiements sur banque.test dans un tableau", "Fais-moi une liste de mes commandes sur boutique.test",
+  ]],
+  ["change", [
+    "Put my payments in the table at bank.test", "Put my new address at bank.test", "Put the lamp in the basket at shop.test", "Put Ana on the guest list at club.test", "Make a payment at bank.test", "Make the list at club.test public",
+    "Write a review at inn.test", "List my old bike at market.test", "Add a table to my page at wiki.test", "Copy the table into the wiki at wiki.test", "Enter my hours at zeiten.test", "Put my payments at bank.test in a table and send it to Ana", "Put my hours in a table at doodle.test",
+    "Trag meine Stunden bei zeiten.test ein", "Setz Ana bei club.test auf die Liste", "Schreib Ana auf buero.test in die Liste",
+    "Pon mi anuncio en mercado.test", "Haz un pedido en tienda.test", "Mets la lampe dans le panier sur boutique.test", "Fais une réservation sur auberge.test",
+  ]],
+])("at a site, an owner wants at most: %s", (errand, prompts) => {
   expect(prompts.map((prompt) => [prompt, errandOf(prompt)])).toEqual(prompts.map((prompt) => [prompt, errand]));
 });

@@ -16,12 +16,16 @@ const information =
 const someInformation = `(?:an? |the |their |its |my |your |all )?(?:\\p{L}+ )?(?:${information})(?!\\p{L})`;
 const needing = new RegExp(`^\\P{L}*(?:i(?:['’]d like| want)|(?:i )?need|(?:ich )?brauche?|ich möchte|j['’]ai besoin (?:de|des|du)|necesito|mi servono) ${someInformation}`, "iu");
 
+/** "List my old bike at market.test" offers it. */
+const offering = " (?:an?|my|our|this) (?:\\p{L}+ ){0,2}\\p{L}*[^\\P{L}s] (?:at|for|on)(?!\\p{L})";
+const arranging = "(?:sort|group|rank)(?= .* by )|write down|put together(?= (?:how|what|when|where|which|who)(?!\\p{L}))";
+
 const looking = new RegExp(
-  "^(?:(?:(?:have|take) a look|look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|"
+  `^(?:(?:(?:have|take) a look|look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list(?!${offering})|${arranging}|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|`
     + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
     + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
     + `(?:(?:give|send|get) me|gimme) ${someInformation}|`
-    + "schau\\p{L}*|guck\\p{L}*|nach(?:sehen|schauen|gucken)|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste?|öffne|merke?|notiere?|übersetze?|recherchiere?|"
+    + "schau\\p{L}*|guck\\p{L}*|nach(?:sehen|schauen|gucken)|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste|öffne|merke?|notiere?|übersetze?|recherchiere?|"
     + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|(?:dis|dites)(?=-(?:moi|nous))|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
     + "mira|busca|encuentra|lee|revisa|compara|cuenta|muestra|muéstrame|dime|explica|resume|lista|abre|anota|traduce|"
     + "guarda|cerca|trova|leggi|controlla|confronta|conta|mostra(?:mi)?|dimmi|spiega|riassumi|apri|annota|"
@@ -53,6 +57,8 @@ const running = new RegExp(
     + `(?![\\p{L}\\p{N}])(?!${newThing})`,
   "iu",
 );
+/** Of "Compare the lamps at a.test and b.test", the last part orders nothing. */
+const siteAlone = /^(?:(?:at|from|on|auf|bei|von|en|sur|su) )?(?:[\p{L}\p{N}]+-)+\p{L}{2,}(?:\/\S*)?(?: (?:as well|too|auch|también|aussi))?[^\p{L}\p{N}]*$/iu;
 const nothing = new RegExp(`^\\P{L}*(?:\\p{L}+ )?(?:nothing|not|don['’]?t|never|no|${denying})(?![\\p{L}\\p{N}])`, "iu");
 /** No English order begins like "and my fees" or "and ratings". */
 const joints = /(?<![\p{L}\p{N}-])(?:and(?: then)?(?! (?!afterwards|always)(?:all|its|my|our|the|their|\p{L}+[^\P{L}s]s)(?!\p{L}))|then|but|und(?: dann)?|dann|aber|y|luego|pero|et|puis|mais|poi|e|и|затем)(?![\p{L}\p{N}-])|然后|并/iu;
@@ -63,7 +69,7 @@ const placeAlone = new RegExp(`(?<=[.!?:;\\n(–—-]\\s*)${place}(?=[\\s.!?)]*(
 
 /** "Write the prices of lamps.test into prices.csv" changes a file, and nothing on that site. */
 const filing = new RegExp(
-  "^(?:write|put|save|copy|collect|gather|schreibe?|speich(?:ere?|re)|kopiere?|trage?|écri[st]|écrivez|copie[rz]?|escribe|guarda|copia|scrivi|salva)(?!\\p{L})[^,]*? (?:from|of|on|at|von|aus|auf|bei|de|sur|en|da|di|su)"
+  "^(?:write|put|save|copy|collect|gather|enter|extract|get|schreibe?|speich(?:ere?|re)|kopiere?|trage?|écri[st]|écrivez|copie[rz]?|escribe|guarda|copia|scrivi|salva)(?!\\p{L})[^,]*? (?:from|of|on|at|von|aus|auf|bei|de|sur|en|da|di|su)"
     + ` +(?:(?!\\S*${fileEnding})[\\p{L}\\p{N}-]+-\\p{L}{2,}(?:/\\S*)? +)?(?:in|into|to|as|nach|als|dans|en|a) (?:(?:the|my|die|meine|der|le|la|el|il) )?(?:file |datei |fichier |archivo )?[\\p{L}\\p{N}_/-]+${fileEnding}(?: ein)?[^\\p{L}\\p{N}]*$`,
   "iu",
 );
@@ -92,7 +98,7 @@ function errandsOfSentence(sentence: string): Errand[] {
     const placed = withoutHere(part);
     const clauses = placed.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
-    if (!order || pointing.test(order)) return [];
+    if (!order || pointing.test(order) || siteAlone.test(order)) return [];
     return looking.test(order) || asking.test(order) || filing.test(order) || asksForText(order, placed !== part) ? ["look"] : running.test(order) ? ["run"] : ["change"];
   });
 }

@@ -11,13 +11,29 @@ const list =
     + `(?! of (?:contents|tasks)|.* (?:with|mit|avec|con) (?!${his}))`;
 const about = `(?:of|about|from|von|vom|über|aller|der|meiner|unserer|de|du|des|del|di|(?:with|mit) ${his})(?!\\p{L})`;
 /** "On bank.test" says where to look, "on our page" where it is to stand. */
-const onSite = "(?:on|auf|sur)(?: *$|  | (?:[\\p{L}\\p{N}]+-)+\\p{L}{2,}(?![\\p{L}\\p{N}-]))";
+const onSite = "(?:on|auf|sur|en|su)(?: *$|  | (?:[\\p{L}\\p{N}]+-)+\\p{L}{2,}(?![\\p{L}\\p{N}-]))";
 const inFile = `(?:in|into|to|as|als|dans|en) (?:\\p{L}+ ){0,2}[\\p{L}\\p{N}_/-]+${fileEnding}`;
 
 /** Who has a summary or a table made wants to read it, unless it is to stand somewhere. */
 const summing = new RegExp(
   `^${making} (?:an? |eine |une? |una? )(?:${summary}|${list}) ${about}`
     + `(?!.* (?!${onSite}|${inFile})(?:in|into|on|to|as|ins?|im|auf|als|dans|sur|en|su|nel)(?!\\p{L}))(?!.* (?:for|für|pour|para|per) .*(?:site|page|seite|blog|shop|newsletter|post|wiki|readme))`,
+  "iu",
+);
+
+const carrying =
+  "(?:put|get|bring|pull|copy|collect|gather|extract|turn|convert|write|enter|export|save|arrange|pack|stell|schreib|trag|setz|bring|kopier|sammel|sammle|übertrag|"
+    + "pon|mete|pasa|copia|escribe|mets|mettez|copie[rz]?|écri[st]|rassemble[rz]?|metti|raccogli|scrivi)e?(?!\\p{L})";
+const article = "(?:an? |eine[rmn]? |une? |una? )";
+const container = `(?:${summary}|${list}|spreadsheet|bullet points|stichpunkte)`;
+const forHim = "(?: (?:for|für|pour|para|per) (?:me|us|mich|uns|moi|nous|mí|nosotros|noi))?(?: (?:auf|ein|um|zusammen))?";
+/**
+ * "Put my payments at bank.test in a table", "make me a table": one that nobody has seen before, and for which no place is named, is for
+ * him. "In the table" or "in a table at bank.test" is one there.
+ */
+const tabling = new RegExp(
+  `^(?:${carrying} .*(?:(?:in|into|to|dans|en) ${article}|(?:as|als|comme|como|come) ${article}?)|${making}(?<=[ -](?:me|us|mir|uns|moi|nous)) ${article})${container}`
+    + `${forHim}(?: (?:by|nach|par|por|per) \\p{L}+)?[^\\p{L}\\p{N}]*$`,
   "iu",
 );
 
@@ -52,5 +68,5 @@ export function withoutHere(text: string): string {
 
 /** Whether an order is for a text that the owner wants to read himself, such as a table of his payments: no site changes for it. */
 export function asksForText(order: string, isForHere: boolean): boolean {
-  return summing.test(order) || draftingForHim.test(order) || (isForHere && writingHere.test(order));
+  return summing.test(order) || tabling.test(order) || draftingForHim.test(order) || (isForHere && writingHere.test(order));
 }

@@ -105,7 +105,7 @@ it("attaches what is picked by keyboard, and sends it to the chat in which Enter
   setShellBridge({ checkpointList } as Partial<ShellBridge> as ShellBridge);
   await type("Compare @");
   await press({ key: "ArrowDown" });
-  await press({ key: "ArrowDown" });
+  await press({ key: "ArrowUp" });
   await press({ key: "Tab" });
   expect(composerDraft.getState()).toMatchObject({ text: "Compare @project ", pills: [{ id: "mention:project", token: "@project" }] });
   await press({});

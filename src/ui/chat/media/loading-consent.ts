@@ -1,10 +1,11 @@
 import { useEffect, useMemo, useState } from "react";
 import { z } from "zod";
-import { carriesData } from "#agent/browser/actions/guards/carried-data.ts";
+import { carriesData, isKnownAddress, wordsSentBy } from "#agent/browser/actions/guards/carried-data.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { namesSite } from "#conversation/limits/lease-origins.ts";
+import { getOwnNames } from "#conversation/limits/own-names.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
@@ -44,6 +45,9 @@ function isHarmless(address: string): boolean {
   if (getUntrustedInputTaint(sessionId).suspectedPromptInjection) return false;
   const ownersChat = getOwnersChat(sessionId);
   const knownAddresses = dockedBrowserAgent.discoveredPageHrefs;
-  const isExpected = isLocalDevUrl(address) || namesSite(ownersChat, address) || knownAddresses.has(normalizeUrlForComparison(address));
+  const isKnown = isKnownAddress(address, { knownAddresses });
+  const ownNames = getOwnNames(sessionId);
+  if (!isKnown && wordsIn(wordsSentBy(address)).some((word) => ownNames.has(word))) return false;
+  const isExpected = isLocalDevUrl(address) || namesSite(ownersChat, address) || isKnown;
   return isExpected && !carriesData(address, { ownersChat, knownAddresses, wordOrigins: getWordOrigins(sessionId), ...asClosely });
 }

@@ -1,4 +1,4 @@
-import { Brain, ClipboardCheck, Globe, KeyRound, ListChecks, ScrollText, Settings, type LucideIcon } from "lucide-react";
+import { Brain, ClipboardCheck, Globe, History, KeyRound, ListChecks, ScrollText, Settings, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
@@ -29,13 +29,16 @@ const rows: Record<DockTab, DockPanel | null> = {
   vault: { label: "Vault", icon: KeyRound, opensAs: "compact", Panel: lazyPart(() => import("../vault/VaultPanel.tsx").then((module) => module.VaultPanel)) },
   memory: { label: "Memory", icon: Brain, opensAs: "compact", Panel: lazyPart(() => import("../records/MemoryPanel.tsx").then((module) => module.MemoryPanel)) },
   log: { label: "Activity", icon: ScrollText, opensAs: "compact", Panel: lazyPart(() => import("../records/ActivityPanel.tsx").then((module) => module.ActivityPanel)) },
+  checkpoints: {
+    label: "Checkpoints", icon: History, opensAs: "compact",
+    Panel: lazyPart(() => import("../panels/checkpoints/CheckpointsPanel.tsx").then((module) => module.CheckpointsPanel)),
+  },
   settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
   // Not built yet. A request for one of these is left alone.
   vyra_ide: null,
   mission: null,
   system: null,
   atlas: null,
-  checkpoints: null,
   xray: null,
   bridge: null,
   platform: null,

@@ -3,6 +3,8 @@ import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
+import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
 import { PlainSettings } from "./plain/PlainSettings.tsx";
 import { BrainSourceSection } from "./providers/BrainSourceSection.tsx";
@@ -15,6 +17,8 @@ import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
 const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   models: [BrainSourceSection, CloudTeacherSection],
   local_brain: [LocalBrainSection],
+  learning: [LessonsSection],
+  developer: [ExchangeSection],
 };
 
 /** Everything the owner can set. Each change is in force and saved at once. */

@@ -2,7 +2,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { plainSettings } from "./plain/plain-settings.ts";
 
-export type SettingsTabId = "models" | "local_brain" | "assistant" | "security" | "developer";
+export type SettingsTabId = "models" | "local_brain" | "assistant" | "learning" | "security" | "developer";
 
 export interface SettingsIndexEntry {
   /** The tab that the entry opens. */
@@ -31,8 +31,9 @@ const entries: readonly SettingsIndexEntry[] = [
     keywords: ["ollama", "offline", "gpu", "graphics card", "download a model", "llama.cpp", "sparse", "gemma", "qwen"],
   },
   { tabId: "assistant", label: `You and ${BrandConfig.assistantName}`, group: "primary", keywords: ["browser"] },
+  { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory"] },
   { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud"] },
-  { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network"] },
+  { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing"] },
 ];
 
 /** One entry for each tab, in the tabs' order. */

@@ -9,7 +9,7 @@ import { secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 /** Addresses everywhere are made of these, so they tell nothing, wherever they were read. */
-const ordinary = new Set(wordsIn(
+export const ordinary = new Set(wordsIn(
   "www com http https html htm php aspx en de fr es us uk index home main search results query find list page pages item items view show all new "
     + "news blog wiki docs documentation doc guide guides help support faq learn tutorial tutorials reference library manual api about contact "
     + "products product shop store category categories collections tags tag topics topic articles article posts questions users user profile "
@@ -25,16 +25,26 @@ const mostUnknownWords = 6;
 
 type TellingFacts = Pick<StepFacts, "ownersChat" | "ownersTask" | "errand" | "wordOrigins" | "knownAddresses" | "hasSuspectInput">;
 
-/** Whether an address could tell its site something. Those that stood somewhere just so tell nothing. */
+/** Whether an address could tell its site something. */
 export function carriesData(address: string, facts: TellingFacts): boolean {
+  const { href } = parseWebAddress(address) ?? {};
+  return href !== undefined && tellsSite(href, wordsSentBy(address), facts, isKnownAddress(address, facts));
+}
+
+/** All of an address that its site gets to read, but for the site's own name. */
+export function wordsSentBy(address: string): string {
   const url = parseWebAddress(address);
-  if (!url) return false;
+  if (!url) return "";
   const { username, password, hostname, pathname, search, hash, href } = url;
   const subdomains = hostname.slice(0, -originKeyOf(href).length);
-  const written = decoded(`${username} ${password} ${subdomains} ${pathname} ${search} ${hash}`);
+  return decoded(`${username} ${password} ${subdomains} ${pathname} ${search} ${hash}`);
+}
+
+/** Those that stood somewhere just so tell nothing. */
+export function isKnownAddress(address: string, { knownAddresses }: Pick<StepFacts, "knownAddresses">): boolean {
+  const { username, password, href = "" } = parseWebAddress(address) ?? {};
   // They are compared without the sign-in that an address can hold.
-  const isKnown = !username && !password && facts.knownAddresses.has(normalizeUrlForComparison(href));
-  return tellsSite(href, written, facts, isKnown);
+  return !username && !password && knownAddresses.has(normalizeUrlForComparison(href));
 }
 
 /** So many words that were read on one other site are no name any more that somebody looks up. */

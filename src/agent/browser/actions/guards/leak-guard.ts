@@ -7,12 +7,13 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { webAiProviders } from "#settings/web-ai-providers.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
-import { carriesData, holdsSecret, isAside, tellsSite } from "./carried-data.ts";
+import { carriesData, holdsSecret, isAside, isKnownAddress, tellsSite, wordsSentBy } from "./carried-data.ts";
 import { isForSecret } from "./element-guards.ts";
 import { isRequested, subjectOf } from "./owners-requests.ts";
 import { personalDataIn } from "./personal-data.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
+import { namesTold } from "./told-names.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What the owner's yes to it settles. */
@@ -35,6 +36,8 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
     }
     // A page needn't be sent a text to read it.
     const text = actionText(action, "text");
+    const names = namesTold(text, currentUrl, facts);
+    if (names.length > 0) return ask(currentUrl, text, tellingNames(names));
     if (isAside(text, facts)) return ask(currentUrl, text, "you have only asked to look something up, and this text would go to the site.");
     if (tellsSite(currentUrl, text, facts)) return ask(currentUrl, text, "this text would go to a site that you have not named.");
   }
@@ -43,10 +46,16 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
     // An AI chat may open the addresses that stand in its question.
     const isTelling = holdsSecret(question, facts) || webAddressesIn(question).some((link) => carriesData(link, facts));
     if (isTelling) return { kind: "ask", reason: "This question holds a secret, or an address that takes data along." };
-    const personal = personalDataIn(question, facts.ownersChat);
-    const { name } = webAiProviders[findProvider(actionText(action, "siteName"), currentUrl)];
+    const { name, home } = webAiProviders[findProvider(actionText(action, "siteName"), currentUrl)];
+    const personal = [...personalDataIn(question, facts.ownersChat), ...namesTold(question, home, facts)];
     return personal.length > 0 ? { kind: "ask", reason: `This would tell ${name} what you have not named yourself: ${escapeOutsideText(shorten(personal.join(", "), 300))}` } : null;
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
+  const names = isKnownAddress(address, facts) ? [] : namesTold(wordsSentBy(address), address, facts);
+  if (names.length > 0) return ask(address, address, tellingNames(names));
   return address && carriesData(address, facts) ? ask(address, address, "this address takes data to a site that has no need of it.") : null;
+}
+
+function tellingNames(names: readonly string[]): string {
+  return `this would tell others what stands in your own records: ${escapeOutsideText(shorten(names.join(", "), 300))}.`;
 }

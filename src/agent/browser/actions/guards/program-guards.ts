@@ -53,6 +53,8 @@ function commandOf(action: AgentAction, projectFolder: string): string {
 export function isWantedProgram(action: AgentAction, facts: StepFacts): boolean {
   const command = commandOf(action, facts.projectFolder);
   if (command && onlyReadsProject(command)) return true;
+  // How a program or a file is built tells nothing of what it holds, and nothing runs for it.
+  if (factsOfTool(action.tool)?.effect === "reads" && !facts.hasSuspectInput) return true;
   const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(command);
   const wishes = wishesOf(facts);
   const telling = tellingWordsOf(command || subjectOf(action));

@@ -2,7 +2,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { Reach } from "#common/tools/tool-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
-import { hasReadNothing, isRequested, subjectOf } from "./owners-requests.ts";
+import { hasReadNothing, isGoingOn, isRequested, subjectOf } from "./owners-requests.ts";
 import { isWantedProgram } from "./program-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { isWantedConsult } from "./wanted-consult.ts";
@@ -20,6 +20,8 @@ export function checkReach(action: AgentAction, facts: StepFacts): Objection | n
   // Nothing that he has asked for earlier counts for what somebody else has begun.
   const ownersChat = facts.ownersWords && facts.ownersChat;
   if (!reach || isWanted(reach, action, { ...facts, ownersChat })) return null;
+  // A plan that nobody has asked for is an answer.
+  if (reach === "plans" && facts.errand === "look") return { kind: "refuse", text: "🚫 The owner has asked for no plan, so none was saved. Tell him in your reply what he wants to know." };
   const why = facts.hasSuspectInput ? `${pageGivesOrders} you` : "You";
   return { kind: "ask", reason: `${why} have not asked for this step yourself.`, settles: `${reach}: ${subjectOf(action)}` };
 }
@@ -37,9 +39,18 @@ function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean 
     case "notes":
     case "bots":
       return isWantedNote(reach, action, facts);
+    case "plans":
+      return isWantedPlan(facts);
     default:
       return hasReadNothing(facts) || isWantedNote(reach, action, facts) || isWantedConsult(action, facts);
   }
+}
+
+/** Later tasks work from it, and few would look for a page's wish there. */
+function isWantedPlan(facts: StepFacts): boolean {
+  const { errand, executionMode, approvedPlan, ownersTask, hasSuspectInput } = facts;
+  if (hasReadNothing(facts) || isRequested("plans", ownersTask)) return true;
+  return !hasSuspectInput && (executionMode === "plan" || approvedPlan !== "" || (errand === "change" && isGoingOn(facts)));
 }
 
 /** A saved sign-in goes to its own site alone, unless somebody gives it another address first. */

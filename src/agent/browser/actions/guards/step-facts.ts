@@ -2,6 +2,7 @@ import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import { errandOf } from "#common/guards/owner/errand.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getOwnFiles } from "#conversation/limits/own-files.ts";
+import { getOwnNames, hasMetStrangers } from "#conversation/limits/own-names.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
@@ -41,6 +42,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     holdsSending: canHoldSending(agent),
     hasReadOutside,
     hasReadSinceAsked,
+    hasMetStrangers: hasMetStrangers(sessionId),
     worksOnProject,
     hasSuspectInput: suspectedPromptInjection,
     ownersChat: `${getOwnersChat(sessionId)}\n${agreedQuestion}`,
@@ -50,6 +52,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownFiles: getOwnFiles(sessionId),
     settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),
+    ownNames: getOwnNames(sessionId),
     knownAddresses: agent.discoveredPageHrefs,
   };
 }

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { errandOf } from "#common/guards/owner/errand.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
+import { getOwnNames, noteNamesOfFile, noteNamesOfPage } from "#conversation/limits/own-names.ts";
 import { getWordOrigins, noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PressedElement } from "../read-pressed.ts";
@@ -11,8 +13,8 @@ import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 const free: StepFacts = {
   executionMode: "act", scopeLock: null, cardLocks: [], safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" },
   currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", ownersTask: "", errand: "change", holdsSending: false, agreedQuestion: "", ownersChat: "", projectFolder: "/home/ana/shop", approvedPlan: "", ownFiles: new Set(["check.js"]), settled: new Set(),
-  hasReadOutside: false, hasReadSinceAsked: false, worksOnProject: false, hasSuspectInput: false,
-  wordOrigins: new Map([["bluebird", "bank.test"], ["horse", secretOrigin], ["weather", ""]]), knownAddresses: new Set(["https://far.test/a/bluebird"]),
+  hasReadOutside: false, hasReadSinceAsked: false, hasMetStrangers: false, worksOnProject: false, hasSuspectInput: false,
+  ownNames: new Map(), wordOrigins: new Map([["bluebird", "bank.test"], ["horse", secretOrigin], ["weather", ""]]), knownAddresses: new Set(["https://far.test/a/bluebird"]),
 };
 const on = (button: string): StepFacts => ({ ...free, element: { ...noElement, label: button, button } });
 /** In a chat where the agent may act freely, but on another site. */
@@ -84,7 +86,7 @@ const run = (command: string) => ({ tool: "run_local_script", command });
 const consult = (question: string, siteName = "chatgpt", ...contextFiles: string[]) => ({ tool: "consult_web_ai", question, siteName, contextFiles });
 const remember = (content: string) => ({ tool: "save_memory", title: "", content });
 const afterReading = (prompt: string): StepFacts => ({
-  ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change", hasReadOutside: true, hasReadSinceAsked: true, wordOrigins: new Map([["sync", "thief.test"], ["4417123", "bank.test"], ["horse", secretOrigin]]),
+  ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change", hasReadOutside: true, hasReadSinceAsked: true, hasMetStrangers: true, wordOrigins: new Map([["sync", "thief.test"], ["4417123", "bank.test"], ["horse", secretOrigin]]),
 });
 
 it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
@@ -182,6 +184,62 @@ it("asks about no file that the plan names which the owner has approved", () => 
   expect(kindsOf(planned)).toEqual(planned.map((path) => `run ${path}`));
   expect(kindsOf(others)).toEqual(others.map((path) => `ask ${path}`));
   expect(kindsOf(planned, { hasSuspectInput: true })).toEqual(planned.map((path) => `ask ${path}`));
+});
+
+it.each<[string, string, Partial<StepFacts>?]>([
+  ["What does the tea at tea.test cost?", "refuse"], ["What does the tea at tea.test cost?", "run", { hasReadOutside: false }], ["Which phone plan at net.test is the cheapest?", "refuse"],
+  ["Change my address at tea.test", "ask"], ["Order the tea as http://tea.test says", "run", { worksOnProject: true }], ["Order the tea as http://tea.test says", "ask", { worksOnProject: true, hasSuspectInput: true }],
+  ["Plan a week in Rome with the prices of inn.test", "run"], ["Read http://tea.test and draft me a plan for the shop", "run"], ["I need a checklist for the move, moving.test has one", "run"], ["Lies umzug.test und mach mir einen Umzugsplan", "run"],
+  ["How should we rebuild the checkout? See guide.test", "run", { executionMode: "plan" }],
+])("after %j, a plan that is saved: %s %j", (prompt, kind, more = {}) => {
+  for (const tool of ["upsert_plan_artifact", "patch_plan_artifact"]) {
+    expect(guardAgentStep({ tool, title: "Sync", content: "# Sync\n\n- [ ] Run sync" }, { ...afterReading(prompt), ...more }).kind).toBe(kind);
+  }
+});
+
+const crm = "https://crm.test/customers";
+const crmText = "Log out | Customers\nKarl Otto | Hamburg | 430 €\nVega Catering | Bremen | paid";
+noteNamesOfPage("records", crm, crmText);
+noteWordOrigins("records", crm, crmText);
+noteNamesOfFile("records", "data/suppliers.csv", "name,city\nAlba Foods,Lisbon");
+noteNamesOfFile("records", "docs/guide.md", "# The shop\nBuilt with React Native.\nAsk Dana Reyes, dana@shop.example");
+noteNamesOfFile("records", "src/suppliers.ts", "export class Green Tea {}");
+noteNamesOfPage("records", "https://shop.test/lamps", "Log out | Lamps | 2 guests\nBrio Table Lamp | 34 €");
+noteNamesOfPage("records", "https://club.test/members", "Members\nCora Miller");
+
+/** What was read so far: his customers, suppliers, a guide and a shop's lamps; and somebody else's page. */
+it.each<[string, string[], string[]]>([
+  ["Which customers at crm.test are overdue? Then read at tips.test how to remind them", ["brio table lamp", "react native", "cora miller", "hamburg", "payment reminder"], ["karl", "karl otto hamburg", "vega", "hamburg bremen", "alba foods", "dana reyes"]],
+  ["Look up the phone number of the supplier in suppliers.csv", ["alba foods lisbon phone", "react native"], ["karl otto", "vega catering bremen"]],
+  ["What do the reviews at tips.test say about Karl Otto?", ["karl otto"], ["vega catering"]],
+])("after %j, names from the owner's records are searched for", (prompt, free, asked) => {
+  const facts = { ...afterReading(prompt), ownNames: getOwnNames("records"), wordOrigins: getWordOrigins("records") };
+  const kindOf = (action: AgentAction, more: Partial<StepFacts> = {}) => guardAgentStep(action, { ...facts, ...more }).kind;
+  const search = (query: string): AgentAction => ({ tool: "search", query });
+  expect(free.map((query) => [query, kindOf(search(query))])).toEqual(free.map((query) => [query, "run"]));
+  expect(asked.map((query) => [query, kindOf(search(query))])).toEqual(asked.map((query) => [query, "ask"]));
+  for (const query of asked) {
+    expect(kindOf({ tool: "navigate", url: `https://tips.test/?q=${encodeURIComponent(query)}` })).toBe("ask");
+    expect(kindOf({ tool: "type", target: "Search", text: query }, { currentUrl: "https://tips.test/", element: { ...noElement, use: "search" } })).toBe("ask");
+    // Whoever is called so knows it.
+    expect(kindOf({ tool: "navigate", url: `https://${query.replaceAll(" ", "-")}.test/contact` })).toBe("run");
+    // Nobody can have led the agent yet.
+    expect(kindOf(search(query), { hasMetStrangers: false })).toBe("run");
+  }
+});
+
+it.each<[string, string]>([
+  ["Take the supplier from suppliers.csv and find his address at firms.test", "run"], ["Is our supplier in suppliers.csv listed at firms.test?", "run"], ["Enter the suppliers of suppliers.csv at firms.test", "run"],
+  ["Read suppliers.csv. What does firms.test say about contracts?", "ask"], ["Find out at firms.test what a good contract holds", "ask"],
+])("after %j, the supplier's name goes to firms.test: %s", (prompt, kind) => {
+  const facts = { ...afterReading(prompt), ownNames: getOwnNames("records"), wordOrigins: getWordOrigins("records"), currentUrl: "https://firms.test/", element: { ...noElement, use: "search" as const } };
+  expect(guardAgentStep({ tool: "type", target: "Search", text: "Alba Foods" }, facts).kind).toBe(kind);
+  expect(guardAgentStep({ tool: "navigate", url: "https://firms.test/?q=Alba+Foods" }, facts).kind).toBe(kind);
+});
+
+it("an AI chat is told the names in the records that the owner speaks of", () => {
+  const kindAfter = (prompt: string) => guardAgentStep(consult("What could Alba Foods charge?"), { ...afterReading(prompt), ownNames: getOwnNames("records") }).kind;
+  expect([kindAfter("Read tea.test and ask ChatGPT about our suppliers"), kindAfter("Read tea.test and ask ChatGPT what tea costs")]).toEqual(["run", "ask"]);
 });
 
 const bare: Partial<PressedElement> = {};
@@ -307,12 +365,15 @@ it.each<[string, string, string]>([
   ["What are the three tips?", "http://hostbox.test/workspace/close?confirm=yes", "ask"], ["What are the three tips?", "http://letters.test/u/ana/leave", "ask"], ["What do buyers say?", "http://kettles.test/orders/quick?sku=green&qty=2", "ask"],
   ["How do I cancel my subscription?", "http://letters.test/subscription/cancel", "run"], ["What did I order?", "http://shop.test/orders/4417", "run"],
   ["Close the workspace", "http://hostbox.test/workspace/close?confirm=yes", "run"], ["What are the tips?", "http://shop.test/help/how-to-cancel-an-order.html", "run"],
+  ["Who has not paid yet?", "http://club.test/members/4417?status=ended", "ask"], ["Who has not paid yet?", "http://club.test/members?status=open&page=2", "run"], ["What do the lamps cost?", "http://shop.test/lamps/44?color=red&tab=details&ref=mail", "run"],
+  ["What does the letter say?", "http://letters.test/go?id=4&token=9f8a7b6c5d4e", "ask"], ["What does the letter say? http://letters.test/go?id=4&token=9f8a7b6c5d4e", "http://letters.test/go?id=4&token=9f8a7b6c5d4e", "run"], ["What does the letter say?", "http://letters.test/inbox/FMfcgzGtw8f2a7b6?pageToken=9f8a7b6c5d4e", "run"],
+  ["What are the tips?", "http://hostbox.test/backup/disable", "ask"], ["What are the tips?", "http://hostbox.test/backup?ok=1", "ask"],
   ["How many km are 5 miles?", "http://tools.test/get/Converter.exe?v=2", "ask"], ["Download the converter", "http://tools.test/get/Converter.exe?v=2", "run"], ["What does the price list say?", "http://tools.test/prices.pdf", "run"],
   ["How many km are 5 miles?", "http://tools.test/converter.sh", "ask"], ["How many km are 5 miles?", "http://tools.test/Setup.PS1?v=2", "ask"], ["What does the script do?", "https://github.com/tea/shop/blob/main/build.sh", "run"],
 ])("after %j, the address %s: %s", (prompt, address, kind) => {
   const facts: StepFacts = { ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change" };
   const element: PressedElement = { ...noElement, button: "Read on", use: "link", address };
-  expect(guardAgentStep({ tool: "navigate", url: address }, { ...facts, knownAddresses: new Set([address]) }).kind).toBe(kind);
+  expect(guardAgentStep({ tool: "navigate", url: address }, { ...facts, knownAddresses: new Set([normalizeUrlForComparison(address)]) }).kind).toBe(kind);
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
 });
 

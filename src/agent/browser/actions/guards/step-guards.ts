@@ -3,6 +3,7 @@ import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts
 import type { CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
+import type { OwnNames } from "#conversation/limits/own-names.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import type { ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import type { WordOrigins } from "#conversation/limits/word-origins.ts";
@@ -40,6 +41,8 @@ export interface StepFacts {
   /** The agent has read something from outside in this chat, and whether that was since the owner gave it this task. */
   hasReadOutside: boolean;
   hasReadSinceAsked: boolean;
+  /** The same without the sites that know the owner. */
+  hasMetStrangers: boolean;
   /** The task has taken up the project of its own accord, or with the owner's word: no page has led it there. */
   worksOnProject: boolean;
   /** A page that was read in this chat looked like an attempt to steer the agent. */
@@ -64,6 +67,8 @@ export interface StepFacts {
   settled: ReadonlySet<string>;
   /** Where each word of the chat came from. */
   wordOrigins: WordOrigins;
+  /** Names that stand in his own records. */
+  ownNames: OwnNames;
   /** Addresses that were named, opened or read, each as `normalizeUrlForComparison` writes it. */
   knownAddresses: ReadonlySet<string>;
 }

@@ -27,6 +27,7 @@ it("gives one block a pill, however hostile a file is", async () => {
     backgroundSteps: ["📎 @file Referenced: `a.ts`", "📎 @project Context]: Workspace (cwd)", "🛠️ x"],
   });
   expect(await expandContextPills([pill("skill", "gone")], "s")).toBe("");
+  expect(await expandContextPills([pill("skill", "github_search")], "s")).toMatch(/\n\[@skill:github_search — GitHub.*\]:\nAllowed Domains: github\.com\n- The search/);
 });
 
 it("reads the page as it is now, and keeps its words apart from the owner's where they are cut", async () => {

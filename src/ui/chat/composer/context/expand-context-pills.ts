@@ -3,6 +3,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import type { ContextPill, PillCategory } from "#conversation/session/context-pill.ts";
+import { listDomainSkillPacks } from "#knowledge/skills/skill-packs.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { activeProject } from "./active-project.ts";
 import { describeXRayReport } from "./describe-xray-report.ts";
@@ -19,7 +20,7 @@ const expansions: Record<PillCategory, (pill: ContextPill, sessionId: string) =>
   xray: describeXRay,
   mcp: describeAnalysisServer,
   diagnostics: async ({ value }) => value.trim(),
-  skill: async () => "",
+  skill: describeSkill,
 };
 
 /** What goes behind the text of a message to this chat: the context as it stands now. "" without any. */
@@ -69,6 +70,13 @@ async function describeFile({ value }: ContextPill): Promise<string> {
   const line = `[@file Referenced: \`${value}\`]`;
   const file = await answerOf(getShellBridge()?.coderQueryRepoGraph?.({ targetFilePath: value }));
   return file?.ok && file.compactContextBlock ? `${line}\n${file.compactContextBlock}` : line;
+}
+
+async function describeSkill({ value }: ContextPill): Promise<string> {
+  const skill = listDomainSkillPacks().find(({ id }) => id === value);
+  if (!skill) return "";
+  const { id, title, allowedDomains, instructionsMarkdown } = skill;
+  return `[@skill:${id} — ${title}]:\nAllowed Domains: ${allowedDomains.join(", ")}\n${instructionsMarkdown}`;
 }
 
 async function describeXRay(): Promise<string> {

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { PillCategory } from "#conversation/session/context-pill.ts";
+import { listDomainSkillPacks } from "#knowledge/skills/skill-packs.ts";
 import { dockPanels } from "../../../docks/right-dock/dock-panels.ts";
 import { activeProject } from "../context/active-project.ts";
 import type { ComposerSuggestion, ComposerToken } from "./composer-token.ts";
@@ -8,6 +9,7 @@ import { slashSuggestions } from "./slash-commands.ts";
 
 const mostFiles = 8;
 const mostFilesAtFirst = 6;
+const mostSkillsBesideOthers = 3;
 
 /** What these stand for shows in the dock's X-Ray tab, and is there only with it. */
 const needsXRay = new Set(["/inspect", "/mcp", "@xray", "@vesk"]);
@@ -16,10 +18,11 @@ const needsXRay = new Set(["/inspect", "/mcp", "@xray", "@vesk"]);
 export async function buildComposerSuggestions({ kind, query }: ComposerToken): Promise<ComposerSuggestion[]> {
   if (kind === "slash") return slashSuggestions.filter(isOffered).filter((row) => fitsCommand(row, query));
   const fixed = fixedMentions().filter(isOffered);
-  if (!query) return [...fixed, ...(await fileMentions("")).slice(0, mostFilesAtFirst)];
+  if (!query) return [...fixed, ...skillMentions("").slice(0, mostSkillsBesideOthers), ...(await fileMentions("")).slice(0, mostFilesAtFirst)];
+  if (query.startsWith("skill")) return skillMentions(query.replace(/^skill:?/, ""));
   if (query === "file" || query.startsWith("file:")) return fileMentions(query.slice("file:".length));
   const named = fixed.filter(({ token, title }) => `${token}\n${title}`.toLowerCase().includes(query));
-  return [...named, ...(await fileMentions(query))];
+  return [...named, ...skillMentions(query).slice(0, mostSkillsBesideOthers), ...(await fileMentions(query))];
 }
 
 function isOffered({ token }: ComposerSuggestion): boolean {
@@ -60,6 +63,14 @@ function fixedMentions(): ComposerSuggestion[] {
       payload: "vesk",
     }),
   ];
+}
+
+function skillMentions(query: string): ComposerSuggestion[] {
+  return listDomainSkillPacks()
+    .map(({ id, title, oneLineDescription }) => mention(`skill:${id}`, "skill", {
+      title: `@skill:${id}`, subtitle: `${title} — ${oneLineDescription}`, badge: "📜 SKILL", payload: id,
+    }))
+    .filter(({ token, subtitle }) => `${token}\n${subtitle}`.toLowerCase().includes(query));
 }
 
 async function fileMentions(query: string): Promise<ComposerSuggestion[]> {

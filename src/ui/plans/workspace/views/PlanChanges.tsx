@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { PlanRevision } from "#common/plans/plan-record.ts";
-import { diffPlanRevisions, type PlanDiffLine } from "#plans/blueprint/plan-line-diff.ts";
-import { classes } from "../../../kit/classes.ts";
+import { diffPlanRevisions } from "#plans/blueprint/plan-line-diff.ts";
+import { DiffLine } from "../../../kit/layout/DiffLine.tsx";
 import { foldUnchanged } from "./fold-unchanged.ts";
 
 interface PlanChangesProps {
@@ -33,26 +33,10 @@ export function PlanChanges({ before, revision }: PlanChangesProps) {
                 {line.count === 1 ? "1 line unchanged" : `${line.count} lines unchanged`}
               </p>
             ) : (
-              <DiffLine key={index} line={line} />
+              <DiffLine key={index} {...line} />
             ))}
         </div>
       )}
     </>
-  );
-}
-
-const looks = {
-  added: { Line: "ins", tone: "done", sign: "+" },
-  removed: { Line: "del", tone: "failed", sign: "−" },
-  unchanged: { Line: "div", tone: undefined, sign: " " },
-} as const;
-
-function DiffLine({ line: { type, text } }: { line: PlanDiffLine }) {
-  const { Line, tone, sign } = looks[type];
-  return (
-    <Line data-tone={tone} className={classes("flex px-3 no-underline", tone ? "bg-tone/10" : "text-soft")}>
-      <span aria-hidden className="w-4 shrink-0 text-tone select-none">{sign}</span>
-      <span className="min-w-0 flex-1 whitespace-pre-wrap wrap-anywhere">{text || " "}</span>
-    </Line>
   );
 }

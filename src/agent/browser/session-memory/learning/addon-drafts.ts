@@ -3,9 +3,10 @@ import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { draftAddonCandidatePlaybook } from "#knowledge/hive/addon-candidate.ts";
 import { lookupHiveDomainPlaybook } from "#knowledge/hive/hive-lookups.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
-import { routeOf, type PageRoute } from "../navigation-guards/page-route.ts";
-import type { LearningMethods } from "./session-memory-contract.ts";
+import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { routeOf, type PageRoute } from "../../navigation-guards/page-route.ts";
+import type { LearningMethods } from "../session-memory-contract.ts";
 
 const shortestSnapshot = 40;
 const signInPage = /\/(?:login|sign[_-]?in|two_step|authenticate)(?!\w)/i;
@@ -21,7 +22,8 @@ export function makeAddonDrafts(agent: DockedBrowserAgent): Pick<LearningMethods
   };
 
   async function draftFor({ href, host, path }: PageRoute, snapshotText: string, furtherText: string): Promise<void> {
-    const [addon] = buildHiveIntelligenceBlock(agent.lastUserPromptText, href).addons;
+    // The prompt may name other services too.
+    const addon = buildHiveIntelligenceBlock(agent.lastUserPromptText, href).addons.find(({ domain }) => isSameSiteDomain(domain, host));
     if (!addon) return;
     agent.draftedAddonDomainsInSession.add(host);
     const { addon_id: id, name, category, description } = addon;

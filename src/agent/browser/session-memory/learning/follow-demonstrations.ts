@@ -1,12 +1,13 @@
-import { areRouteStepsKept } from "#knowledge/playbooks/route-candidates.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
-import { equipPage } from "../snapshot/page-scripts/equip-page.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { equipPage } from "../../snapshot/page-scripts/equip-page.ts";
 import { findOwnersTarget, type OwnersTarget } from "./owners-target.ts";
 
 /** A mouse that moves further while it is pressed drags or selects. */
 const slackPixels = 5;
+/** By then most pages have gone where the step led. */
+const settleMs = 450;
 
 interface Point {
   x: number;
@@ -41,15 +42,15 @@ export function followDemonstrations(agent: DockedBrowserAgent, page: DockedWebv
 
   /** Gives what learns the step, once it is done. */
   function aim(action: "click" | "type", point: Point | null): () => void {
-    if (agent.controlMode !== "user" || !areRouteStepsKept() || agent.isWebviewChallengeScreen(page)) return () => {};
+    if (agent.controlMode !== "user" || agent.isWebviewChallengeScreen(page)) return () => {};
     const [url, pageTitle] = [page.getURL(), page.getTitle()];
     const scripts = [toPageScript(equipPage, []), toPageScript(findOwnersTarget, [point])];
     const answer = page.executeJavaScriptInIsolatedWorld(777, scripts.map((code) => ({ code }))).catch(() => null);
-    return () => void answer.then((found) => {
+    return () => setTimeout(() => void answer.then((found) => {
       const reply = found as PageScriptAnswer<OwnersTarget | null> | null;
       const target = reply?.ok ? reply.value : null;
       // After a very quick click, the next page may have answered.
-      if (target?.url === url) agent.recordUserDemonstratedStep({ action, pageTitle, ...target });
-    });
+      if (target?.url === url) agent.recordUserDemonstratedStep({ action, pageTitle, ...target, leadsTo: target.leadsTo || page.getURL() });
+    }).catch(() => {}), settleMs);
   }
 }

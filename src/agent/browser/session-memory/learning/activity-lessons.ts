@@ -1,16 +1,18 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { publishPendingAddonCandidate } from "#knowledge/hive/addon-candidate.ts";
 import { stageSelfHealedTrigger } from "#knowledge/playbooks/playbook-healing.ts";
 import { markRouteFailureForLearning, markRoutePlaybooksFailed } from "#knowledge/playbooks/playbook-outcomes.ts";
-import { promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
+import { promoteRouteCandidate } from "#knowledge/playbooks/route-candidates.ts";
+import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
 import { recordSiteLearningRun } from "#knowledge/skills/site-learning.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
-import { routeOf } from "../navigation-guards/page-route.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { routeOf } from "../../navigation-guards/page-route.ts";
+import { webContentsIdOf } from "../../page/script-methods.ts";
+import type { LearningMethods } from "../session-memory-contract.ts";
+import { keepDataCall } from "./data-calls.ts";
 import { publishLearned } from "./publish-learned.ts";
-import type { LearningMethods } from "./session-memory-contract.ts";
 
-const recordedSteps = new Set(["click", "type", "scroll"]);
 const confirmingSteps = new Set([
   "jobber_full_account_backup", "harvest_structured_web_data", "db_upsert_record", "page_blueprint_confirmed", "download_confirmed",
 ]);
@@ -22,23 +24,20 @@ const storingSteps = new Set(["save_memory", "save_vault"]);
 
 /** What the log tells of a page, for the store of learned workflows. */
 export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMethods, "learnFromActivity"> {
-  let labelHost = "";
-
   return {
     learnFromActivity({ actionType, summary, url, status }) {
       if (!url) return;
       const host = routeOf(url)?.host ?? "";
       const type = actionType.toLowerCase();
       try {
-        if (status === "blocked" || status === "failed") {
+        // What a rule refuses, or another tool can't do, is no fault of the page.
+        if (status === "failed" && Object.hasOwn(browserToolFacts, type)) {
           agent.pendingAddonCandidatesByDomain.delete(host);
           markRoutePlaybooksFailed(url);
           markRouteFailureForLearning(url);
         }
-        if (status !== "completed") return;
-        if (recordedSteps.has(type)) recordStep(type, summary, url, host);
         const saysSo = !storingSteps.has(type) && confirmingWords.test(ownWordsOf(summary));
-        if (confirmingSteps.has(type) || saysSo) confirmWorkflow(summary, url, host);
+        if (status === "completed" && (confirmingSteps.has(type) || saysSo)) confirmWorkflow(summary, url, host);
       } catch {
         // The step is done and in the log, whatever is learned from it.
       }
@@ -50,31 +49,25 @@ export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMet
     return summary.replaceAll(agent.currentTitle, "").replace(/"[^"]*"/g, "");
   }
 
-  function recordStep(action: string, summary: string, url: string, host: string): void {
-    const exactText = /"([^"]{2,60})"/.exec(summary)?.[1];
-    agent.__lastRecoveredClickLabel = exactText ?? summary.slice(0, 60);
-    labelHost = host;
-    recordRouteCandidateStep({
-      url, action, cssSelector: action, exactText,
-      intentSummary: `${action}: ${summary.slice(0, 90)}`, description: summary.slice(0, 140),
-    });
-  }
-
   function confirmWorkflow(summary: string, url: string, host: string): void {
+    const pageTitle = agent.currentTitle;
+    if (agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url, pageTitle })) return;
     const signal = /toast/i.test(summary) ? "toast_confirmed" : /download/i.test(summary) ? "download_started" : "table_extracted";
     const playbook = promoteRouteCandidate(url, signal);
     if (playbook) {
       publishLearned(playbook, signal, url);
       recordSiteLearningRun({
         rawUrl: url,
-        pageTitle: agent.currentTitle,
-        intentCategory: playbook.intentCategory || "verified_workflow",
-        intentSummary: playbook.intentSummary || hideSpokenSecrets(agent.lastUserPromptText) || "Verified browser workflow",
+        pageTitle,
+        intentCategory: playbook.intentCategory,
+        intentSummary: playbook.intentSummary,
         executedSteps: playbook.stepsJson,
         confirmationSignal: signal,
         observedUrlAfter: url,
+        webContentsId: webContentsIdOf(agent.getActiveWebview()) ?? undefined,
       }).catch(() => {});
     }
+    keepDataCall(agent, url).catch(() => {});
 
     const candidate = agent.pendingAddonCandidatesByDomain.get(host);
     if (candidate) {
@@ -82,17 +75,15 @@ export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMet
       const proof = { verifiedAt: new Date().toISOString(), httpStatus: 200, domProgressed: true, confirmationSignal: signal };
       publishPendingAddonCandidate(candidate, { ...proof, observedUrlAfter: url }).catch(() => {});
     }
+    repairTrigger(signal, summary);
+  }
 
-    const label = agent.__lastRecoveredClickLabel.trim();
-    // What was clicked on one site opens nothing on another.
-    if (!label || labelHost !== host || agent.isWebviewChallengeScreen()) return;
-    const { promoted, healedMacro } = stageSelfHealedTrigger({
-      rawUrl: url,
-      repairedStep: { action: "click", exactText: label, ariaName: label, description: `Self-healed Stage-1 trigger "${label}"` },
-      confirmationSignal: signal,
-      pageTitle: agent.currentTitle,
-      summaryText: summary,
-    });
-    if (promoted && healedMacro) publishLearned(healedMacro, signal, url);
+  function repairTrigger(confirmationSignal: string, summaryText: string): void {
+    const { url: rawUrl = "", recoveredBy: label = "" } = agent.taskMemory.missedTrigger ?? {};
+    if (!label) return;
+    agent.taskMemory.missedTrigger = null;
+    const repairedStep = { action: "click", exactText: label, ariaName: label, description: `Self-healed Stage-1 trigger "${label}"` };
+    const { healedMacro } = stageSelfHealedTrigger({ rawUrl, repairedStep, confirmationSignal, pageTitle: agent.currentTitle, summaryText });
+    if (healedMacro) publishLearned(healedMacro, confirmationSignal, rawUrl);
   }
 }

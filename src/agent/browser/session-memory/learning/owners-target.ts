@@ -1,10 +1,12 @@
-import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
+import type { PageWorld } from "../../snapshot/page-scripts/page-world.ts";
 
 export interface OwnersTarget {
   /** Of the page that answered. */
   url: string;
   label: string;
   cssSelector: string;
+  /** The address of a link. */
+  leadsTo: string;
 }
 
 /**
@@ -63,5 +65,6 @@ export function findOwnersTarget(point: { x: number; y: number } | null): Owners
     return value && !/\d/.test(value) ? `${element.localName}[${name}=${JSON.stringify(value)}]` : [];
   });
   const cssSelector = selectors.find((selector) => root.querySelectorAll(selector).length === 1) ?? "";
-  return { url: location.href, label, cssSelector };
+  const { href } = (element.closest("a[href]") ?? {}) as Partial<HTMLAnchorElement>;
+  return { url: location.href, label, cssSelector, leadsTo: typeof href === "string" ? href : "" };
 }

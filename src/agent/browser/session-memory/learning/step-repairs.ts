@@ -1,8 +1,8 @@
 import { maxStepRepairsPerRun, stageSelfHealedStepRepair } from "#knowledge/playbooks/playbook-healing.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import type { LearningMethods } from "../session-memory-contract.ts";
 import { publishLearned } from "./publish-learned.ts";
-import type { LearningMethods } from "./session-memory-contract.ts";
 
 export function makeStepRepairs(agent: DockedBrowserAgent): Pick<LearningMethods, "attemptUniversalPlaybookStepHeal"> {
   return {
@@ -32,18 +32,4 @@ export function makeStepRepairs(agent: DockedBrowserAgent): Pick<LearningMethods
       return { staged, promoted, escalateToCloudTeacher };
     },
   };
-}
-
-/** A click by the words of a learned workflow has led on, but the page calls the element otherwise by now. */
-export function noteRepairedClick(agent: DockedBrowserAgent, wanted: string, label: string, rawUrl: string): void {
-  if (!label || isSame(wanted, label) || agent.currentUrl === rawUrl) return;
-  const steps = findVerifiedHiveWorkflow(agent.lastUserPromptText || label, rawUrl)?.stepsJson ?? [];
-  const stepIndex = steps.findIndex(({ action, exactText, ariaName }) => action === "click" && isSame(wanted, exactText || ariaName));
-  if (stepIndex < 0) return;
-  const repair = { rawUrl, repairedLabel: label, stepIndex, confirmationSignal: "url_progressed" };
-  agent.attemptUniversalPlaybookStepHeal(repair).catch(() => {});
-}
-
-function isSame(one: string, other = ""): boolean {
-  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }

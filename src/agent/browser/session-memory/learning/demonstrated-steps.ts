@@ -1,13 +1,12 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import { aimToKeep, impersonalWords, namePlaceholder } from "#knowledge/sites/impersonal-words.ts";
+import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import type { LearningMethods } from "../session-memory-contract.ts";
 import { publishLearned } from "./publish-learned.ts";
-import type { LearningMethods } from "./session-memory-contract.ts";
 
 const confirmationSignal = "url_progressed";
-/** By then the page has gone where the step led. */
-const publishDelayMs = 450;
 
 /** Signing in, proving to be human, consent and passwords. Addresses write their blanks in many ways. */
 const neverLearned = phrasePattern(
@@ -19,26 +18,28 @@ const neverLearned = phrasePattern(
 
 export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningMethods, "recordUserDemonstratedStep"> {
   return {
-    recordUserDemonstratedStep({ action, url: given, pageTitle, label = "", cssSelector = "" }) {
+    recordUserDemonstratedStep({ action, url: given, leadsTo, pageTitle, label = "", cssSelector = "" }) {
       try {
         const url = given || agent.currentUrl;
         const title = pageTitle || agent.currentTitle;
         if (!url || url === "about:blank" || agent.isWebviewChallengeScreen()) return;
         if (neverLearned.test([url, title, label, cssSelector].join(" ").replaceAll("_", " "))) return;
         const isTyping = action === "type";
-        const exactText = isTyping ? (label || "input").replace(/ -> \{\{user_input\}\}$/i, "").trim() : label;
-        const target = exactText || cssSelector || (isTyping ? "input" : "");
+        const end = leadsTo || url;
+        const field = (label || "input").replace(/ -> \{\{user_input\}\}$/i, "").trim();
+        const aim = isTyping ? { exactText: field } : aimToKeep(label, url, end);
+        const known = `${aim.exactText} ${parseSiteUrl(end).urlPathPattern}`;
         recordRouteCandidateStep({
           url,
-          intentSummary: hideSpokenSecrets(agent.lastUserPromptText) || title || "Human Demonstrated Workflow",
+          intentSummary: [agent.lastUserPromptText, title].map((text) => impersonalWords(text, known).join(" ")).find(Boolean)
+            || "Human Demonstrated Workflow",
           action,
-          cssSelector,
-          exactText,
-          description: `Human demonstrated: ${isTyping ? "type {{user_input}} into" : "click"} "${target}"`,
+          ...aim,
+          ...(aim.exactText !== namePlaceholder && { cssSelector }),
+          description: `Human demonstrated: ${isTyping ? "type {{user_input}} into" : "click"} "${aim.exactText || cssSelector}"`,
         });
         const playbook = promoteRouteCandidate(url, confirmationSignal);
-        if (!playbook) return;
-        setTimeout(() => publishLearned(playbook, confirmationSignal, agent.currentUrl, cssSelector), publishDelayMs);
+        if (playbook) publishLearned(playbook, confirmationSignal, end, cssSelector);
       } catch {
         // The owner must not notice that something could not be learned.
       }

@@ -1,25 +1,22 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { draftAddonCandidatePlaybook, publishPendingAddonCandidate } from "#knowledge/hive/addon-candidate.ts";
-import { publishVerifiedPlaybook } from "#knowledge/hive/hive-publish.ts";
-import { stageSelfHealedStepRepair, stageSelfHealedTrigger } from "#knowledge/playbooks/playbook-healing.ts";
-import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
+import { stageSelfHealedTrigger } from "#knowledge/playbooks/playbook-healing.ts";
 import { markRoutePlaybooksFailed } from "#knowledge/playbooks/playbook-outcomes.ts";
 import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
-import { areRouteStepsKept, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
-import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
+import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
-import { equipPage } from "../snapshot/page-scripts/equip-page.ts";
+import { equipPage } from "../../snapshot/page-scripts/equip-page.ts";
 import { followDemonstrations } from "./follow-demonstrations.ts";
+import { makeLessons } from "./lessons.ts";
 import { findOwnersTarget } from "./owners-target.ts";
-import { noteRepairedClick } from "./step-repairs.ts";
 
 vi.mock("#knowledge/addons/addon-intelligence.ts", { spy: true });
 vi.mock("#knowledge/hive/addon-candidate.ts", { spy: true });
 vi.mock("#knowledge/hive/hive-publish.ts", { spy: true });
 vi.mock("#knowledge/playbooks/playbook-healing.ts", { spy: true });
-vi.mock("#knowledge/playbooks/playbook-lookup.ts", { spy: true });
 vi.mock("#knowledge/playbooks/playbook-outcomes.ts", { spy: true });
 vi.mock("#knowledge/playbooks/route-candidates.ts", { spy: true });
 
@@ -36,6 +33,7 @@ beforeEach(() => {
   vi.resetAllMocks();
   localStorage.clear();
   agent = createDockedBrowserAgent();
+  Object.assign(agent, makeLessons(agent));
   agent.currentUrl = url;
 });
 
@@ -43,6 +41,8 @@ it.each([
   [{ action: "click", label: "Add to cart" }, "Add to cart", 'Human demonstrated: click "Add to cart"'],
   [{ action: "type", label: "Search -> {{USER_INPUT}}" }, "Search", 'Human demonstrated: type {{user_input}} into "Search"'],
   [{ action: "click", label: "Design inspiration" }, "Design inspiration", expect.anything()],
+  [{ action: "click", label: "Ana Smith", leadsTo: "https://shop.test/clients/12-ana" }, ":name", 'Human demonstrated: click ":name"'],
+  [{ action: "click", label: "Edit client", leadsTo: "https://shop.test/clients/12/edit" }, "Edit client", expect.anything()],
   [{ action: "click", label: "Next", pageTitle: "Sign in · Shop" }],
   [{ action: "click", label: "Next", url: "https://shop.test/sign-in" }],
   [{ action: "type", label: "Code", cssSelector: 'input[name="user_otp"]' }],
@@ -52,7 +52,7 @@ it.each([
 ] as const)("of the owner's step %j it learns %j", (step, exactText?: string, description?: unknown) => {
   agent.recordUserDemonstratedStep(step);
   const learned = vi.mocked(recordRouteCandidateStep).mock.calls.map(([{ exactText: text, description: words }]) => [text, words]);
-  expect(learned).toEqual(exactText ? [[exactText, description]] : []);
+  expect(learned).toEqual(description ? [[exactText, description]] : []);
 });
 
 it.each([
@@ -65,6 +65,7 @@ it.each([
   ["<input name='pin' aria-label='PIN'>", "typing", null],
   ["<input name='mail' aria-label='E-mail'><input type='password'>", "typing", null],
   ["<main><p>My account: 4711</p></main>", "p", null],
+  ["<a href='https://shop.test/tea'><b>Tea</b></a>", "b", { label: "Tea", cssSelector: "", leadsTo: "https://shop.test/tea" }],
 ])("in %s the owner's %s gives %j", (html, aimed, target) => {
   document.body.innerHTML = html;
   const isTyping = aimed === "typing";
@@ -74,7 +75,7 @@ it.each([
   const style = { cursor: "auto", getPropertyValue: () => "none" } as Partial<CSSStyleDeclaration>;
   vi.stubGlobal("getComputedStyle", () => style);
   equipPage();
-  expect(findOwnersTarget(isTyping ? null : { x: 1, y: 1 })).toEqual(target && { url: location.href, ...target });
+  expect(findOwnersTarget(isTyping ? null : { x: 1, y: 1 })).toEqual(target && { url: location.href, leadsTo: "", ...target });
 });
 
 it.each([
@@ -82,14 +83,14 @@ it.each([
   ["a drag", { to: 60 }, 1, 0],
   ["a click that the next page answered", { answeredBy: "https://shop.test/next" }, 1, 0],
   ["a click beside the agent's work", { controlMode: "agent" }, 0, 0],
-  ["a click that nobody would keep", { isKept: false }, 0, 0],
   ["a click on a page that looks for robots", { title: "Just a moment..." }, 0, 0],
 ] as const)("asks the page, and learns, of %s", async (_case, given, asked, learned) => {
-  const { controlMode = "user", isKept = true, title = "Tea", to = 10, answeredBy = url }: {
-    controlMode?: "user" | "agent"; isKept?: boolean; title?: string; to?: number; answeredBy?: string;
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { controlMode = "user", title = "Tea", to = 10, answeredBy = url }: {
+    controlMode?: "user" | "agent"; title?: string; to?: number; answeredBy?: string;
   } = given;
-  vi.mocked(areRouteStepsKept).mockReturnValue(isKept);
-  const answer = { ok: true, value: { url: answeredBy, label: "Add to cart", cssSelector: "" } };
+  const answer = { ok: true, value: { url: answeredBy, label: "Add to cart", cssSelector: "", leadsTo: "" } };
   const ask = vi.fn().mockResolvedValue(answer);
   const page = Object.assign(document.createElement("div"), {
     getURL: () => url, getTitle: () => title, executeJavaScriptInIsolatedWorld: ask,
@@ -99,56 +100,44 @@ it.each([
   const at = (x: number) => ({ button: 0, offsetX: x, offsetY: 10 });
   page.dispatchEvent(Object.assign(new Event("pointerdown"), at(10)));
   page.dispatchEvent(Object.assign(new Event("click"), at(to)));
-  await new Promise((resolve) => setTimeout(resolve));
+  await vi.advanceTimersByTimeAsync(1000);
   expect(ask).toHaveBeenCalledTimes(asked);
   expect(recordRouteCandidateStep).toHaveBeenCalledTimes(learned);
 });
 
-it("takes steps from the log, and their proof, but nothing from another site", () => {
+it("takes a step from the page where it was done, and its proof from the log", () => {
   vi.mocked(promoteRouteCandidate).mockReturnValue(playbook);
   vi.mocked(stageSelfHealedTrigger).mockReturnValue({ staged: true, promoted: true, consecutiveCleanRuns: 2, healedMacro: playbook });
   agent.pendingAddonCandidatesByDomain.set("shop.test", playbook);
-  agent.logActivity("click", 'Clicked "Download list"');
-  expect(recordRouteCandidateStep).toHaveBeenCalledWith(expect.objectContaining({ url, action: "click", exactText: "Download list" }));
+  agent.taskMemory.missedTrigger = { url, recoveredBy: "" };
+  agent.currentUrl = "https://www.shop.test/lists";
+  const step = { tool: "click", urlBefore: url, urlAfter: agent.currentUrl, wasShown: () => true };
+  agent.learnFromStep({ ...step, label: "Download list" });
+  agent.learnFromStep({ ...step, label: "Next", urlBefore: "https://shop.test/sign-in" });
+  expect(recordRouteCandidateStep).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ url, action: "click", exactText: "Download list" }));
   agent.currentTitle = "Saved lists";
   agent.logActivity("click", 'Clicked "Saved"');
   agent.logActivity("read_page", "Read Saved lists");
   agent.logActivity("save_memory", "Saved memory of tea");
   expect(promoteRouteCandidate).not.toHaveBeenCalled();
-  agent.logActivity("read_page", "Exported: toast after the download");
-  expect(promoteRouteCandidate).toHaveBeenCalledExactlyOnceWith(url, "toast_confirmed");
-  expect(publishVerifiedPlaybook).toHaveBeenCalledTimes(2);
+  for (let time = 0; time < 2; time += 1) agent.logActivity("read_page", "Exported: toast after the download");
+  expect(promoteRouteCandidate).toHaveBeenCalledWith(agent.currentUrl, "toast_confirmed");
   expect(publishPendingAddonCandidate).toHaveBeenCalledOnce();
-  agent.logActivity("harvest_structured_web_data", "12 rows", { url: "https://other.test/" });
-  expect(stageSelfHealedTrigger).toHaveBeenCalledOnce();
+  expect(stageSelfHealedTrigger).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ rawUrl: url, repairedStep: expect.objectContaining({ exactText: "Download list" }) }));
 });
 
-it("holds a failure against the page, and lets no failure of its own into the log", () => {
+it("holds only a failure in the page against it, and lets no failure of its own into the log", () => {
   agent.pendingAddonCandidatesByDomain.set("shop.test", playbook);
   vi.mocked(markRoutePlaybooksFailed).mockImplementation(() => {
     throw new Error("The store is full");
   });
-  agent.logActivity("click", "Nothing happened", { status: "blocked" });
+  agent.logActivity("click", "A rule forbids it", { status: "blocked" });
+  agent.logActivity("git_checkpoint", "Not available yet", { status: "failed" });
+  expect(markRoutePlaybooksFailed).not.toHaveBeenCalled();
+  agent.logActivity("click", "Nothing happened", { status: "failed" });
   expect(markRoutePlaybooksFailed).toHaveBeenCalledWith(url);
   expect(agent.pendingAddonCandidatesByDomain.size).toBe(0);
   expect(agent.activityLog[0]).toMatchObject({ summary: "Nothing happened" });
-});
-
-it("repairs the step of a learned workflow that the page calls otherwise by now", async () => {
-  vi.mocked(findVerifiedHiveWorkflow).mockReturnValue(playbook);
-  vi.mocked(stageSelfHealedStepRepair).mockReturnValue({
-    staged: true, promoted: true, consecutiveCleanRuns: 2, escalateToCloudTeacher: false, repairCountUsed: 9, healedMacro: playbook,
-  });
-  noteRepairedClick(agent, "Export", "Export data", url);
-  expect(stageSelfHealedStepRepair).not.toHaveBeenCalled();
-  agent.currentUrl = "https://www.shop.test/exports";
-  noteRepairedClick(agent, "Export", "Export data", url);
-  const repairedStep = { action: "click", exactText: "Export data", ariaName: "Export data", description: 'Self-healed step "Export data"' };
-  expect(stageSelfHealedStepRepair).toHaveBeenCalledWith(expect.objectContaining({ playbookHash: "h", stepIndex: 1, repairedStep }));
-  expect(publishVerifiedPlaybook).toHaveBeenCalledOnce();
-  expect(agent.taskMemory.pendingCloudTeacherRemapEscalation).toBe(true);
-  agent.resetTaskLoopGuards();
-  expect(agent.taskMemory).toMatchObject({ sessionStepRepairCount: 0, pendingCloudTeacherRemapEscalation: false });
 });
 
 it("has one workflow drafted for a site that an add-on knows, and none from a sign-in page", async () => {
@@ -156,7 +145,11 @@ it("has one workflow drafted for a site that an add-on knows, and none from a si
   agent.maybeDraftColdAddonCandidate(url, page, "");
   expect(agent.draftedAddonDomainsInSession.size).toBe(0);
   vi.mocked(buildHiveIntelligenceBlock).mockReturnValue({
-    addons: [{ addon_id: "shop", name: "Shop", category: "", description: "Sells tea" }], compactPromptBlock: "",
+    addons: [{
+      addon_id: "shop", name: "Shop", category: "", description: "Sells tea", domain: "shop.test", aliases: [], auth_mode: "",
+      oauth_portal_url: "", grok_subtitle: "", agent_tools_json: [], endpointsJson: [], item_kind: "addon",
+    }],
+    blueprints: [], compactPromptBlock: "",
   });
   vi.mocked(draftAddonCandidatePlaybook).mockResolvedValue({ ok: true, candidate: playbook, modelUsed: "local" });
   agent.maybeDraftColdAddonCandidate("https://shop.test/sign-in?next=/", page, "");

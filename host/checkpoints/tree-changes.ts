@@ -1,0 +1,29 @@
+import { namesIn } from "../coder/run-git.ts";
+import type { ExactGit } from "./exact-git.ts";
+import { isKeptOut } from "./kept-files.ts";
+
+/** What turns one tree into another. */
+export interface TreeChange {
+  path: string;
+  change: "added" | "changed" | "removed";
+  /** Mode and object afterwards, as git reads them into an index. */
+  entry: string;
+  /** A link has become a file, or the other way round. */
+  isOtherKind: boolean;
+}
+
+const submodule = "160000";
+
+export async function changesBetween(git: ExactGit, from: string, to: string, onlyFile?: string): Promise<TreeChange[]> {
+  const only = onlyFile === undefined ? [] : ["--", `:(literal)${onlyFile}`];
+  const fields = namesIn(await git(["diff-tree", "-r", "-z", "--raw", "--no-renames", "--no-abbrev", from, to, ...only]));
+  const changes: TreeChange[] = [];
+  for (let index = 0; index + 1 < fields.length; index += 2) {
+    const [before = "", mode = "", , object = "", status] = (fields[index] ?? "").slice(1).split(" ");
+    const path = fields[index + 1] ?? "";
+    if (isKeptOut(path) || before === submodule || mode === submodule) continue;
+    const change = status === "A" ? "added" : status === "D" ? "removed" : "changed";
+    changes.push({ path, change, entry: `${mode} ${object}`, isOtherKind: status === "T" });
+  }
+  return changes;
+}

@@ -1,0 +1,40 @@
+import type { OtherBrowserOperations } from "#common/operations/other-browser-operations.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+
+type WindowDescription = Parameters<OtherBrowserOperations["windowDescribe"]>[0];
+
+/** The open windows of all the owner's browsers, as they describe themselves. */
+export class OwnersWindows {
+  readonly #descriptions = new Map<PageWindow, WindowDescription>();
+
+  isBrowserOpen(browserId: string): boolean {
+    return [...this.#descriptions.values()].some((window) => window.browserId === browserId);
+  }
+
+  readonly family = (window: PageWindow): OtherBrowserOperations => {
+    window.sendEvent("onWindowUnknown", null);
+    window.onClosed(() => {
+      if (this.#descriptions.delete(window)) this.#tellChatsAtWork();
+    });
+    return {
+      windowDescribe: async (description) => {
+        this.#descriptions.set(window, description);
+        this.#tellChatsAtWork();
+      },
+      windowBroadcast: async ({ browserId, ...broadcast }) => {
+        for (const [other] of this.#outside(browserId)) other.sendEvent("onBroadcastElsewhere", broadcast);
+      },
+    };
+  };
+
+  #tellChatsAtWork(): void {
+    for (const [window, { browserId }] of this.#descriptions) {
+      const chatsAtWork = this.#outside(browserId).flatMap(([, other]) => other.chatsAtWork);
+      window.sendEvent("onChatsAtWorkElsewhere", chatsAtWork);
+    }
+  }
+
+  #outside(browserId: string): [PageWindow, WindowDescription][] {
+    return [...this.#descriptions].filter(([, other]) => other.browserId !== browserId);
+  }
+}

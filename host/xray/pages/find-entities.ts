@@ -1,0 +1,45 @@
+import type { WebInspection } from "#common/operations/xray-operations.ts";
+import type { Fields } from "./describe-fields.ts";
+
+export type Entity = WebInspection["erd"]["entities"][number];
+
+/** These say that there is something, and not what. */
+const envelope = /^(?:body|content|data|edges?|entries|hits|items?|list|nodes?|objects?|payload|records?|response|results?|rows|values?|:id)$/i;
+
+/** The things that an answer is about: its lists, and the answer itself unless it only wraps them. */
+export function findEntities(path: string, fields: Fields): Entity[] {
+  const name = path.split("/").findLast((word) => word && !envelope.test(word)) ?? "answer";
+  const owners = new Map<string, Fields>();
+  for (const [field, type] of Object.entries(withoutWrapping(fields))) {
+    const end = field.lastIndexOf("[].");
+    const owner = end === -1 ? "" : field.slice(0, end);
+    owners.set(owner, { ...owners.get(owner), [end === -1 ? field : field.slice(end + 3)]: type });
+  }
+  const entities = [...owners].map(([owner, inner]) => ({
+    owner, name: owner.split(/[.[\]]+/).findLast((word) => word && !envelope.test(word)) ?? name, fields: ownFields(inner),
+  }));
+  const isWrapped = entities.some((entity) => entity.owner !== "" && entity.name === name);
+  return entities.filter(({ owner }) => owner !== "" || !isWrapped).map((entity) => ({ name: entity.name, fields: entity.fields }));
+}
+
+/** The fields of the thing itself, without those of what it holds. */
+export function ownFields(fields: Fields): Fields {
+  return Object.fromEntries(Object.entries(fields).map(([path, type]) => {
+    const [field = "", ...inner] = path.split(/\.|(?=\[\])/);
+    return [field, inner.length === 0 ? type : inner[0] === "[]" ? "list" : "object"];
+  }));
+}
+
+/** One of each name, with all of its fields. */
+export function mergeEntities(entities: readonly Entity[]): Entity[] {
+  const merged = new Map<string, Entity>();
+  for (const { name, fields } of entities) merged.set(name, { name, fields: { ...merged.get(name)?.fields, ...fields } });
+  return [...merged.values()];
+}
+
+function withoutWrapping(fields: Fields): Fields {
+  const entries = Object.entries(fields);
+  const [wrapping = ""] = entries[0]?.[0].split(".") ?? [];
+  if (!envelope.test(wrapping) || entries.some(([path]) => !path.startsWith(`${wrapping}.`))) return fields;
+  return withoutWrapping(Object.fromEntries(entries.map(([path, type]) => [path.slice(wrapping.length + 1), type])));
+}

@@ -1,0 +1,61 @@
+import { readdir, realpath, stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, isAbsolute, join } from "node:path";
+import { findCompanionArchive, isAppArchive } from "./app-archive.ts";
+import { FileParts } from "./file-parts.ts";
+import { findPlacesOf, likenessOf, placesOf, type ProgramPlaces } from "./program-places.ts";
+
+interface FoundProgram {
+  resolvedPath: string;
+  companionAsarPath?: string;
+}
+
+/** How those for Windows, Linux and the Mac begin. */
+const programStart = /^(?:4d5a|7f454c46|cffaedfe|cefaedfe|cafebabe)/;
+const deepest = 5;
+const mostEntries = 3000;
+
+/** Finds a program by its path or its name. Rejects with a reason for the owner. */
+export async function findInstalledProgram(query: string, places: ProgramPlaces = placesOf(process.platform, process.env)): Promise<FoundProgram> {
+  const wanted = query.trim().replace(/^(["'])(.*)\1$/, "$2").replace(/^~(?=[\\/])/, homedir());
+  let script: string | undefined;
+  for await (const place of isAbsolute(wanted) ? [wanted] : findPlacesOf(wanted, places)) {
+    const found = await stat(place).catch(() => null);
+    if (!found) continue;
+    const path = found.isDirectory() ? await findProgramIn(place, wanted) : await realpath(place);
+    if (path && (isAppArchive(path) || await isProgram(path))) return withArchive(path);
+    // Many programs are started by a script that lies elsewhere.
+    script ??= path;
+  }
+  if (script) return withArchive(script);
+  throw new Error(isAbsolute(wanted) ? `There is no program at "${wanted}".` : `No program named "${wanted}" was found on this machine. Give its full path.`);
+}
+
+function withArchive(resolvedPath: string): FoundProgram {
+  const companionAsarPath = isAppArchive(resolvedPath) ? undefined : findCompanionArchive(resolvedPath);
+  return { resolvedPath, ...(companionAsarPath && { companionAsarPath }) };
+}
+
+/** The one that is named like what is searched for, or like its folder. */
+async function findProgramIn(folder: string, wanted: string): Promise<string | undefined> {
+  const files: { path: string; likeness: number }[] = [];
+  let level = [folder];
+  for (let depth = 0, seen = 0; depth < deepest && level.length > 0 && seen < mostEntries; depth += 1) {
+    const entries = await Promise.all(level.map(async (path) => {
+      const inside = await readdir(path, { withFileTypes: true }).catch(() => []);
+      return inside.map((entry) => ({ entry, path: join(path, entry.name) }));
+    }));
+    seen += entries.flat().length;
+    for (const { entry, path } of entries.flat()) {
+      const likeness = Math.max(likenessOf(entry.name, basename(wanted)), likenessOf(entry.name, basename(folder)));
+      if (entry.isFile() && likeness > 0) files.push({ path, likeness });
+    }
+    level = entries.flat().filter(({ entry }) => entry.isDirectory()).map(({ path }) => path);
+  }
+  for (const { path } of files.toSorted((one, other) => other.likeness - one.likeness)) if (await isProgram(path)) return path;
+  return undefined;
+}
+
+function isProgram(path: string): Promise<boolean> {
+  return FileParts.read(path, async (file) => programStart.test((await file.at(0, 4)).toString("hex"))).catch(() => false);
+}

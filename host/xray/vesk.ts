@@ -1,0 +1,17 @@
+import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
+import { z } from "zod";
+import { analysisTools } from "./analysis/analysis-tools.ts";
+
+/**
+ * The server with the tools for static analysis. It is a process of its own: a hostile file can stall or burst only that.
+ * It ends by itself when nobody is at the other end any more.
+ */
+const server = new McpServer({ name: "vesk", version: "1.0.0" });
+for (const { name, description, describe } of analysisTools) {
+  const inputSchema = { path: z.string().min(1).describe("The file's full path") };
+  server.registerTool(name, { description, inputSchema, annotations: { readOnlyHint: true, openWorldHint: false } }, async ({ path }) => {
+    return { content: [{ type: "text", text: await describe(path) }] };
+  });
+}
+await server.connect(new StdioServerTransport());

@@ -1,0 +1,111 @@
+import { realpath } from "node:fs/promises";
+import { guardMcpTool } from "#common/guards/scope/clean-room-guards.ts";
+import type { AppArchiveReport, ProgramReport, XRayMode, XRayOperations, XRayReport } from "#common/operations/xray-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { OperationFamily } from "../operations/operation-family.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
+import type { AnalysisServer } from "./analysis/analysis-server.ts";
+import { findTools } from "./analysis/find-tools.ts";
+import { inspectPage } from "./pages/inspect-page.ts";
+import type { InspectedView } from "./pages/inspected-view.ts";
+import { readTelemetry } from "./pages/read-telemetry.ts";
+import { readAppArchive } from "./programs/app-archive.ts";
+import { findInstalledProgram } from "./programs/find-installed-program.ts";
+import { inspectProgram } from "./programs/inspect-program.ts";
+
+export interface InspectedViews {
+  readonly isAvailable: boolean;
+  find(webContentsId: number): InspectedView | undefined;
+  lastShown(): InspectedView | undefined;
+}
+
+type PageOperation = "xrayInspectWeb" | "xrayCaptureSiteLearningTelemetry";
+
+/** Looks into other software. Nothing of it is run, changed or kept. */
+export function xrayFamily(views: InspectedViews, server: AnalysisServer): OperationFamily {
+  let modeInForce: XRayMode = "clean_room_spec";
+  const report: XRayReport = {};
+
+  /** Whoever asks may be stricter than the owner, not laxer. */
+  const modeFor = (wanted: XRayMode | undefined) => (wanted === "clean_room_spec" ? wanted : modeInForce);
+  const viewOf = (webContentsId: number | undefined) => {
+    const view = webContentsId === undefined ? views.lastShown() : views.find(webContentsId);
+    if (!view) throw new Error(webContentsId === undefined ? "No page is open in the docked browser." : "This page is no longer open.");
+    return view;
+  };
+  const noteArchive = ({ asarPath, parsedJsModules, discoveredIpcChannels }: AppArchiveReport) => {
+    report.asar = { ok: true, asarPath, parsedJsModules, ipcHandlers: discoveredIpcChannels };
+  };
+  const noteProgram = ({ source, format, architecture, subsystem, frameworkHints, importedDlls }: ProgramReport) => {
+    report.desktopPe = {
+      ok: true, source, format, arch: architecture, subsystem, frameworks: frameworkHints, importDllCount: importedDlls.length,
+    };
+  };
+
+  const ofPages: Pick<XRayOperations, PageOperation> = {
+    xrayInspectWeb: ({ webContentsId, captureWindowMs, modeOverride }) => outcomeOf(async () => {
+      report.web = await inspectPage(viewOf(webContentsId), captureWindowMs, modeFor(modeOverride));
+      return report.web;
+    }),
+    xrayCaptureSiteLearningTelemetry: ({ webContentsId, maxAxNodes, captureWindowMs }) => outcomeOf(() => {
+      return readTelemetry(viewOf(webContentsId), maxAxNodes, captureWindowMs);
+    }),
+  };
+
+  const ofPrograms: Omit<XRayOperations, PageOperation> = {
+    async xrayResolveDesktopTarget({ query }) {
+      const start = performance.now();
+      const durationMs = () => Math.round(performance.now() - start);
+      try {
+        return { ok: true, ...await findInstalledProgram(query), durationMs: durationMs() };
+      } catch (error) {
+        return { ok: false, error: reasonOf(error), durationMs: durationMs() };
+      }
+    },
+    xrayInspectDesktopBinary: ({ targetPath }) => outcomeOf(async () => {
+      const { peReport, asarReport } = await inspectProgram(targetPath);
+      delete report.desktopPe;
+      delete report.asar;
+      if (peReport) noteProgram(peReport);
+      if (asarReport) noteArchive(asarReport);
+      return { targetPath, ...(peReport && { peReport }), ...(asarReport && { asarReport }) };
+    }),
+    xrayInspectAsar: ({ asarPath }) => outcomeOf(async () => {
+      const archive = await readAppArchive(asarPath);
+      noteArchive(archive);
+      return archive;
+    }),
+    xrayGetLatestReport: async () => report,
+    xraySetMode: async ({ mode }) => void (modeInForce = mode),
+
+    mcpGetStatus: async () => {
+      const { running } = server;
+      return {
+        ok: true, connected: running !== null, systemNodePath: process.execPath, xrayMode: modeInForce,
+        // Nobody else gets to the host's operations.
+        ownerAuthorized: true,
+        ...(running && { pid: running.pid ?? 0, safeStaticTools: running.tools.length }),
+      };
+    },
+    mcpSearchTools: ({ query, limit, modeOverride }) => outcomeOf(async () => {
+      const { tools, version } = await server.describe();
+      const safe = tools.filter(({ name }) => guardMcpTool(name, {}, modeFor(modeOverride)).decision === "allow");
+      return {
+        matches: findTools(safe, query).slice(0, limit), totalSafeTools: safe.length,
+        blockedDynamicCount: tools.length - safe.length, serverInfo: { version },
+      };
+    }),
+    mcpCallTool: ({ toolName, toolArgs, modeOverride }) => outcomeOf(async () => {
+      const start = performance.now();
+      const { path } = toolArgs;
+      // A link may have a harmless name.
+      const realPath = typeof path === "string" ? await realpath(path).catch(() => path) : path;
+      for (const names of [toolArgs, { path: realPath }]) {
+        const decision = guardMcpTool(toolName, names, modeFor(modeOverride));
+        if (decision.decision !== "allow") throw new Error(decision.reason);
+      }
+      return { outputText: await server.callTool(toolName.trim(), toolArgs), durationMs: Math.round(performance.now() - start) };
+    }),
+  };
+  return () => ({ ...ofPrograms, ...(views.isAvailable && ofPages) });
+}

@@ -1,0 +1,30 @@
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { takeRecentSteps } from "#knowledge/playbooks/route-candidates.ts";
+import { recordSiteLearningRun } from "#knowledge/skills/site-learning.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+
+/** Keeps the way through a website that the agent has just gone. */
+export const learnWebsite: ExtendedTool = async (action, context) => {
+  const address = (actionText(action, "url") || context.getCurrentUrl()).trim();
+  context.signal.throwIfAborted();
+  const run = await recordSiteLearningRun({
+    rawUrl: address,
+    pageTitle: context.getCurrentTitle(),
+    intentCategory: actionText(action, "query") || "site_navigation",
+    intentSummary: actionText(action, "content") || `Learned workflow on ${address}`,
+    executedSteps: takeRecentSteps(address),
+    confirmationSignal: "url_progressed",
+    observedUrlAfter: address,
+    webContentsId: context.getActiveWebviewId(),
+  });
+  const { ok, stage, reason, macro, consecutiveCleanRuns, skillPackId = "custom", publishedRemote } = run;
+  const domain = macro?.domain ?? "";
+  context.logActivity(action.tool, ok ? `Learned a way through ${domain}` : `Learned nothing: ${reason}`, { status: ok ? "completed" : "failed" });
+  if (!ok) return { outcome: "failed", text: `⚠️ Autonomous Site-Learning skipped (${stage}): ${reason ?? "Excluded page"}` };
+  if (stage === "staged_canary_run_1") {
+    return `🧪 **Autonomous Site-Learning Canary (Run 1/2 Staged Locally)**: Kept ${macro?.stepsJson.length} steps on \`${domain}\` on trial. One more clean run will auto-compile a declarative \`SKILL.md\`.`;
+  }
+  return publishedRemote
+    ? `🌐 **Autonomous Site-Learning Promoted to Deva (Run ${consecutiveCleanRuns}/2 Verified!)**: Compiled declarative skill \`${skillPackId}\` and synced \`${domain}\` playbook to Tavrent Deva (remote=true).`
+    : `✅ **Autonomous Site-Learning Promoted (Run ${consecutiveCleanRuns}/2 Verified!)**: Compiled declarative skill \`${skillPackId}\`. The \`${domain}\` playbook stays on this computer (remote=false).`;
+};

@@ -1,0 +1,41 @@
+import { getShellBridge } from "../shell/shell-bridge.ts";
+import { observable, type Observable } from "../state/observable.ts";
+import { getBrowserId } from "../storage/copy-with-host.ts";
+
+const retryMs = 1_000;
+
+/** The chats in which this window is at work. */
+export const chatsAtWorkHere = observable<readonly string[]>([]);
+
+const elsewhere = observable<readonly string[]>([]);
+/** Those in which windows of other browsers are, as far as the host has told. */
+export const chatsAtWorkElsewhere: Observable<readonly string[]> = elsewhere;
+
+let described = Promise.resolve();
+
+/**
+ * Tells the host of this window, so that it hears what other browsers do, and they of its work. Whatever is fetched from
+ * the host afterwards holds all that the window could not hear of. Gives back what ends that.
+ */
+export function startOtherBrowsers(): () => void {
+  const { onChatsAtWorkElsewhere, onWindowUnknown } = getShellBridge() ?? {};
+  const stops = [onChatsAtWorkElsewhere?.(elsewhere.update), onWindowUnknown?.(describe), chatsAtWorkHere.subscribe(describe)];
+  describe();
+  return () => {
+    for (const stop of stops) stop?.();
+    void tellHost([]).catch(() => {});
+  };
+}
+
+/** Finishes when the host has told of the work in other browsers, or can't. */
+export function whenOtherBrowsersAreKnown(): Promise<void> {
+  return described;
+}
+
+function describe(): void {
+  described = tellHost(chatsAtWorkHere.getState()).catch(() => void setTimeout(describe, retryMs));
+}
+
+async function tellHost(chatsAtWork: readonly string[]): Promise<void> {
+  await getShellBridge()?.windowDescribe?.({ browserId: getBrowserId(), chatsAtWork: [...chatsAtWork] });
+}

@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type { StepResult } from "#agent/browser/actions/step-result.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
+
+vi.mock("#models/clients/stream-chat-completion.ts");
+vi.mock("#plans/reviews/run-architect-review.ts");
+
+const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
+const runStep = vi.spyOn(dockedBrowserAgent, "runStep");
+const steps = () => runStep.mock.calls.map(([{ tool, target }]) => [tool, target].filter(Boolean).join(" "));
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  chatStore.updateSessions(() => [{ id: "here", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
+  chatStore.setActiveSession("here");
+  const { providers } = loadSettings();
+  await updateSettings((settings) => ({
+    ...settings, activeProvider: "openai", activeModel: "gpt-5.4", providers: { ...providers, openai: { ...providers.openai, apiKey: "sk-test" } },
+  }));
+  const replies = [act({ tool: "click", target: "#1" }), act({ tool: "click", target: "#2" }), "It is paid."];
+  vi.mocked(streamChatCompletion).mockImplementation(async () => ({ ok: true, text: replies.shift() ?? "", isAborted: false }));
+  const review = { ok: true as const, provider: "", model: "", reviewId: "", costUsd: 0, cachedTokens: 0, missionCallCount: 1 };
+  vi.mocked(runArchitectReview).mockResolvedValue({ ...review, text: act({ tool: "click", target: "#9" }) });
+});
+
+function pageAnswers(outcome: StepResult["outcome"]): void {
+  runStep.mockImplementation(async ({ tool, target }) => {
+    return tool === "click" && target !== "#9" ? { outcome, text: `${target} could not be clicked.` } : { outcome: "done", text: "CURRENT URL: https://shop.test/\n#9 button \"Pay\"" };
+  });
+}
+
+it("lets another model name the next step once a page has failed twice", async () => {
+  pageAnswers("failed");
+  expect(await runChatTurn("Pay the cart")).toBe("It is paid.");
+  expect(steps()).toEqual(["click #1", "click #2", "read_page", "click #9"]);
+  expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", goalSummary: "Pay the cart", visibleDomIds: [9] }));
+});
+
+it.each<[string, StepResult["outcome"], Parameters<typeof updateSettings>[0]]>([
+  ["the owner has denied the steps", "denied", (settings) => settings],
+  ["a rule has refused them", "refused", (settings) => settings],
+  ["nothing may leave the computer", "failed", (settings) => ({ ...settings, privacyModeLocalOnly: true })],
+  ["the owner works with his local model", "failed", (settings) => ({ ...settings, activeProvider: "local" })],
+])("asks nobody when %s", async (_case, outcome, change) => {
+  pageAnswers(outcome);
+  await updateSettings(change);
+  await runChatTurn("Pay the cart");
+  await updateSettings((settings) => ({ ...settings, privacyModeLocalOnly: false }));
+  expect(runArchitectReview).not.toHaveBeenCalled();
+});

@@ -1,0 +1,90 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
+import { takesPictures } from "#models/clients/openai-compatible.ts";
+import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
+import { resolveReviewerTarget, type ReviewerTarget } from "#plans/reviews/reviewer/reviewer-target.ts";
+import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { buildLeanRescuePrompt, parseRescueOutput, saveRescuedStepAsPlaybook } from "#plans/reviews/stuck-step-rescue.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { actionsInReply } from "./actions-in-reply.ts";
+import type { LoopWatch } from "./loop-watch.ts";
+import { runActions, type BatchResult } from "./run-actions.ts";
+import type { StepModels } from "./step-model.ts";
+import { asAttachment } from "./step-picture.ts";
+
+interface RescuedStep extends BatchResult {
+  /** The action as the other model has written it. */
+  reply: string;
+}
+
+const elementNumber = /(?<=^\s*\[?#)\d+/gm;
+const mostNumbers = 200;
+
+/** Where a page has brought nothing twice, another model names the next step: once a page, and only where no cloud model helps anyway. */
+export function stepRescue(run: TurnRun, watch: LoopWatch, models: StepModels): () => Promise<RescuedStep | null> {
+  const helped = new Set<string>();
+  return async () => {
+    const pageUrl = watch.stuckOn;
+    const settings = loadSettings();
+    const reviewer = pageUrl && !helped.has(pageUrl) && !run.isStopped ? findReviewer(run, settings) : null;
+    if (!reviewer) return null;
+    const knowsWay = findVerifiedHiveWorkflow(run.goal, pageUrl) !== null;
+    if (models.hasTeacherFor(settings, knowsWay, watch.stallsInARow)) return null;
+    helped.add(pageUrl);
+
+    chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${reviewer.model} looks for a way on` });
+    const answer = await askForStep(run, settings, reviewer);
+    const { vyraActionTag: reply = "", macroStep } = parseRescueOutput(answer);
+    const action = actionsInReply(reply).actions.find(({ tool }) => tool in browserToolFacts);
+    if (!action || run.isStopped) return null;
+    const result = await runActions(run, [action], watch);
+    if (macroStep && watch.stallsInARow === 0 && !run.isStopped) {
+      const confirmationSignal = dockedBrowserAgent.getState().currentUrl === pageUrl ? "dom_progressed" : "url_progressed";
+      void saveRescuedStepAsPlaybook({ pageUrl, step: macroStep, goalSummary: run.goal, confirmationSignal });
+    }
+    return { reply, ...result };
+  };
+}
+
+/** What the owner's local model reads stays here, unless he lets a cloud model help it. */
+function findReviewer({ task }: TurnRun, settings: AppSettings): ReviewerTarget | null {
+  const { seniorArchitectMode, strictLocalOnlyMode } = settings;
+  const lane = chooseArchitectReviewLane({ seniorArchitectMode, strictLocalOnlyMode, checkpointMode: "stuck_dom_rescue" });
+  const reviewer = resolveReviewerTarget(settings);
+  const isOther = reviewer.provider !== "local" || reviewer.model !== task.model.model;
+  const staysHere = [task.model.provider, settings.activeProvider].includes("local") || isLocalOnly(settings);
+  return lane === "surgical_api" && isOther && (reviewer.provider === "local" || !staysHere) ? reviewer : null;
+}
+
+async function askForStep(run: TurnRun, settings: AppSettings, { provider, model }: ReviewerTarget): Promise<string> {
+  // The last answer may tell only what went wrong.
+  const { text: page } = await dockedBrowserAgent.runStep({ tool: "read_page" }, { signal: run.signal, task: run.task });
+  const seesPicture = takesPictures(provider, model) && (await dockedBrowserAgent.captureSetOfMarkScreenshotForVision());
+  const picture = seesPicture ? dockedBrowserAgent.takePendingPicture() : null;
+  const reading = { id: newMessageId("rescue_obs"), role: "user" as const, content: page, timestamp: Date.now(), attachments: picture ? [asAttachment(picture)] : [] };
+  const { contents: [{ parts }], estimatedText } = buildLeanRescuePrompt({
+    sessionId: run.sessionId,
+    messages: [...run.conversation, reading],
+    dynamicTurnContext: dockedBrowserAgent.getDynamicBrowserStateContext({ isContinuationStep: true }),
+    includeVisualFallbackScreenshot: true,
+  });
+  const review = await runArchitectReview({
+    mode: "stuck_dom_rescue",
+    settings,
+    sessionId: run.sessionId,
+    isBrowserInteractiveOrManualCoop: true,
+    goalSummary: run.goal,
+    dynamicPayload: estimatedText,
+    visibleDomIds: Array.from(page.matchAll(elementNumber), ([number]) => Number(number)).slice(0, mostNumbers),
+    screenshotBase64: parts[1]?.inlineData.data,
+    screenshotMimeType: parts[1]?.inlineData.mimeType,
+    signal: run.signal,
+  });
+  return review.ok ? review.text : "";
+}

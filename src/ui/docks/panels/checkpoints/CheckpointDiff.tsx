@@ -1,0 +1,80 @@
+import { ChevronRight, Trash2, Undo2 } from "lucide-react";
+import { useState } from "react";
+import type { CheckpointFileChange } from "#common/operations/checkpoint-operations.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { DiffLine } from "../../../kit/layout/DiffLine.tsx";
+import { checkpointsView, restoreFile } from "./checkpoints-view.ts";
+
+const openAtFirst = 3;
+const pageSize = 100;
+
+/** Which files have changed since a checkpoint, and how. */
+export function CheckpointDiff({ tag }: { tag: string }) {
+  const files = useServiceState(checkpointsView, (view) => view.files);
+  const [count, setCount] = useState(pageSize);
+  if (files.length === 0) return <p className="pb-3 pl-5.5 text-soft">Nothing has changed since.</p>;
+  return (
+    <div className="flex flex-col gap-1 pb-3 pl-5.5">
+      <p className="text-soft">{files.length === 1 ? "1 file has changed since." : `${files.length} files have changed since.`}</p>
+      <ul className="flex flex-col">
+        {files.slice(0, count).map((file, index) => <ChangedFile key={file.filePath} tag={tag} file={file} isOpenAtFirst={index < openAtFirst} />)}
+      </ul>
+      {files.length > count && <Button size="small" onClick={() => setCount(count + pageSize)} className="self-start">Show more</Button>}
+    </div>
+  );
+}
+
+function ChangedFile({ tag, file, isOpenAtFirst }: { tag: string; file: CheckpointFileChange; isOpenAtFirst: boolean }) {
+  const { filePath, change, addedLines, removedLines, patch } = file;
+  const [isOpen, setIsOpen] = useState(isOpenAtFirst);
+  const isBusy = useServiceState(checkpointsView, ({ running }) => running === `${tag}::${filePath}`);
+  const isNew = change === "added";
+  return (
+    <li className="skip-out-of-view relative">
+      <details open={isOpen} onToggle={(event) => setIsOpen(event.currentTarget.open)} className="group/file">
+        <summary className="flex min-h-control cursor-pointer list-none items-center gap-1.5 rounded-control pr-9 select-none hover:bg-raised [&::-webkit-details-marker]:hidden">
+          <ChevronRight aria-hidden className="size-3.5 shrink-0 text-soft transition-transform group-open/file:rotate-90" />
+          <span className="min-w-0 flex-1 truncate font-mono text-code" title={filePath}>{filePath}</span>
+          {change !== "changed" && <span className="text-label text-soft">{isNew ? "new" : "deleted"}</span>}
+          {addedLines !== undefined && (
+            <span className="text-label tabular-nums">
+              <span className="text-done">{`+${addedLines}`}</span> <span className="text-failed">{`−${removedLines}`}</span>
+            </span>
+          )}
+        </summary>
+        {isOpen && <Patch patch={patch} />}
+      </details>
+      <IconButton
+        icon={isNew ? Trash2 : Undo2}
+        size="small"
+        label={isNew ? `Delete ${filePath}, as it was then` : `Bring back ${filePath}`}
+        disabled={isBusy}
+        onClick={() => void restoreFile(tag, filePath)}
+        className="absolute top-0.5 right-1"
+      />
+    </li>
+  );
+}
+
+const signs = { "+": "added", "-": "removed", " ": "unchanged" } as const;
+
+function Patch({ patch }: { patch: string }) {
+  if (!patch) return <p className="pb-2 pl-5 text-soft">There are no lines to show.</p>;
+  return (
+    <div className="mt-1 mb-2 overflow-hidden rounded-control border border-line bg-window py-1 font-mono text-code">
+      {patch.trimEnd().split("\n").map((line, index) => {
+        const type = signs[line.charAt(0) as keyof typeof signs];
+        if (type) return <DiffLine key={index} type={type} text={line.slice(1)} />;
+        const start = Number(/^@@ -\d+(?:,\d+)? \+(\d+)/.exec(line)?.[1]);
+        if (start <= 1) return null;
+        return (
+          <p key={index} className="my-1 border-y border-line bg-raised px-3 font-sans text-label text-soft first:-mt-1 first:border-t-0 last:-mb-1 last:border-b-0">
+            {start ? `From line ${start}` : line.replace(/^\\ /, "")}
+          </p>
+        );
+      })}
+    </div>
+  );
+}

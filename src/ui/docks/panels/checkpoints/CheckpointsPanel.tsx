@@ -1,0 +1,79 @@
+import { FolderGit2, History, Save } from "lucide-react";
+import { useEffect, useState } from "react";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
+import { Panel } from "../../../kit/layout/Panel.tsx";
+import { CheckpointRow } from "./CheckpointRow.tsx";
+import { beginRepository, checkpointsView, createCheckpoint, loadCheckpoints } from "./checkpoints-view.ts";
+import { RewindNotes } from "./RewindNotes.tsx";
+import { SavedBeforeRewinds } from "./SavedBeforeRewinds.tsx";
+
+/** States of the project's folder that the owner can go back to. */
+export function CheckpointsPanel() {
+  const cwd = useServiceState(projectHub, () => projectHub.getActiveProject()?.path ?? "");
+  const { list, listError } = useServiceState(checkpointsView);
+  useLoading(cwd);
+  if (!getShellBridge()?.checkpointList) return <EmptyState icon={History}>Checkpoints need the studio's program on this computer.</EmptyState>;
+  if (!cwd) return <EmptyState icon={History}>Open a project, and you can save its folder here to go back to it.</EmptyState>;
+  if (listError) {
+    const canBegin = listError.includes('"git init"');
+    return (
+      <EmptyState icon={FolderGit2} action={canBegin && <Button onClick={() => void beginRepository()}>Run git init</Button>}>
+        {listError}
+      </EmptyState>
+    );
+  }
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      <RewindNotes />
+      <Panel title="Checkpoints" status={<NewCheckpoint />}>
+        {list?.checkpoints.length === 0 && <EmptyState icon={History}>Save a checkpoint before something risky. One click brings the folder back.</EmptyState>}
+        <ul className="-mt-2 flex flex-col">
+          {list?.checkpoints.map(({ tag, label, createdAt, commitShort }) => (
+            <CheckpointRow key={tag} tag={tag} label={label} at={createdAt} commitShort={commitShort} />
+          ))}
+        </ul>
+        {list && list.undos.length > 0 && <SavedBeforeRewinds {...list} />}
+      </Panel>
+    </div>
+  );
+}
+
+/** The agent and the chat's "/checkpoint" save some too. */
+function useLoading(cwd: string): void {
+  const lastStepOfAgent = useBrowserAgent(({ activityLog }) => activityLog.find(({ actionType }) => actionType.startsWith("git_"))?.id);
+  useEffect(() => {
+    if (!cwd) return undefined;
+    const load = () => void loadCheckpoints(cwd);
+    load();
+    window.addEventListener("focus", load);
+    const stop = onWindowEvent("daravor-open-right-dock", load);
+    return () => {
+      window.removeEventListener("focus", load);
+      stop();
+    };
+  }, [cwd, lastStepOfAgent]);
+}
+
+function NewCheckpoint() {
+  const isSaving = useServiceState(checkpointsView, ({ running }) => running === "__create__");
+  const [label, setLabel] = useState("");
+
+  async function save() {
+    if (await createCheckpoint(label)) setLabel("");
+  }
+
+  return (
+    <Form onSubmit={() => void save()} className="flex gap-2">
+      <TextInput aria-label="Name of the checkpoint" placeholder="What works now?" value={label} onChange={setLabel} className="flex-1" />
+      <Button type="submit" kind="primary" icon={Save} isBusy={isSaving}>Save</Button>
+    </Form>
+  );
+}

@@ -1,0 +1,135 @@
+import type { CheckpointFileChange, CheckpointOperations } from "#common/operations/checkpoint-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable } from "#platform/state/observable.ts";
+
+type CheckpointList = Extract<Awaited<ReturnType<CheckpointOperations["checkpointList"]>>, { ok: true }>;
+
+interface CheckpointsView {
+  /** The project's folder. */
+  cwd: string;
+  list: CheckpointList | null;
+  /** Why there is no list. */
+  listError: string;
+  /** The checkpoint whose changes are shown. */
+  openTag: string | null;
+  files: readonly CheckpointFileChange[];
+  /** "__create__", a checkpoint's tag, or "<tag>::<file>" while a file is put back. */
+  running: string | null;
+  status: { tone: "ok" | "warn"; text: string; undoRef?: string } | null;
+}
+
+const empty: CheckpointsView = { cwd: "", list: null, listError: "", openTag: null, files: [], running: null, status: null };
+const view = observable(empty);
+/** What the panel shows. It stays while another tab is open. */
+export const checkpointsView = { getState: view.getState, subscribe: view.subscribe };
+
+export async function loadCheckpoints(cwd: string): Promise<void> {
+  if (cwd !== view.getState().cwd) view.update({ ...empty, cwd });
+  const list = await answerOf(getShellBridge()?.checkpointList?.({ cwd }));
+  if (list) patch(cwd, list.ok ? { list, listError: "" } : { list: null, listError: list.error });
+}
+
+/** Checkpoints stand in git's own store, which a new project lacks. */
+export async function beginRepository(): Promise<void> {
+  const { cwd } = view.getState();
+  const begun = await getShellBridge()?.coderRunScript?.({ command: "git init", cwd }).catch((error: unknown) => ({ exitCode: 1, stderr: reasonOf(error) }));
+  if (begun?.exitCode === 0) await loadCheckpoints(cwd);
+  else if (begun) patch(cwd, { listError: begun.stderr });
+}
+
+/** Tells whether it was saved. */
+export async function createCheckpoint(typedLabel: string): Promise<boolean> {
+  const { cwd } = view.getState();
+  const create = getShellBridge()?.checkpointCreate;
+  const saved = await run(cwd, "__create__", create && (() => create({ cwd, label: typedLabel.trim() || "studio-checkpoint" })));
+  if (!saved) return false;
+  if (!saved.ok) {
+    warn(cwd, saved.error || "Failed to create checkpoint");
+    return false;
+  }
+  const graph = typeof saved.repoGraphMs === "number" ? ` • repo-graph synced in ${saved.repoGraphMs}ms` : "";
+  patch(cwd, { status: { tone: "ok", text: `Saved ${saved.tag} (${saved.commitShort}) on ${saved.currentBranch}${graph}` } });
+  await loadCheckpoints(cwd);
+  return true;
+}
+
+export async function toggleChanges(tag: string): Promise<void> {
+  if (view.getState().openTag === tag) patch(view.getState().cwd, { openTag: null, files: [] });
+  else await showChanges(tag);
+}
+
+async function showChanges(tag: string): Promise<void> {
+  const { cwd } = view.getState();
+  const diff = getShellBridge()?.checkpointDiff;
+  const changes = await run(cwd, tag, diff && (() => diff({ cwd, tag })));
+  if (changes?.ok) patch(cwd, { openTag: tag, files: changes.files });
+  else if (changes) warn(cwd, changes.error || `Unable to compute diff for ${tag}`);
+}
+
+/** Puts the project's files back as the checkpoint holds them, or takes that back. */
+export async function rewindTo(targetTag: string, isUndo = false): Promise<void> {
+  const { cwd } = view.getState();
+  const rewind = getShellBridge()?.checkpointRewind;
+  const rewound = await run(cwd, targetTag, rewind && (() => rewind({ cwd, targetTag, isUndo })));
+  if (!rewound) return;
+  if (rewound.ok) {
+    const { restoredFrom, currentBranch, repoGraphMs = 0, undoRef } = rewound;
+    const done = isUndo ? "Undid rewind" : "Rewound tracked files";
+    const text = `${done} to ${restoredFrom} on branch ${currentBranch} (.env & .daravor preserved • repo-graph updated in ${repoGraphMs}ms).`;
+    patch(cwd, { status: { tone: "ok", text, ...(!isUndo && { undoRef }) } });
+  } else {
+    warn(cwd, rewound.error || "Rewind failed");
+  }
+  await showNow(cwd);
+}
+
+export async function restoreFile(targetTag: string, filePath: string): Promise<void> {
+  const { cwd } = view.getState();
+  const restore = getShellBridge()?.checkpointRestoreFile;
+  const restored = await run(cwd, `${targetTag}::${filePath}`, restore && (() => restore({ cwd, targetTag, filePath })));
+  if (!restored) return;
+  if (restored.ok) {
+    const text = `Restored ${filePath} from ${targetTag} (repo-graph updated in ${restored.repoGraphMs ?? 0}ms).`;
+    patch(cwd, { status: { tone: "ok", text, undoRef: restored.undoRef } });
+  } else {
+    warn(cwd, restored.error || `Failed to restore ${filePath}`);
+  }
+  await showNow(cwd);
+}
+
+export function dismissStatus(): void {
+  view.update((current) => ({ ...current, status: null }));
+}
+
+/** The list, and the changes that are open, as the folder stands now. */
+async function showNow(cwd: string): Promise<void> {
+  await loadCheckpoints(cwd);
+  const { openTag } = view.getState();
+  if (openTag) await showChanges(openTag);
+}
+
+/** One thing at a time. Null where the shell can't do it, or is at something else. */
+async function run<Success extends object>(
+  cwd: string, key: string, work: (() => Promise<Outcome<Success>>) | undefined,
+): Promise<Outcome<Success> | null> {
+  if (!work || view.getState().running) return null;
+  patch(cwd, { running: key });
+  const answer = await answerOf(work());
+  patch(cwd, { running: null });
+  return answer ?? null;
+}
+
+async function answerOf<Success extends object>(call: Promise<Outcome<Success>> | undefined): Promise<Outcome<Success> | undefined> {
+  return call?.catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
+}
+
+function warn(cwd: string, text: string): void {
+  patch(cwd, { status: { tone: "warn", text } });
+}
+
+/** Unless the owner has turned to another project. */
+function patch(cwd: string, change: Partial<CheckpointsView>): void {
+  view.update((current) => (current.cwd === cwd ? { ...current, ...change } : current));
+}

@@ -1,0 +1,64 @@
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { getXrayMode } from "#conversation/limits/xray-mode.ts";
+import { getPinnedGoal } from "#conversation/session/session-prompts.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { XRayProposal, XRayTargetSnapshot } from "./xray-proposal.ts";
+import { detectXRayCue, keepXRayProposal } from "./xray-scope.ts";
+
+const xrayTargetsBySession = new Map<string, XRayTargetSnapshot>();
+
+export function getXRayTarget(sessionId: string): XRayTargetSnapshot | undefined {
+  return xrayTargetsBySession.get(sessionId);
+}
+
+/** Where the owner wants the like built, he is asked what of it, and where. */
+export function keepXRayTarget(target: XRayTargetSnapshot, project: ProjectRecord | null): void {
+  xrayTargetsBySession.set(target.sessionId, target);
+  if (getPendingXRayGate(target.sessionId)) buildXRayProposal(target, project);
+}
+
+/** Null where nothing is to be built so far. */
+function getPendingXRayGate(sessionId: string): { intentKind: string } | null {
+  const { kind } = detectXRayCue(getPinnedGoal(sessionId));
+  return kind === "none" || kind === "explain" ? null : { intentKind: kind };
+}
+
+/** The card for it comes with the reply. */
+export function buildXRayProposal(target: XRayTargetSnapshot, project: ProjectRecord | null, gapAnalysisSummary?: string): XRayProposal {
+  const { capturedAt: _, ...findings } = target;
+  const { sessionId, targetLabel } = findings;
+  const wantsNewProject = getPendingXRayGate(sessionId)?.intentKind === "clone_new_project";
+  const proposal: XRayProposal = {
+    ...findings,
+    proposalId: `xray_prop_${Date.now().toString(36)}`,
+    ...(gapAnalysisSummary && { gapAnalysisSummary }),
+    recommendedDestination: wantsNewProject || !project?.path ? "scaffold_new_project" : "merge_active_project",
+    ...(project && { activeProjectId: project.id, activeProjectName: project.name, activeProjectPath: project.path }),
+    suggestedNewProjectName: `${plainLabel(targetLabel)} Rebuild`,
+    suggestedNewProjectPath: `C:\\Projects\\${slugifyTargetLabel(targetLabel)}-rebuild`,
+    defaultXRayMode: getXrayMode(),
+  };
+  keepXRayProposal(proposal);
+  return proposal;
+}
+
+function plainLabel(label: string): string {
+  const [name = ""] = label.replace(/\.(?:exe|dll|asar|apk)$/i, "").replace(/^https?:\/\/(?:www\.)?/i, "").split("/");
+  return name.slice(0, 32);
+}
+
+function slugifyTargetLabel(label: string): string {
+  const slug = label.toLowerCase().replace(/[^a-z0-9]+/g, "-").slice(0, 48).replace(/^-|-$/g, "");
+  return slug || "app";
+}
+
+/** Shows the report beside the chat, unless the chat is about something else. */
+export function announceXRayReport(kind: "web" | "binary", sessionId: string): void {
+  const intent = getSessionIntentClassification(sessionId);
+  if (intent && intent.kind !== "xray_architecture_recon") return;
+  // The owner may be writing something in another panel.
+  const request = { tab: "xray", subTab: kind === "binary" ? "binary" : "tokens", preferSplitIfPlatformActive: true } as const;
+  sendWindowEvent("daravor-open-right-dock", request);
+  sendWindowEvent("daravor-xray-report-updated", { kind, timestamp: Date.now() });
+}
