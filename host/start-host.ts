@@ -46,9 +46,9 @@ import { vaultFamily } from "./vault/vault-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
 import { visionFamily } from "./vision/vision-family.ts";
+import { OwnersWindows } from "./windows/owners-windows.ts";
 import { AnalysisServer } from "./xray/analysis/analysis-server.ts";
 import { xrayFamily } from "./xray/xray-family.ts";
-import { OwnersWindows } from "./windows/owners-windows.ts";
 
 export interface HostOptions {
   /** 0 takes any free port. */

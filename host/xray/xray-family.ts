@@ -1,6 +1,6 @@
 import { realpath } from "node:fs/promises";
 import { guardMcpTool } from "#common/guards/scope/clean-room-guards.ts";
-import type { AppArchiveReport, ProgramReport, XRayMode, XRayOperations, XRayReport } from "#common/operations/xray-operations.ts";
+import type { AppArchiveReport, ProgramReport, WebInspection, XRayMode, XRayOperations, XRayReport } from "#common/operations/xray-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
@@ -42,9 +42,18 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
     };
   };
 
+  /** The chat's command and the panel that it opens ask for the same at once. */
+  const atWork = new Map<string, Promise<WebInspection>>();
+  const inspect = (view: InspectedView, captureWindowMs: number, mode: XRayMode) => {
+    const key = `${view.id} ${mode}`;
+    const inspection = atWork.get(key) ?? inspectPage(view, captureWindowMs, mode).finally(() => atWork.delete(key));
+    atWork.set(key, inspection);
+    return inspection;
+  };
+
   const ofPages: Pick<XRayOperations, PageOperation> = {
     xrayInspectWeb: ({ webContentsId, captureWindowMs, modeOverride }) => outcomeOf(async () => {
-      report.web = await inspectPage(viewOf(webContentsId), captureWindowMs, modeFor(modeOverride));
+      report.web = await inspect(viewOf(webContentsId), captureWindowMs, modeFor(modeOverride));
       return report.web;
     }),
     xrayCaptureSiteLearningTelemetry: ({ webContentsId, maxAxNodes, captureWindowMs }) => outcomeOf(() => {

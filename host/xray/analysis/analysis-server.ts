@@ -53,7 +53,7 @@ export class AnalysisServer {
           : error;
       });
       const text = (result.content as { text?: string }[]).map((part) => part.text ?? "").join("\n");
-      if (result.isError) throw new Error(text);
+      if (result.isError) throw new Error(text.replace(/^MCP error -?\d+: /, ""));
       return text;
     });
   }

@@ -1,5 +1,6 @@
 import { posix } from "node:path";
 import yauzl from "yauzl";
+import { FileParts } from "../programs/file-parts.ts";
 
 /** By a file that only packages of this kind have. */
 const kinds: readonly [kind: string, sign: RegExp][] = [
@@ -18,9 +19,9 @@ const mostEndings = 30;
 
 /** Of what kinds the files in a package are. Their names may be somebody's: only those of code are told. */
 export async function describePackage(path: string): Promise<string> {
-  const zip = await yauzl.openPromise(path).catch((error: unknown) => {
+  const zip = await FileParts.read(path, () => yauzl.openPromise(path).catch((error: unknown) => {
     throw new Error("This is no zip package, or it is damaged.", { cause: error });
-  });
+  }));
   const files: { name: string; size: number }[] = [];
   for await (const { fileName, uncompressedSize } of zip.eachEntry()) {
     if (!fileName.endsWith("/")) files.push({ name: fileName, size: uncompressedSize });

@@ -11,15 +11,21 @@ export function findEntities(path: string, fields: Fields): Entity[] {
   const name = path.split("/").findLast((word) => word && !envelope.test(word)) ?? "answer";
   const owners = new Map<string, Fields>();
   for (const [field, type] of Object.entries(withoutWrapping(fields))) {
-    const end = field.lastIndexOf("[].");
-    const owner = end === -1 ? "" : field.slice(0, end);
-    owners.set(owner, { ...owners.get(owner), [end === -1 ? field : field.slice(end + 3)]: type });
+    const parts = field.split("[].");
+    for (const [index, part] of parts.entries()) {
+      const owner = parts.slice(0, index).join("[].");
+      const isList = index < parts.length - 1;
+      if (part) owners.set(owner, { ...owners.get(owner), [isList ? `${part}[]` : part]: type });
+    }
   }
   const entities = [...owners].map(([owner, inner]) => ({
     owner, name: owner.split(/[.[\]]+/).findLast((word) => word && !envelope.test(word)) ?? name, fields: ownFields(inner),
   }));
-  const isWrapped = entities.some((entity) => entity.owner !== "" && entity.name === name);
-  return entities.filter(({ owner }) => owner !== "" || !isWrapped).map((entity) => ({ name: entity.name, fields: entity.fields }));
+  const isOnlyWrapping = (answer: Entity) => {
+    return entities.some((entity) => entity.owner !== "" && entity.name === name)
+      || Object.values(answer.fields).every((type) => type === "list" || type === "object");
+  };
+  return entities.filter((entity) => entity.owner !== "" || !isOnlyWrapping(entity)).map((entity) => ({ name: entity.name, fields: entity.fields }));
 }
 
 /** The fields of the thing itself, without those of what it holds. */

@@ -3,6 +3,7 @@ import type { PageHands } from "../../page-driver/page-hands.ts";
 import type { PageAnswers } from "../../views/page-answers.ts";
 
 export interface InspectedView {
+  readonly id: number;
   readonly hands: Pick<PageHands, "runScript">;
   readonly answers: Pick<PageAnswers, "list">;
   readonly session: DevToolsSession;

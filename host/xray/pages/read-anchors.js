@@ -24,7 +24,7 @@
   }));
   return {
     url: location.href,
-    title: document.title,
+    title: document.title.slice(0, 200),
     anchors: anchors.filter(({ ariaName }) => ariaName),
   };
 })()

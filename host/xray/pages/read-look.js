@@ -30,7 +30,7 @@
     for (const side of ["paddingTop", "paddingLeft", "marginTop", "rowGap"]) count("spacings", style[side]);
     if ([...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.data.trim())) {
       count("colors", asHex(style.color));
-      count("fonts", style.fontFamily.split(",")[0].replace(/["']/g, "").trim());
+      count("fonts", style.fontFamily.split(",")[0].replace(/[^\p{L}\p{N} .-]/gu, "").trim().slice(0, 40));
       count("fontSizes", style.fontSize);
     }
   }
@@ -39,7 +39,7 @@
   const links = elements.filter((element) => element.localName === "a" && element.origin === location.origin);
   return {
     url: location.href,
-    title: document.title,
+    title: document.title.slice(0, 200),
     look: Object.fromEntries(Object.entries(counts).map(([kind, values]) => [kind, mostFrequent(values, kind === "colors" ? 24 : 12)])),
     links: links.slice(0, mostLinks).map((link) => ({
       path: /^#!?\//.test(link.hash) ? link.hash.replace(/^#!?/, "") : link.pathname,
