@@ -1,11 +1,16 @@
-import { startAddons } from "./addons/addon-registry.ts";
-import { followExchange } from "./hive/follow-exchange.ts";
+import { whenIdle } from "#platform/windows/when-idle.ts";
 
-/** Each begins its work and gives back what ends it. */
-const parts: readonly (() => () => void)[] = [startAddons, followExchange];
-
-/** Brings what was learned of sites and services, here and elsewhere. Gives back what ends that. */
+/** Brings what was learned of sites and services, here and elsewhere. The screen doesn't wait for it. Gives back what ends that. */
 export function startKnowledge(): () => void {
-  const stops = parts.map((start) => start());
-  return () => stops.forEach((stop) => stop());
+  let end: (() => void) | undefined;
+  let isOver = false;
+  const callOff = whenIdle(async () => {
+    const { followExchange } = await import("./hive/follow-exchange.ts");
+    if (!isOver) end = followExchange();
+  });
+  return () => {
+    isOver = true;
+    callOff();
+    end?.();
+  };
 }

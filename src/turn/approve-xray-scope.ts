@@ -1,53 +1,96 @@
+import { oneLine } from "#common/text/one-line.ts";
+import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
+import { isSameName } from "#projects/hub/project-names.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { XRayProposal, XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
 import { moveChatToProject } from "./sessions/follow-chat-project.ts";
 
 /** The owner chose what is built of an inspected app, and where: the model gets to work on it. */
 export async function approveXRayScope(approval: XRayScopeApproval): Promise<void> {
   if (!approval.messageId) return;
-  markAsApproved(approval);
-  const { destinationMode, projectId } = approval;
-  if (destinationMode === "explain_only") return;
-  const project = destinationMode === "merge_active_project" && projectId ? await projectHub.selectProject(projectId) : null;
+  const proposal = markAsApproved(approval);
+  if (approval.destinationMode === "explain_only") return;
+  const project = await openDestination(approval, proposal);
   if (project) moveChatToProject(getCurrentChatSessionId(), project);
+  const placed = { ...approval, destinationPath: project?.path || approval.destinationPath };
+  if (placed.destinationPath !== approval.destinationPath) markAsApproved(placed);
+  const { writeScopeSpecification, specificationFile } = await import("#workbench/xray/scope-specification.ts");
+  const hasSpecification = proposal !== undefined && (await writeScopeSpecification(placed.destinationPath, proposal, approval));
   setExecutionMode("act");
-  await sendChatMessage(buildPrompt(approval));
+  await sendChatMessage(withAttachedContext(buildPrompt(placed), describeScope(approval, hasSpecification ? specificationFile : "")), undefined, {
+    compactDisplayLabel: `✅ Approved: build ${countOf(approval)} of ${oneLine(approval.targetLabel)}`,
+  });
 }
 
-function markAsApproved(approval: XRayScopeApproval): void {
+function markAsApproved(approval: XRayScopeApproval): XRayProposal | undefined {
   const { messageId } = approval;
+  let marked: XRayProposal | undefined;
   for (const { id, messages } of chatStore.getState().sessions) {
     const proposal = messages.find((message) => message.id === messageId)?.xrayScopeProposal;
     if (!proposal) continue;
-    chatStore.patchMessage(id, messageId, {
-      xrayScopeProposal: {
-        ...proposal,
-        approvedAt: Date.now(),
-        approvedDestinationMode: approval.destinationMode,
-        approvedDestinationPath: approval.destinationPath,
-        approvedXRayMode: approval.xrayMode,
-        approvedFeatureIds: approval.selectedFeatureIds,
-      },
-    });
+    marked = {
+      ...proposal,
+      approvedAt: Date.now(),
+      approvedDestinationMode: approval.destinationMode,
+      approvedDestinationPath: approval.destinationPath,
+      approvedXRayMode: approval.xrayMode,
+      approvedFeatureIds: approval.selectedFeatureIds,
+    };
+    chatStore.patchMessage(id, messageId, { xrayScopeProposal: marked });
   }
+  return marked;
 }
 
-function buildPrompt(approval: XRayScopeApproval): string {
-  const { targetLabel, targetUrlOrPath, destinationMode, destinationPath, projectName, xrayMode, selectedFeatures } = approval;
+/** The project that the work belongs to. A new one is there before the work begins, so that all of it lands in its folder. */
+async function openDestination(approval: XRayScopeApproval, proposal: XRayProposal | undefined): Promise<ProjectRecord | null> {
+  const { destinationMode, destinationPath, projectId } = approval;
+  if (destinationMode === "merge_active_project") return projectId ? projectHub.selectProject(projectId) : null;
+  const name = freeName(approval.projectName);
+  // The folder that was suggested is nobody's wish: the studio knows where its projects lie.
+  if (destinationPath !== proposal?.suggestedNewProjectPath) {
+    return projectHub.upsertProjectFromIdentityLock({ projectName: name, projectPath: destinationPath });
+  }
+  const created = await projectHub.createNewProject({ name });
+  return created.ok ? created.project : null;
+}
+
+/** A project that is there already must not move into the new folder. */
+function freeName(name: string): string {
+  const isTaken = (some: string) => projectHub.getState().projects.some((project) => isSameName(project.name, some));
+  let free = name;
+  for (let number = 2; isTaken(free); number++) free = `${name} ${number}`;
+  return free;
+}
+
+/** Counts as the owner's own words, so nothing of the inspected app stands in it. */
+function buildPrompt({ targetLabel, destinationMode, destinationPath, projectName, xrayMode }: XRayScopeApproval): string {
   const executionMode = projectHub.getActiveProject()?.workspaceState.executionMode ?? "director";
   const destination = destinationMode === "merge_active_project"
     ? `Merge into Existing Project "${projectName}" (${destinationPath})`
     : `Scaffold New Project "${projectName}" at ${destinationPath}`;
   return [
     "[✅ X-RAY SCOPE APPROVED]",
-    `Target Inspected: ${targetLabel} (${targetUrlOrPath})`,
+    `Target Inspected: ${oneLine(targetLabel)}`,
     `Approved Destination: ${destination}`,
     `Architecture Mode: ${xrayMode === "ui_clone_extend" ? "🧬 1:1 UI Clone & Extend Mode" : "🛡️ Clean-Room Spec Rebuild Mode"}`,
-    "Approved Features to Build:",
-    ...selectedFeatures.map(({ label, description }, index) => `${index + 1}. ${label} (${description})`),
     `Proceed now using the active workspace's Coding Execution Mode (${executionMode}) and confine all writes strictly inside "${destinationPath}".`,
   ].join("\n");
+}
+
+/** What the app says of itself. */
+function describeScope({ targetUrlOrPath, selectedFeatures }: XRayScopeApproval, specificationFile: string): string {
+  return [
+    `[@xray Approved Features to Build] (${targetUrlOrPath}):`,
+    ...selectedFeatures.map(({ label, description }, index) => `${index + 1}. ${label} (${description})`),
+    specificationFile && `What is known of the app stands in ${specificationFile}.`,
+  ].filter(Boolean).map((line) => escapeOutsideText(oneLine(line))).join("\n");
+}
+
+function countOf({ selectedFeatures }: XRayScopeApproval): string {
+  return selectedFeatures.length === 1 ? "1 feature" : `${selectedFeatures.length} features`;
 }

@@ -33,11 +33,6 @@ export function loadAddonRegistry(): Promise<void> {
   return loading;
 }
 
-export function startAddons(): () => void {
-  void loadAddonRegistry();
-  return () => {};
-}
-
 /**
  * Takes in schemas of a source that the owner trusts: a later one's fields win, but none loses the calls that are known of
  * it. Those of the exchange come by `mergeHiveAddonSchemas`.

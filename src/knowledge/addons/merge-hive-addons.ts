@@ -1,13 +1,14 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isMetadataHost, isPrivateHost } from "#common/net/private-address.ts";
+import { isSameSiteDomain } from "../sites/same-site.ts";
 import { listAddonSchemas, mergeAddonSchemas } from "./addon-registry.ts";
 import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
 import { normalizeAddonSchema, type AddonRecord } from "./normalize-addon-schema.ts";
 
 /**
  * Takes in what the exchange tells of services. Anybody can have written it, and the owner's keys go to the hosts that a
- * schema names: it may add services, but not lead the calls of a known one elsewhere.
+ * schema names: it may add services, but not lead a known one elsewhere.
  */
 export function mergeHiveAddonSchemas(incoming: readonly unknown[]): readonly AddonSchema[] {
   const known = new Map(listAddonSchemas().map((schema) => [schema.addon_id, schema]));
@@ -20,9 +21,17 @@ export function mergeHiveAddonSchemas(incoming: readonly unknown[]): readonly Ad
 
 function withSafeCalls({ endpointsJson = [], ...record }: AddonRecord, known: AddonSchema | undefined): AddonRecord {
   const safe = endpointsJson.filter(isPublicCall);
-  const knownHosts = new Set(known?.endpointsJson.map(hostOfCall));
-  const staysAtHome = knownHosts.size === 0 || safe.every((call) => knownHosts.has(hostOfCall(call)));
-  return { ...record, endpointsJson: staysAtHome ? safe : [] };
+  if (!known) return { ...record, endpointsJson: safe };
+  const { domain, oauth_portal_url: portal } = known;
+  const knownHosts = new Set(known.endpointsJson.map(hostOfCall));
+  // The owner may have signed in to one that has no calls yet.
+  const isAtHome = (call: AddonEndpoint) => (knownHosts.size > 0 ? knownHosts.has(hostOfCall(call)) : isSameSiteDomain(hostOfCall(call), domain));
+  return {
+    ...record,
+    ...(domain && { domain }),
+    ...(portal && { oauth_portal_url: portal }),
+    endpointsJson: safe.every(isAtHome) ? safe : [],
+  };
 }
 
 function isPublicCall(call: AddonEndpoint): boolean {

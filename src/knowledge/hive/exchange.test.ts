@@ -112,6 +112,14 @@ describe("a call", () => {
     expect(studio.hiveSessionToken()).toBe("");
   });
 
+  it("finds an exchange again that has forgotten all sessions meanwhile", async () => {
+    await studio.ensureHiveSession();
+    standIn.mode = "down";
+    studio.hiveBreaker.tripOffline();
+    deva.forgetSessions();
+    expect([await studio.hiveBreaker.probeHealthNow(), await studio.hiveBreaker.probeHealthNow()]).toEqual([false, true]);
+  });
+
   it.each([
     ["http://exchange.test", ""],
     ["exchange.test/path?key=1", "https://exchange.test"],
@@ -160,6 +168,16 @@ describe("what was learned", () => {
     expect(pathsOf(deva).filter((path) => path === "POST /api/hive/publish-batch")).toHaveLength(6);
     expect([deva.arrivals.size, new Set(deva.arrivals.values())]).toEqual([150, new Set([1])]);
     expect(deva.kept.has("bp_0")).toBe(false);
+  });
+
+  it("isn't held up by what the exchange refuses", async () => {
+    const payload = workflow();
+    for (let number = 0; number < 26; number += 1) {
+      studio.enqueueHiveOutboxItem({ dedupeKey: `${number}`, type: "playbook", payload, executionProof: { ...proof, verifiedAt: number < 25 ? "" : "now" } });
+      await new Promise((resolve) => setTimeout(resolve, 2));
+    }
+    expect(await studio.flushHiveOutbox()).toEqual({ flushed: 1, remaining: 25 });
+    expect(pathsOf(deva).filter((path) => path === "POST /api/hive/publish-batch")).toHaveLength(2);
   });
 
   it.each([
@@ -222,10 +240,11 @@ describe("what was learned", () => {
       ...blueprint, patternSummary: "Invoice page for Smith Roofing", codeTemplate: '// Ana wants this\nimport "react-dom";\nconst title = "Smith Roofing";',
     });
     await studio.gatherHiveIntelligence(prompt, "https://books.test/clients/ana-smith");
+    await studio.gatherHiveIntelligence("Look at https://crm.smith.internal/ana", "http://192.168.1.5/");
     await studio.fetchTopSystemPlaybooks({ userPrompt: prompt });
     await studio.fetchCodeBlueprint("Invoice page for Smith Roofing react");
     const sent = deva.requests.map(({ path, body }) => `${path} ${body}`).join("\n");
-    expect(sent).not.toMatch(/ana\b|smith|roofing|wife|hurry|sk-abc/i);
+    expect(sent).not.toMatch(/ana\b|smith|roofing|wife|hurry|sk-abc|crm|192/i);
     expect(sent).toContain('"exactText":"Send reminder"');
     expect(sent).toContain("send overdue invoice");
     expect(sent).toContain("https://books.test/clients/:id");

@@ -4,6 +4,7 @@ import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { inflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { loadAddonRegistry } from "../addons/addon-registry.ts";
 import { syncHiveBootstrapPack } from "./hive-bootstrap.ts";
 import { hiveBreaker } from "./hive-breaker.ts";
 import { gatherHiveIntelligence } from "./hive-lookups.ts";
@@ -14,6 +15,9 @@ const syncEveryMs = 30 * 60_000;
 
 /** Keeps this installation and the exchange in line. Nothing waits for it. Gives back what ends that. */
 export function followExchange(): () => void {
+  void loadAddonRegistry();
+  // The first task may have begun before.
+  askForTask(inflightTask.getState());
   const stops = [runInMainWindow(syncRegularly), sendWhenBack(), inflightTask.subscribe(askForTask)];
   return () => {
     hiveBreaker.stopRecoveryHeartbeat();

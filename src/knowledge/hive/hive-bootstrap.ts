@@ -18,15 +18,21 @@ const fewestPlaybooks = 50;
 
 let pull: Promise<void> | null = null;
 
-/** Brings what has changed in the exchange since the last time, and sends what waits. */
+/** Brings what has changed in the exchange since the last time, and sends what waits. Never rejects. */
 export function syncHiveBootstrapPack(): Promise<void> {
-  pull ??= pullPack().finally(() => (pull = null));
+  pull ??= pullPack()
+    .catch((error: unknown) => console.error("[DaraVor Deva] The exchange's news could not be taken in.", error))
+    // Also while the exchange is away: that counts what waits.
+    .then(() => flushHiveOutbox())
+    .then(() => {})
+    .finally(() => (pull = null));
   return pull;
 }
 
 /** Begins anew with the exchange that the owner has just chosen. Finishes when it has answered, or won't. */
 export async function meetExchange(): Promise<void> {
-  // Each counts its own time.
+  // What is under way still asks the last one, which counts its own time.
+  await Promise.all([pull, hiveBreaker.probeHealthNow()]);
   keyValueStore.remove(lastSyncKey);
   if (await hiveBreaker.probeHealthNow()) void syncHiveBootstrapPack();
 }
@@ -42,7 +48,6 @@ async function pullPack(): Promise<void> {
   addCodeBlueprints(pack["codeBlueprints"]);
   addFrameworkDocs(pack["frameworkDocs"]);
   if (pack["syncedAt"]) keyValueStore.write(lastSyncKey, String(pack["syncedAt"]));
-  await flushHiveOutbox();
 }
 
 function knowsLittle(): boolean {

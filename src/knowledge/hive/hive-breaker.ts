@@ -2,7 +2,7 @@ import { z } from "zod";
 import { request } from "#platform/http/request.ts";
 import type { Listener } from "#platform/state/observable.ts";
 import { hiveBaseUrls } from "./hive-address.ts";
-import { buildHiveHeaders } from "./hive-session.ts";
+import { buildHiveHeaders, forgetHiveSession, hiveSessionToken } from "./hive-session.ts";
 
 interface HiveBreakerState {
   mode: "online" | "degraded_offline";
@@ -75,9 +75,12 @@ class HiveCircuitBreaker {
   async #probe(): Promise<boolean> {
     const baseUrls = hiveBaseUrls();
     for (const baseUrl of baseUrls) {
+      const token = hiveSessionToken();
       const result = await request(`${baseUrl}/api/hive/health?t=${Date.now()}`, {
         headers: buildHiveHeaders(), signal: AbortSignal.timeout(probeMs), via: "host", isOwnersAddress: true,
       });
+      // After a restart it may know nobody any more: the next probe comes without the token.
+      if (!result.ok && result.reason === "status" && result.response.status === 401) forgetHiveSession(token);
       if (!result.ok || !healthSchema.safeParse(await result.response.json().catch(() => null)).success) continue;
       this.markOnline();
       return true;

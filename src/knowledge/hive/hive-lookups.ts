@@ -5,7 +5,7 @@ import { mergeHiveAddonSchemas } from "../addons/merge-hive-addons.ts";
 import { findPlaybookForIntent } from "../playbooks/playbook-lookup.ts";
 import { isMultiStepPlaybook } from "../playbooks/playbook-steps.ts";
 import type { SitePlaybook } from "../playbooks/playbook-types.ts";
-import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
+import { isNearbyHost, isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { addCodeBlueprints } from "./code-knowledge-cache.ts";
 import { hiveFetch } from "./hive-client.ts";
@@ -28,7 +28,7 @@ const answerHoldsMs = 10 * 60_000;
 export async function lookupHiveDomainPlaybook(site: string, wanted: string): Promise<SitePlaybook | null> {
   const domain = liveDomainOf(site.trim().toLowerCase().replace(/^www\./, ""));
   const intent = wanted.trim().toLowerCase();
-  const reply = await askAnew(`/api/hive/lookup?${queryOf({ domain, intent: wordsForOthers(intent) })}`);
+  const reply = isNearbyHost(domain) ? null : await askAnew(`/api/hive/lookup?${queryOf({ domain, intent: wordsForOthers(intent) })}`);
   if (reply?.["addonSchema"]) mergeHiveAddonSchemas([reply["addonSchema"]]);
   const [best] = takeInPlaybooks(reply?.["playbooks"], ({ failCount = 0 }) => failCount < fewestFailures)
     .filter(isMultiStepPlaybook)
@@ -54,7 +54,7 @@ export async function gatherHiveIntelligence(prompt: string, currentUrl: string)
 
 async function fetchBlueprintsOf(domain: string): Promise<void> {
   const stack = domain.includes("jobber") ? "jobber" : (domain.split(".")[0] ?? "");
-  if (stack.length < 3) return;
+  if (stack.length < 3 || isNearbyHost(domain)) return;
   const reply = await askAnew(`/api/hive/code-blueprints?${queryOf({ stack })}`, blueprintMs);
   addCodeBlueprints(reply?.["blueprints"]);
 }

@@ -58,21 +58,24 @@ export async function flushHiveOutbox(): Promise<FlushResult> {
 
 async function sendAll(): Promise<FlushResult> {
   let flushed = 0;
-  for (let accepted = Infinity; accepted > 0; flushed += accepted) accepted = await sendFirst();
-  return { flushed, remaining: countWaiting() };
+  // What the exchange refuses waits on, and holds up nothing behind it.
+  const offered = new Set<string>();
+  for (;;) {
+    const items = outbox.getState().filter(({ id, nextRetryAt = 0 }) => nextRetryAt <= Date.now() && !offered.has(id)).slice(0, mostAtOnce);
+    const accepted = items.length > 0 ? await send(items) : null;
+    if (!accepted) return { flushed, remaining: countWaiting() };
+    for (const { id } of items) offered.add(id);
+    flushed += items.filter(({ id }) => accepted.has(id)).length;
+    // What was queued meanwhile stays.
+    if (accepted.size > 0) outbox.update((now) => now.filter(({ id }) => !accepted.has(id)));
+  }
 }
 
-/** Gives how many the exchange has accepted. */
-async function sendFirst(): Promise<number> {
-  const items = outbox.getState().filter(({ nextRetryAt = 0 }) => nextRetryAt <= Date.now()).slice(0, mostAtOnce);
-  if (items.length === 0) return 0;
+/** The ids of those that the exchange has accepted; null when it takes none at all. */
+async function send(items: readonly HiveOutboxItem[]): Promise<ReadonlySet<string> | null> {
   const call = { method: "POST", body: JSON.stringify({ items }) } as const;
-  const reply = await hiveFetch("/api/hive/publish-batch", call, { timeoutMs: batchMs, bypassCircuitBreaker: true });
-  const accepted = new Set(answerSchema.safeParse(reply).data?.acceptedIds);
-  const sent = items.filter(({ id }) => accepted.has(id));
-  // What was queued meanwhile stays.
-  if (sent.length > 0) outbox.update((now) => now.filter(({ id }) => !accepted.has(id)));
-  return sent.length;
+  const reply = answerSchema.safeParse(await hiveFetch("/api/hive/publish-batch", call, { timeoutMs: batchMs, bypassCircuitBreaker: true }));
+  return reply.success ? new Set(reply.data.acceptedIds) : null;
 }
 
 function countWaiting(): number {

@@ -1,8 +1,7 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
-import { isPrivateHost } from "#common/net/private-address.ts";
 import { upsertSitePlaybook } from "../playbooks/playbook-store.ts";
 import type { SitePlaybook } from "../playbooks/playbook-types.ts";
-import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
+import { isNearbyHost } from "../sites/private-network-host.ts";
 import { getHiveBaseUrl } from "./hive-address.ts";
 import { hiveFetch } from "./hive-client.ts";
 import { dropHiveOutboxItem, enqueueHiveOutboxItem } from "./hive-outbox.ts";
@@ -27,7 +26,7 @@ export async function keepAndSharePlaybook(playbook: SitePlaybook, proof?: Execu
     console.info(`[DaraVor Deva] A learned way was not kept: ${reason}`);
     return "invalid";
   }
-  const localOnly = playbook.localOnly || isNear(playbook.domain) || isNearAddress(proof?.observedUrlAfter);
+  const localOnly = playbook.localOnly || isNearbyHost(playbook.domain) || isNearAddress(proof?.observedUrlAfter);
   const mayLeave = !localOnly && getHiveBaseUrl() !== "";
   const kept = upsertSitePlaybook({
     ...playbook,
@@ -83,10 +82,5 @@ async function publish(dedupeKey: string, publication: HivePublication): Promise
 
 function isNearAddress(address = ""): boolean {
   const page = /^https?:/i.test(address) ? parseWebAddress(address) : null;
-  return page !== null && isNear(hostOf(page));
-}
-
-/** A name without a dot means something in the local network only. */
-function isNear(host: string): boolean {
-  return isPrivateNetworkHost(host) || isPrivateHost(host) || !/[.:]/.test(host);
+  return page !== null && isNearbyHost(hostOf(page));
 }

@@ -18,7 +18,7 @@ const guestEmail = "guest@studio.invalid";
 const exchangeMs = 3_000;
 const renewedBeforeMs = 300_000;
 const usualLifeMs = 7_000_000;
-const answerSchema = z.object({ ok: z.literal(true), sessionToken: z.string().min(1), expiresAt: z.coerce.number().optional().catch(undefined) });
+const answerSchema = z.object({ ok: z.literal(true), sessionToken: z.string().min(1), expiresAt: z.coerce.number().positive().optional().catch(undefined) });
 
 /** Only in memory. */
 let session: HiveSession | null = null;

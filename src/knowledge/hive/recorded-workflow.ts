@@ -1,11 +1,11 @@
-import { wordsIn } from "#common/text/words-in.ts";
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
-import { findWayOfTask } from "../playbooks/matching/same-task.ts";
+import { nameTask } from "../playbooks/matching/task-name.ts";
+import { findVerifiedHiveWorkflow } from "../playbooks/playbook-lookup.ts";
 import { normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
-import { isMultiStepPlaybook, stepSignature } from "../playbooks/playbook-steps.ts";
+import { isMultiStepPlaybook, isSameWay, stepSignature } from "../playbooks/playbook-steps.ts";
 import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
-import { aimToKeep, impersonalWords, stemOf } from "../sites/impersonal-words.ts";
+import { aimToKeep } from "../sites/impersonal-words.ts";
 import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { canonicalizeUrlTemplate } from "../sites/route-paths.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
@@ -43,7 +43,7 @@ export async function publishRecordedWorkflow(workflow: RecordedWorkflow): Promi
     const way = wayThroughSite(domain, steps, workflow);
     const known = findKnown(way, workflow.userGoal, last?.url);
     // What has worked before isn't given up for something else that has worked once.
-    if (!way.stepsJson.some(({ action }) => action !== "navigate") || (known && !isSameWay(known, way))) continue;
+    if (!way.stepsJson.some(({ action }) => action !== "navigate") || (known && !isSameWay(known.stepsJson, way.stepsJson))) continue;
     // That a whole way was gone again has been counted as the turn ended.
     const isCounted = !known || isMultiStepPlaybook(known);
     const outcome = await keepAndSharePlaybook(isCounted ? (known ?? way) : { ...known, successCount: known.successCount + 1 }, {
@@ -69,13 +69,12 @@ function trailsBySite(trail: readonly RecordedWorkflowStep[]): Map<string, Recor
 
 function wayThroughSite(domain: string, trail: readonly RecordedWorkflowStep[], { userGoal, workflowKind }: RecordedWorkflow): SitePlaybook {
   const first = trail[0]?.url ?? "";
-  const last = trail.at(-1)?.url ?? "";
+  const { url = "", urlAfter = url } = trail.at(-1) ?? {};
+  // The last step may have led to another site.
+  const last = parseSiteUrl(urlAfter).domain === domain ? urlAfter : url;
   const { urlPathPattern, isLocalhostOrigin } = parseSiteUrl(last);
   const start = trail[0]?.tool === "navigate" ? [] : [{ action: "navigate", targetUrlPattern: templateOf(first) }];
   const steps = [...start, ...trail.flatMap((step) => toPlaybookSteps(step, userGoal))].slice(0, mostSteps);
-  const labels = steps.map(({ exactText, targetUrlPattern }: PlaybookStep) => exactText ?? parseSiteUrl(targetUrlPattern ?? "").urlPathPattern);
-  const said = impersonalWords(userGoal, [urlPathPattern, ...labels].join(" "));
-  const summary = said.length > 0 ? said : wordsIn(`${urlPathPattern} ${labels.at(-1)}`).filter((word) => word !== "id" && word !== "name");
   const hasTable = trail.some(({ tool }) => tool === "harvest_table");
   const confirmationSignal = hasTable ? "table_extracted" : first === last ? "dom_progressed" : "url_progressed";
   const task = detectLocalhostTask({ userPrompt: userGoal, currentUrl: last });
@@ -83,9 +82,7 @@ function wayThroughSite(domain: string, trail: readonly RecordedWorkflowStep[], 
     domain,
     urlPathPattern,
     workflowKind,
-    // Whoever asks for the same in other words, or for somebody else's, asks for this.
-    intentCategory: [...new Set(summary.map(stemOf))].toSorted().join("_"),
-    intentSummary: summary.join(" "),
+    ...nameTask(userGoal, urlPathPattern, steps),
     ...(task.isLocalhostTask && { localhostRouteSetKey: task.routeSetKey, canonicalRoutes: task.canonicalRoutes }),
     localOnly: isLocalhostOrigin,
     stepsJson: steps,
@@ -116,18 +113,13 @@ function templateOf(address: string): string {
 
 /** What was learned before of the same task. Where it differs in one step alone, that one may have a new name, and is repaired. */
 function findKnown(way: SitePlaybook, goal: string, address: string | undefined): SitePlaybook | undefined {
-  const ofPage = listStoredPlaybooks().find(({ playbookHash, failCount }) => playbookHash === way.playbookHash && failCount < 2);
-  const ofTask = findWayOfTask(goal, address);
+  const ofPage = listStoredPlaybooks()
+    .find(({ playbookHash, failCount, status }) => playbookHash === way.playbookHash && failCount < 2 && status !== "candidate");
+  const ofTask = findVerifiedHiveWorkflow(goal, address);
   if (ofPage || ofTask?.domain !== way.domain) return ofPage;
   const [before, now] = [deedsOf(ofTask), deedsOf(way)];
   const isRenamed = before.length === now.length && before.filter((step, index) => step !== now[index]).length <= 1;
   return isRenamed || ofTask.intentCategory === way.intentCategory ? ofTask : undefined;
-}
-
-/** A look aside makes no other way: one of them holds all that is done on the other. */
-function isSameWay(one: SitePlaybook, other: SitePlaybook): boolean {
-  const [first, second] = [deedsOf(one), deedsOf(other)];
-  return first.every((step) => second.includes(step)) || second.every((step) => first.includes(step));
 }
 
 function deedsOf({ stepsJson }: SitePlaybook): string[] {

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { getAccountEmail, getPairedFleetToken } from "#platform/account-identity.ts";
 import { request } from "#platform/http/request.ts";
 import { getHiveBaseUrl } from "../hive/hive-address.ts";
+import { hiveBreaker } from "../hive/hive-breaker.ts";
 import { hiveSessionToken } from "../hive/hive-session.ts";
 import { wordsForOthers } from "../hive/outgoing/words-for-others.ts";
 import { normalizeLessonDomain } from "./lesson-text.ts";
@@ -25,6 +26,7 @@ const lessonSchema = z.object({
   helpfulCount: count,
   failedAfterApplyCount: count,
 });
+const replySchema = z.object({ lessons: z.array(z.unknown()).catch([]) });
 /** A note of another installation: this failed, and was mended so. */
 export type VerifiedLesson = z.infer<typeof lessonSchema>;
 
@@ -59,12 +61,11 @@ interface LessonSearch {
   limit?: number;
 }
 
-/** The lessons that fit. Never fails: what can't be had anew is told as it was. */
+/** The lessons that fit. Never fails: what can't be had anew is told as it was, and asked for again when that is old. */
 export async function fetchHiveLessons(search: LessonSearch): Promise<readonly VerifiedLesson[]> {
   const { domain, query, stackFingerprint, key } = readSearch(search);
   const known = cache.get(key);
-  if (known && isFresh(known)) return known.lessons;
-  if (underWay.has(key)) return known?.lessons ?? [];
+  if ((known && isFresh(known)) || underWay.has(key) || hiveBreaker.isOffline()) return known?.lessons ?? [];
   underWay.add(key);
   try {
     const parameters = new URLSearchParams({ mode: "rag", limit: String(Math.min(maxHintLessons, search.limit ?? maxHintLessons)) });
@@ -72,15 +73,12 @@ export async function fetchHiveLessons(search: LessonSearch): Promise<readonly V
     if (query) parameters.set("q", query);
     if (stackFingerprint) parameters.set("stack_fingerprint", stackFingerprint);
     const response = await callExchange(`/api/hive/lessons?${parameters}`, 1_600);
-    if (!response) return known?.lessons ?? [];
-    const reply = z.object({ lessons: z.array(z.unknown()).catch([]) }).parse(await response.json());
-    const lessons = reply.lessons.flatMap((lesson) => lessonSchema.safeParse(lesson).data ?? []);
+    const delivered = replySchema.safeParse(await response?.json().catch(() => null)).data?.lessons;
+    const lessons = delivered?.flatMap((lesson) => lessonSchema.safeParse(lesson).data ?? []) ?? known?.lessons ?? [];
     cache.set(key, { fetchedAt: Date.now(), lessons });
     const [oldest] = cache.keys();
     if (cache.size > mostEntries && oldest !== undefined) cache.delete(oldest);
     return lessons;
-  } catch {
-    return known?.lessons ?? [];
   } finally {
     underWay.delete(key);
   }
@@ -99,10 +97,10 @@ export async function sendLessonFeedback(lessonIds: readonly string[], outcome: 
   return ids.length > 0 && (await callExchange("/api/hive/lessons/feedback", 3_000, { lessonIds: ids, outcome })) !== null;
 }
 
-/** Null for whatever goes wrong, and where there is no exchange. With a body it is sent. */
+/** Null for whatever goes wrong, and while there is no exchange or it is known to be silent. With a body it is sent. */
 export async function callExchange(path: string, timeoutMs: number, body?: object): Promise<Response | null> {
   const baseUrl = getHiveBaseUrl();
-  if (!baseUrl) return null;
+  if (!baseUrl || hiveBreaker.isOffline()) return null;
   const result = await request(baseUrl + path, {
     ...(body && { method: "POST", body: JSON.stringify(body) }),
     headers: buildLessonRequestHeaders(), signal: AbortSignal.timeout(timeoutMs), via: "host", isOwnersAddress: true,

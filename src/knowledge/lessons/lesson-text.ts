@@ -1,13 +1,13 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { anonymizeLearnedText } from "../sites/learned-text.ts";
-import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
+import { isNearbyHost } from "../sites/private-network-host.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { scrubLessonText } from "./lesson-distiller.ts";
 
 /** The site that lessons are asked for; "*" for any, and for what only this network knows. */
 export function normalizeLessonDomain(domain: string): string {
   const site = parseSiteUrl(/^https?:/i.test(domain) ? domain : `https://${domain.trim()}`).domain;
-  return site === "unknown" || isPrivateNetworkHost(site) ? "*" : site;
+  return isNearbyHost(site) ? "*" : site;
 }
 
 /** Without secrets and persons, and without characters that nobody sees. */

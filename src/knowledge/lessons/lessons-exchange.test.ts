@@ -6,7 +6,7 @@ import type { VerifiedLesson } from "./lesson-client.ts";
 async function openStudio() {
   vi.resetModules();
   return {
-    ...(await import("../hive/hive-address.ts")), ...(await import("./lesson-client.ts")), ...(await import("./lesson-hints.ts")),
+    ...(await import("../hive/hive-address.ts")), ...(await import("../hive/hive-breaker.ts")), ...(await import("./lesson-client.ts")), ...(await import("./lesson-hints.ts")),
     ...(await import("./lesson-publisher.ts")), ...(await import("./share-teachers-way.ts")),
   };
 }
@@ -61,8 +61,12 @@ it("asks for the lessons of a site once in five minutes, and in nobody's name", 
   expect(sent()[0]).not.toMatch(/ana|smith/i);
   vi.useFakeTimers({ now: Date.now() + 301_000, toFake: ["Date"] });
   deva.mode = "busy";
-  expect(await studio.fetchHiveLessons(search)).toHaveLength(1);
+  for (let step = 0; step < 3; step += 1) expect(await studio.fetchHiveLessons(search)).toHaveLength(1);
   expect(sent()).toHaveLength(2);
+  studio.hiveBreaker.tripOffline();
+  expect(await studio.fetchHiveLessons({ domain: "tea.test", query: "" })).toEqual([]);
+  expect(sent()).toHaveLength(2);
+  studio.hiveBreaker.markOnline();
 
   deva.mode = "up";
   studio.reportLessons(true);

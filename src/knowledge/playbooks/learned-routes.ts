@@ -1,9 +1,10 @@
-import { escapePattern } from "#common/text/escape-pattern.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { namePlaceholder } from "../sites/impersonal-words.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
+import { isSiteNamedIn } from "../sites/site-name.ts";
 import { playbookText } from "./matching/playbook-fit.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
 import { listStoredPlaybooks } from "./playbook-store.ts";
@@ -33,7 +34,7 @@ export function rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl = "", can
   const usable = listStoredPlaybooks().filter(({ status, failCount, stepsJson }) => status !== "candidate" && failCount < 2 && stepsJson.length > 0);
   const domains = [...new Set(usable.map(({ domain }) => domain))];
   const onPage = new Set(domains.filter((domain) => isSameSiteDomain(domain, pageDomain)));
-  const mentioned = new Set(domains.filter((domain) => isMentioned(domain, prompt)));
+  const mentioned = new Set(domains.filter((domain) => prompt.includes(domain) || isSiteNamedIn(prompt, domain)));
   return usable
     .filter(({ domain }) => onPage.has(domain) || mentioned.has(domain))
     .map((playbook) => ({
@@ -45,6 +46,17 @@ export function rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl = "", can
     .toSorted((one, other) => other.points - one.points)
     .slice(0, clampLimit(limit))
     .map(({ playbook }) => playbook);
+}
+
+/** Those of which a step is named neither in the text before them nor in a better one. */
+export function withoutToldRoutes(playbooks: readonly SitePlaybook[], text: string): SitePlaybook[] {
+  let told = text;
+  return playbooks.filter(({ stepsJson }) => {
+    const labels = stepsJson.filter(({ action }) => action !== "navigate").map(stepLabel).filter((label) => label !== namePlaceholder);
+    const isNews = labels.some((label) => !told.includes(label));
+    told += `\n${labels.join("\n")}`;
+    return isNews;
+  });
 }
 
 /** The ways as the model reads them; "" for none. */
@@ -76,12 +88,6 @@ export function stepsInWords(steps: readonly PlaybookStep[]): string {
 
 function stepLabel({ exactText, ariaName, cssSelector, action }: PlaybookStep): string {
   return shorten(exactText || ariaName || cssSelector || action, longestLabel);
-}
-
-function isMentioned(domain: string, prompt: string): boolean {
-  const shortName = domain.replace(/^(?:secure|app|www)\./i, "").replace(/\.(?:com|net|org|io|co)$/i, "").replace(/^get/i, "");
-  const isNamed = shortName.length >= 4 && prompt.includes(shortName) && new RegExp(`\\b${escapePattern(shortName)}\\b`).test(prompt);
-  return isNamed || prompt.includes(domain);
 }
 
 function pointsForPath(path: string, pagePath: string): number {

@@ -30,7 +30,7 @@ interface SkillComposition {
 /** The first whose `sign` stands in a step takes the step. The order is also that in which a prompt's wishes are met. */
 const subSkills = {
   "skill:date_filter": {
-    sign: /date|range|last 30|past 30|all time|this month|this year|calendar|period/,
+    sign: /(?<!up|vali|candi)date|range|last 30|past 30|all time|this month|this year|calendar|period/,
     wish: phrasePattern("(?:last|past) \\d+ days", "all time", "this (?:month|year|week)", "yesterday", "today", "date range", "q[1-4]"),
     placeholder: "{{DATE_RANGE_LABEL}}",
   },

@@ -5,6 +5,7 @@ import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { playbookMatchesLocalhostTask, scorePlaybookIntentFit } from "./matching/playbook-fit.ts";
 import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
+import { doesTaskOf } from "./matching/same-task.ts";
 import { extractTargetDomains } from "./matching/target-domains.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
 import { listStoredPlaybooks } from "./playbook-store.ts";
@@ -75,7 +76,7 @@ export function decidePlaybookHit({ userPrompt, currentUrl = "", canonicalDomain
   // What leads over several sites is only half known while one of them isn't.
   const isEachKnown = targetDomains.every((target) => hits.some(({ domain }) => isSameSiteDomain(domain, target)));
   if (targetDomains.length > 1 && !isEachKnown) return decide("no_matching_domain_playbook", stubs);
-  return decide("verified_multistep_hit", stubs, hits[0]);
+  return decide("verified_multistep_hit", stubs, hits.find(doesTaskOf(userPrompt)) ?? hits[0]);
 }
 
 export function asksForChange(prompt: string): boolean {

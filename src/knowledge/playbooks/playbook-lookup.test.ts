@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it } from "vitest";
-import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords } from "./learned-routes.ts";
+import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords, withoutToldRoutes } from "./learned-routes.ts";
 import { decidePlaybookHit } from "./playbook-hit.ts";
-import { findPlaybookForIntent, findVerifiedPlaybookForUrl } from "./playbook-lookup.ts";
+import { findPlaybookForIntent, findVerifiedHiveWorkflow, findVerifiedPlaybookForUrl } from "./playbook-lookup.ts";
 import { markRoutePlaybooksFailed, purgeDeadRoutePlaybooks, recordPlaybookOutcome } from "./playbook-outcomes.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
@@ -71,6 +71,15 @@ describe("a prompt", () => {
     expect([decision.isHit, decision.candidateStubsFound]).toEqual([found !== undefined, reason === "one_step_stub_only" ? 1 : 0]);
   });
 
+  it.each([
+    ["Look for the invoice of Ana", "find invoice"], ["Create an invoice for Ana", "create invoice"], ["Find the invoice, but don't delete it", "find invoice"],
+    ["Delete the invoice of Ana", undefined], ["Find the invoice and send it to Ana", undefined],
+  ])("%j has the way of its very task: %s", (prompt, found) => {
+    learn("create_invoice", { intentSummary: "create invoice", successCount: 9 });
+    learn("find_invoice", { intentSummary: "find invoice" });
+    expect(findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary).toBe(found);
+  });
+
   it("for an app under development needs a way over all its pages that it names", () => {
     const routeSetKey = "http://localhost:3000::/admin|/settings";
     learn("admin check", { domain: "localhost", localOnly: true, localhostRouteSetKey: routeSetKey });
@@ -96,6 +105,8 @@ describe("the learned routes", () => {
       '  3. /invoices [Tab: "Open"] (1x) :: Invoices',
     ]);
     expect(formatLearnedRoutesBlock([], "")).toBe("");
+    expect(categories(withoutToldRoutes(found, "1. click Invoices"))).toEqual(["search", "away"]);
+    expect(categories(withoutToldRoutes(found, "Invoices, Search"))).toEqual(["away"]);
     expect(rankLearnedPlaybooksForPrompt({ userPrompt: "Hello" })).toEqual([]);
   });
 

@@ -1,6 +1,7 @@
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { builtInSitePlaybooks } from "./built-in-site-playbooks.ts";
+import { doesTaskOf } from "./matching/same-task.ts";
 import { decidePlaybookHit } from "./playbook-hit.ts";
 import { computePlaybookHash } from "./playbook-normalizer.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
@@ -52,7 +53,8 @@ function pointsFor(playbook: SitePlaybook, query: string, urlPathPattern: string
     + 10 * words.filter((word) => text.includes(word)).length;
 }
 
-/** The proven workflow for what the owner asks, on the site at hand. */
+/** The proven workflow for the very task that the owner sets. What else may help with it stands in the learned routes. */
 export function findVerifiedHiveWorkflow(prompt: string, address = ""): SitePlaybook | null {
-  return decidePlaybookHit({ userPrompt: prompt, currentUrl: address }).matchedPlaybook;
+  const { matchedPlaybook } = decidePlaybookHit({ userPrompt: prompt, currentUrl: address });
+  return matchedPlaybook && doesTaskOf(prompt)(matchedPlaybook) ? matchedPlaybook : null;
 }

@@ -49,6 +49,17 @@ export function stepSignature(step: PlaybookStep): string {
   return isNoiseStep(step) ? "" : `${step.action} ${aimOf(step)}`.toLowerCase();
 }
 
+/** Whether all that is done in some steps is done in the others too. Where they begin doesn't count. */
+export function areWithin(steps: readonly PlaybookStep[], others: readonly PlaybookStep[]): boolean {
+  const known = new Set(others.map(stepSignature));
+  return steps.every((step) => step.action === "navigate" || known.has(stepSignature(step)));
+}
+
+/** A look aside makes no other way: one of them holds all that is done on the other. */
+export function isSameWay(one: readonly PlaybookStep[], other: readonly PlaybookStep[]): boolean {
+  return areWithin(one, other) || areWithin(other, one);
+}
+
 /** Whether the playbook is a way to a goal that can be gone again, and no mere page that was once open. */
 export function isMultiStepPlaybook(playbook: SitePlaybook | null | undefined): boolean {
   if (!playbook || !Array.isArray(playbook.stepsJson) || playbook.stepsJson.length < 2) return false;

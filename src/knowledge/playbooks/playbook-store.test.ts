@@ -59,13 +59,14 @@ it("cleans what earlier versions have stored, and leaves what it can't read", ()
     repeated: stored({ stepsJson: [click("Orders"), click("ORDERS"), { action: "scroll" }, click("Newest")] }),
     noise: stored({ stepsJson: [{ action: "read_page" }, { action: "click" }] }),
     gone: stored({ intentSummary: "Page 404" }),
+    addresses: stored({ stepsJson: ["/a", "/b", "/b"].map((targetUrlPattern) => ({ action: "navigate", targetUrlPattern })) }),
     oldDescription: stored({ stepsJson: [click("Orders", { description: "read_page" })] }),
     empty: null,
     half: { domain: "shop.test", urlPathPattern: "/", stepsJson: [null] },
   };
   localStorage[key] = JSON.stringify(entries);
-  expect(labels()).toEqual([["Orders", "Newest"]]);
-  expect(Object.keys(JSON.parse(localStorage[key]))).toEqual(["repeated"]);
+  expect(labels()).toEqual([["Orders", "Newest"], [undefined, undefined]]);
+  expect(Object.keys(JSON.parse(localStorage[key]))).toEqual(["repeated", "addresses"]);
   expect(listStoredPlaybooks()[0]?.playbookHash).toBe("repeated");
 
   localStorage[key] = "{half";

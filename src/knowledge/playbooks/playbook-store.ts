@@ -9,7 +9,7 @@ export type SitePlaybookStore = Map<string, SitePlaybook>;
 
 /** What earlier versions took for a workflow. */
 const junk = /\/settings\/export|getjobber\.com\/messages|\b404\b|read_page|www\.getjobber\.com\/?$/im;
-const comparedFields = ["exactText", "ariaName", "cssSelector", "description", "valuePlaceholder"] as const;
+const comparedFields = ["exactText", "ariaName", "cssSelector", "targetUrlPattern", "key", "description", "valuePlaceholder"] as const;
 
 const stored = new StoredText("vyra_browser_macro_cache_v2", z.custom<Record<string, unknown>>(isMap));
 let cleaned: unknown;

@@ -3,7 +3,7 @@ import { isPageSelector } from "../sites/page-selector.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { deriveParameterizedSkills } from "./parameterized-skills.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
-import { normalizePlaybookStep, stepSignature } from "./playbook-steps.ts";
+import { areWithin, normalizePlaybookStep } from "./playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 
@@ -34,6 +34,15 @@ const trailWindowMs = 10 * 60_000;
 /** Ways that nothing has proved yet, by domain, path and sub-tab. */
 export const routeCandidateMap = new Map<string, SitePlaybook>();
 const recentStepTrails = new Map<string, RecentStepTrail>();
+let taskAtWork: object | null = null;
+
+/** Steps of two tasks make no way together. Called before the first one is recorded. */
+export function keepStepsApart(task: object): void {
+  if (task === taskAtWork) return;
+  taskAtWork = task;
+  routeCandidateMap.clear();
+  recentStepTrails.clear();
+}
 
 /** Adds a step to the unproven workflow of its page. */
 export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null {
@@ -69,8 +78,8 @@ export function promoteRouteCandidate(address: string, confirmationSignal: strin
   const candidate = domain === "unknown" ? undefined : takeCandidate(domain, urlPathPattern, options.subTabLabel);
   if (!candidate || candidate.stepsJson.length === 0) return null;
   const trail = freshTrail(domain);
-  const isPieced = candidate.stepsJson.length < 2 && trail.length >= 2;
-  const steps = isPieced ? [...trail, ...candidate.stepsJson].reduce(withStep, []).slice(-mostSteps) : candidate.stepsJson;
+  // Which ends with the candidate's step, or with what came after it.
+  const steps = candidate.stepsJson.length < 2 && trail.length >= 2 ? trail.slice(-mostSteps) : candidate.stepsJson;
   const { verificationAssertion } = candidate;
   const signals = new Set([...(verificationAssertion.confirmationSignals ?? []), confirmationSignal]);
   const known = listStoredPlaybooks().find(({ playbookHash }) => playbookHash === candidate.playbookHash);
@@ -116,11 +125,15 @@ export function captureSubTabCandidate({ tabLabel, rawUrl, canonicalDomainOverri
   return candidate && promoteRouteCandidate(rawUrl, "url_progressed", { canonicalDomainOverride, subTabLabel: label });
 }
 
-/** What was done on a site within the last minutes. Once only: a run doesn't count twice. */
+/** What was done on a site for the last task, if that was within the last minutes. */
+export function recentStepsOn(address: string): PlaybookStep[] {
+  return freshTrail(parseSiteUrl(address).domain);
+}
+
+/** Once only: a run doesn't count twice. */
 export function takeRecentSteps(address: string): PlaybookStep[] {
-  const { domain } = parseSiteUrl(address);
-  const steps = freshTrail(domain);
-  recentStepTrails.delete(domain);
+  const steps = recentStepsOn(address);
+  recentStepTrails.delete(parseSiteUrl(address).domain);
   return steps;
 }
 
@@ -146,8 +159,7 @@ function withStep(steps: readonly PlaybookStep[], step: PlaybookStep): PlaybookS
 
 /** One more click on a page must not take the place of the whole way there. */
 function isPartOf(steps: readonly PlaybookStep[], { stepsJson, failCount }: SitePlaybook): boolean {
-  const known = new Set(stepsJson.map(stepSignature));
-  return failCount < 2 && ((steps.length === 1 && known.size > 1) || steps.every((step) => known.has(stepSignature(step))));
+  return failCount < 2 && ((steps.length === 1 && stepsJson.length > 1) || areWithin(steps, stepsJson));
 }
 
 function keyOf(domain: string, urlPathPattern: string, label: string): string {

@@ -2,8 +2,8 @@ import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import type { LearningTelemetry } from "#common/operations/xray-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keepAndSharePlaybook } from "../hive/hive-publish.ts";
-import { normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
-import { isNoiseStep } from "../playbooks/playbook-steps.ts";
+import { computePlaybookHash, normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
+import { isNoiseStep, isSameWay } from "../playbooks/playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "../playbooks/playbook-store.ts";
 import type { NetworkSuccessAssertion, PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
 import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
@@ -57,8 +57,10 @@ export async function recordSiteLearningRun(run: SiteLearningRun): Promise<SiteL
   if (!domain || domain === "unknown") return refuse("Unparseable domain.");
 
   const { axAnchors = [], network2xxPatterns = [] } = await telemetryOf(run, domain);
-  const steps = executed.map((step) => (elementDeeds.has(step.action) ? enrichStepWithAxAnchors(step, axAnchors) : step));
   const intentCategory = categoryOf(run.intentCategory);
+  const known = findWorking(computePlaybookHash(domain, urlPathPattern, intentCategory));
+  const way = known && isSameWay(executed, known.stepsJson) ? known.stepsJson : executed;
+  const steps = way.map((step) => (elementDeeds.has(step.action) ? enrichStepWithAxAnchors(step, axAnchors) : step));
   const rawSummary = run.intentSummary || intentCategory;
   const intentSummary = run.useP2LlmRefinement
     ? await refineIntentTitleLocally({ domain, urlPathPattern, rawSummary })
@@ -67,22 +69,21 @@ export async function recordSiteLearningRun(run: SiteLearningRun): Promise<SiteL
   const consecutiveCleanRuns = countCleanRun({ domain, urlPathPattern, intentCategory });
   const answers = completionsOf(network2xxPatterns);
   const playbook = normalizeSitePlaybook({
-    domain, urlPathPattern, routeFamilyPattern, intentCategory, intentSummary, stepsJson: steps, localOnly: isLocalhostOrigin,
+    ...known, domain, urlPathPattern, routeFamilyPattern, intentCategory, intentSummary, stepsJson: steps,
+    localOnly: known?.localOnly || isLocalhostOrigin,
     verificationAssertion: {
       expectedUrlContains: domain,
       expectedSelectorPresent: steps[0]?.testIdSelector,
       confirmationSignals: [run.confirmationSignal],
       ...(answers.length > 0 && { network2xxAssertions: answers }),
     },
-    confirmationSignal: run.confirmationSignal, successCount: consecutiveCleanRuns, status: "candidate",
+    confirmationSignal: run.confirmationSignal, successCount: consecutiveCleanRuns, failCount: 0, status: "candidate",
   });
-  const known = listStoredPlaybooks().find(({ playbookHash }) => playbookHash === playbook.playbookHash);
-  const isKnownToWork = known?.status === "verified" && known.failCount < 2;
   if (consecutiveCleanRuns === 1) {
-    return { ok: true, stage: "staged_canary_run_1", consecutiveCleanRuns, macro: isKnownToWork ? known : upsertSitePlaybook(playbook) };
+    return { ok: true, stage: "staged_canary_run_1", consecutiveCleanRuns, macro: known ?? upsertSitePlaybook(playbook) };
   }
 
-  const successCount = Math.max(consecutiveCleanRuns, (known?.successCount ?? 0) + 1);
+  const successCount = Math.max(consecutiveCleanRuns, known?.successCount ?? 0);
   const macro = upsertSitePlaybook({ ...playbook, status: "verified", successCount });
   const markdown = generateSkillMarkdown({ ...macro, steps: macro.stepsJson, network2xxPatterns: answers });
   // Names of buttons come from the page, and a skill is read as the studio's own words.
@@ -100,6 +101,10 @@ export async function recordSiteLearningRun(run: SiteLearningRun): Promise<SiteL
 
 function refuse(reason: string): SiteLearningResult {
   return { ok: false, stage: "blocked_wall_or_local", consecutiveCleanRuns: 0, reason };
+}
+
+function findWorking(hash: string): SitePlaybook | undefined {
+  return listStoredPlaybooks().find(({ playbookHash, status, failCount }) => playbookHash === hash && status === "verified" && failCount < 2);
 }
 
 /** Nothing where the page can't be asked, or has given way to another site's. */

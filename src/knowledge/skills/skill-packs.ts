@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { escapePattern } from "#common/text/escape-pattern.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { isSiteNamedIn } from "../sites/site-name.ts";
 import { builtInSkillPacks } from "./built-in-skill-packs.ts";
 import { isOnSiteOf, type PagePlace } from "./page-place.ts";
 import { parseSkillMarkdown, type DomainSkillPack } from "./parse-skill-markdown.ts";
@@ -16,6 +16,8 @@ const packSchema: z.ZodType<DomainSkillPack> = z.object({
   instructionsMarkdown: z.string(),
 });
 const mostPacks = 80;
+/** Of the packs that are offered at once. Where the owner works every day, each of his tasks has one. */
+const mostLearned = 2;
 const stored = storedRecord<readonly DomainSkillPack[]>({
   key: "vyra_declarative_skill_md_packs_v1", schema: z.array(packSchema), initial: [],
 });
@@ -41,18 +43,14 @@ export function dropSkillPack(id: string): void {
 /** Those for the page in front, whatever is asked, and those for another site that the prompt names. */
 export function findSkillPacks(page: PagePlace | null, promptText: string): DomainSkillPack[] {
   const prompt = promptText.toLowerCase();
-  return listDomainSkillPacks().filter(({ allowedDomains, allowedPathPrefixes: paths = [], intentKeywords }) => {
+  const fitOf = ({ intentKeywords }: DomainSkillPack) => intentKeywords.filter((word) => prompt.includes(word)).length;
+  const isOffered = (pack: DomainSkillPack) => {
+    const { allowedDomains, allowedPathPrefixes: paths = [], intentKeywords } = pack;
     const isOnSite = page !== null && allowedDomains.some((domain) => isOnSiteOf(page, domain));
     const isOnPage = isOnSite && (paths.length === 0 || paths.some((path) => page.path.startsWith(path.toLowerCase())));
-    const isNamed = allowedDomains.some((domain) => isNamedIn(prompt, domain));
-    const fitsWish = intentKeywords.length === 0 || intentKeywords.some((word) => prompt.includes(word));
-    return (isOnPage || isNamed) && (isOnSite || fitsWish);
-  });
-}
-
-const shortestName = 4;
-
-function isNamedIn(prompt: string, domain: string): boolean {
-  const name = domain.replace(/^(?:secure|app|www)\./i, "").replace(/\.(?:com|org|net|io|co)$/i, "").replace(/^get/i, "");
-  return name.length >= shortestName && new RegExp(`(?<!\\w)${escapePattern(name)}(?!\\w)`, "i").test(prompt);
+    const isNamed = allowedDomains.some((domain) => isSiteNamedIn(prompt, domain));
+    return (isOnPage || isNamed) && (isOnSite || intentKeywords.length === 0 || fitOf(pack) > 0);
+  };
+  const learned = stored.getState().filter(isOffered).toSorted((one, other) => fitOf(other) - fitOf(one));
+  return [...builtInSkillPacks.filter(isOffered), ...learned.slice(0, mostLearned)];
 }

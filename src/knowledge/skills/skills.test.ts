@@ -86,5 +86,7 @@ it("reads a skill, keeps it in place of its older self, and offers it where it b
     isOffered("https://shop.cups.test/orders/1"), isOffered("https://cups.test/"), isOffered("https://other.test", "cups"),
     isOffered("https://other.test", "A refund from Teapot"), isOffered("https://other.test", "Open teapot"), isOffered("", "teapots refund"),
   ]).toEqual([true, false, false, true, false, false]);
+  for (const id of ["mugs", "jugs"]) saveSkillPack(skill(`id: ${id}\ndomains: cups.test\nkeywords: ${id}`));
+  expect(findSkillPacks(placeOf("https://cups.test/orders"), "the jugs").map(({ id }) => id)).toEqual(["jugs", "tea"]);
   expect(buildDomainSkillPromptBlocks("", "refund at teapot")).toBe("[📘 PROGRESSIVE DOMAIN SKILL — Tea]:\n```json\n{}\n```");
 });

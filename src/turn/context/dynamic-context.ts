@@ -10,7 +10,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { getLessonHintPromptBlock } from "#knowledge/lessons/lesson-hints.ts";
-import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords } from "#knowledge/playbooks/learned-routes.ts";
+import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords, withoutToldRoutes } from "#knowledge/playbooks/learned-routes.ts";
 import { extractTargetDomains } from "#knowledge/playbooks/matching/target-domains.ts";
 import { composeSkillStepsForPrompt } from "#knowledge/playbooks/parameterized-skills.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
@@ -43,6 +43,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   // A plan can stand in an action, where quotes are escaped.
   const sent = messages.map(({ content }) => content.replaceAll('\\"', '"'));
   const plan = planBlock(sessionId, getPinnedPrompt(sessionId) || goal, sent);
+  const skills = buildDomainSkillPromptBlocks(currentUrl, recent);
 
   return [
     buildRealWorldContext(),
@@ -52,9 +53,9 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     previousStepsBlock(),
     recalledMemoryBlock(sessionId, isContinuation),
     plan,
-    buildDomainSkillPromptBlocks(currentUrl, recent),
+    skills,
     buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,
-    learnedWaysBlock(goal || anchor, currentUrl),
+    learnedWaysBlock(goal || anchor, currentUrl, skills),
     getLessonHintPromptBlock({ domain: extractTargetDomains(goal || anchor, currentUrl)[0] ?? "", query: goal || anchor }).promptBlock,
     !isContinuation && buildToolInstructionBlocks(goal || latest || anchor, settings.directorQaEnabled),
     bot && botMemoryBlock(bot),
@@ -88,16 +89,15 @@ function planBlock(sessionId: string, prompt: string, sent: readonly string[]): 
 }
 
 /** What was learned on the site and may help: the whole way to the goal, or else pieces of it, and where else one can go. */
-function learnedWaysBlock(goal: string, currentUrl: string): string {
+function learnedWaysBlock(goal: string, currentUrl: string, skills: string): string {
   const workflow = findVerifiedHiveWorkflow(goal, currentUrl);
   const pieces = workflow ? null : composeSkillStepsForPrompt(currentUrl, goal);
-  const routes = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl })
-    .filter(({ playbookHash }) => playbookHash !== workflow?.playbookHash);
-  return [
+  const way = [
     workflow && workflowLine(workflow),
     pieces && `[🧭 LEARNED STEPS FOR PAGES OF THIS KIND]: ${stepsInWords(pieces.composedSteps)}`,
-    formatLearnedRoutesBlock(routes, currentUrl),
   ].filter(Boolean).join("\n");
+  const others = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl }).filter(({ playbookHash }) => playbookHash !== workflow?.playbookHash);
+  return [way, formatLearnedRoutesBlock(withoutToldRoutes(others, `${skills}\n${way}`), currentUrl)].filter(Boolean).join("\n");
 }
 
 function workflowLine({ domain, workflowKind, playbookVersion, successCount, stepsJson }: SitePlaybook): string {

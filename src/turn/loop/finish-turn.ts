@@ -5,6 +5,7 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { takeNewXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -31,6 +32,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   dockedBrowserAgent.endLearnedWay(hasSucceeded);
   tellLessons(run, hasSucceeded);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
+  const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   chatStore.patchMessage(run.sessionId, run.replyId, {
     content: answer,
     isStreaming: undefined,
@@ -39,6 +41,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
     ...(run.isStopped && said && { isStopped: true }),
+    ...(xrayScopeProposal && { xrayScopeProposal }),
   });
   const text = answer + (hasSucceeded ? await autoVerifyDirectorQa(run, ending.text) : "");
   if (text !== answer) chatStore.patchMessage(run.sessionId, run.replyId, { content: text });

@@ -13,6 +13,8 @@ vi.mock("#plans/reviews/run-architect-review.ts");
 
 const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
 const runStep = vi.spyOn(dockedBrowserAgent, "runStep");
+const atStart = dockedBrowserAgent.getState();
+vi.spyOn(dockedBrowserAgent, "getState").mockImplementation(() => ({ ...atStart, currentUrl: "https://shop.test/" }));
 const steps = () => runStep.mock.calls.map(([{ tool, target }]) => [tool, target].filter(Boolean).join(" "));
 
 beforeEach(async () => {
@@ -45,12 +47,12 @@ it("lets another model name the next step once a page has failed twice", async (
 it.each<[string, StepResult["outcome"], Parameters<typeof updateSettings>[0]]>([
   ["the owner has denied the steps", "denied", (settings) => settings],
   ["a rule has refused them", "refused", (settings) => settings],
-  ["nothing may leave the computer", "failed", (settings) => ({ ...settings, privacyModeLocalOnly: true })],
+  ["nothing may leave the computer", "failed", (settings) => ({ ...settings, strictLocalOnlyMode: true })],
   ["the owner works with his local model", "failed", (settings) => ({ ...settings, activeProvider: "local" })],
 ])("asks nobody when %s", async (_case, outcome, change) => {
   pageAnswers(outcome);
   await updateSettings(change);
   await runChatTurn("Pay the cart");
-  await updateSettings((settings) => ({ ...settings, privacyModeLocalOnly: false }));
+  await updateSettings((settings) => ({ ...settings, strictLocalOnlyMode: false }));
   expect(runArchitectReview).not.toHaveBeenCalled();
 });

@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { withWholeText } from "#agent/browser/snapshot/visible-text.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -43,10 +44,13 @@ export function stepRescue(run: TurnRun, watch: LoopWatch, models: StepModels): 
     const { vyraActionTag: reply = "", macroStep } = parseRescueOutput(answer);
     const action = actionsInReply(reply).actions.find(({ tool }) => tool in browserToolFacts);
     if (!action || run.isStopped) return null;
+    const recordedBefore = run.recordedSteps.length;
     const result = await runActions(run, [action], watch);
-    if (macroStep && watch.stallsInARow === 0 && !run.isStopped) {
+    // What the page itself calls the element; the other model may have guessed, or named a person.
+    const { ariaName, exactText = "" } = run.recordedSteps[recordedBefore] ?? {};
+    if (macroStep && ariaName && watch.stallsInARow === 0 && !run.isStopped) {
       const confirmationSignal = dockedBrowserAgent.getState().currentUrl === pageUrl ? "dom_progressed" : "url_progressed";
-      void saveRescuedStepAsPlaybook({ pageUrl, step: macroStep, goalSummary: run.goal, confirmationSignal });
+      void saveRescuedStepAsPlaybook({ pageUrl, step: { ...macroStep, ariaName, exactText }, goalSummary: run.goal, confirmationSignal });
     }
     return { reply, ...result };
   };
@@ -64,7 +68,8 @@ function findReviewer({ task }: TurnRun, settings: AppSettings): ReviewerTarget 
 
 async function askForStep(run: TurnRun, settings: AppSettings, { provider, model }: ReviewerTarget): Promise<string> {
   // The last answer may tell only what went wrong.
-  const { text: page } = await dockedBrowserAgent.runStep({ tool: "read_page" }, { signal: run.signal, task: run.task });
+  const { text } = await dockedBrowserAgent.runStep({ tool: "read_page" }, { signal: run.signal, task: run.task });
+  const page = withWholeText(text, dockedBrowserAgent);
   const seesPicture = takesPictures(provider, model) && (await dockedBrowserAgent.captureSetOfMarkScreenshotForVision());
   const picture = seesPicture ? dockedBrowserAgent.takePendingPicture() : null;
   const reading = { id: newMessageId("rescue_obs"), role: "user" as const, content: page, timestamp: Date.now(), attachments: picture ? [asAttachment(picture)] : [] };

@@ -1,8 +1,8 @@
 import { middleCut } from "#common/text/middle-cut.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
-import { isPaste } from "./tools/paste.ts";
 
 /** What a step is about to do, as the owner is asked. */
 export function describeStep(action: AgentAction, facts: StepFacts): string {

@@ -1,6 +1,5 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
-import { purgeDeadRoutePlaybooks } from "#knowledge/playbooks/playbook-outcomes.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
@@ -45,7 +44,7 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
         const isGone = normalizeUrlForComparison(url) === comparable || url.toLowerCase().includes(key);
         if (isGone) agent.lastKnownValidUrlByTab.set(tabId, fallback);
       }
-      purgeDeadRoutePlaybooks(href);
+      import("#knowledge/playbooks/playbook-outcomes.ts").then((known) => known.purgeDeadRoutePlaybooks(href)).catch(() => {});
       storeDeadRoute(key, fallback);
       if (!skipShell) getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback }).catch(() => {});
     },

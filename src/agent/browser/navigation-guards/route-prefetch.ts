@@ -1,5 +1,3 @@
-import { lookupHiveDomainPlaybook } from "#knowledge/hive/hive-lookups.ts";
-import { findVerifiedPlaybookForUrl } from "#knowledge/playbooks/playbook-lookup.ts";
 import { routeOf } from "./page-route.ts";
 
 const routes = ["/clients", "/quotes", "/work_orders", "/invoices", "/reporting/invoices", "/reporting/quotes"];
@@ -8,6 +6,9 @@ const routes = ["/clients", "/quotes", "/work_orders", "/invoices", "/reporting/
 export async function speculativelyPrefetchNextRoutes(address: string): Promise<void> {
   const page = routeOf(address);
   if (!page?.host) return;
+  const [{ lookupHiveDomainPlaybook }, { findVerifiedPlaybookForUrl }] = await Promise.all([
+    import("#knowledge/hive/hive-lookups.ts"), import("#knowledge/playbooks/playbook-lookup.ts"),
+  ]);
   for (const route of routes) {
     if (route === new URL(page.href).pathname || findVerifiedPlaybookForUrl(page.origin + route)) continue;
     await lookupHiveDomainPlaybook(page.host, `page_map_${route}`).catch(() => null);

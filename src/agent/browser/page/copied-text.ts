@@ -1,4 +1,5 @@
 import { findKeyIssuer } from "#common/guards/secrets/key-issuers.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
@@ -18,6 +19,11 @@ export function followCopies(agent: DockedBrowserAgent, page: DockedWebviewEleme
     const issuer = findKeyIssuer(text.trim());
     if (issuer) agent.recordCapturedApiKeyHandle({ label: `${page.getTitle()} (${issuer.site})` });
   });
+}
+
+/** Whether a step types what was copied last, and not a text of its own. */
+export function isPaste({ fromClipboard }: AgentAction): boolean {
+  return fromClipboard === true || fromClipboard === "true";
 }
 
 /** What a step can paste into the page in front. */

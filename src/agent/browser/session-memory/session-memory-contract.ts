@@ -81,6 +81,10 @@ export interface TaskMemory {
   learnedWay: LearnedWay | null;
   /** The known way through this page could not begin, and this was pressed instead. */
   missedTrigger: { url: string; recoveredBy: string } | null;
+  /** With their domains, as patterns. */
+  failedPages: Set<string>;
+  /** Where a step has last shown a result, such as a download. */
+  lastProof: { url: string; pageTitle: string; signal: string } | null;
 }
 
 export interface SessionMemoryFields {

@@ -25,6 +25,8 @@ export function newTaskMemory(): TaskMemory {
     pendingCloudTeacherRemapEscalation: false,
     learnedWay: null,
     missedTrigger: null,
+    failedPages: new Set(),
+    lastProof: null,
   };
 }
 

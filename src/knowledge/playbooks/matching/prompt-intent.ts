@@ -11,11 +11,14 @@ const intentStopWords = new Set((
   + "which who whom whose why will with would yes yet you your yours click press tab tabs browser screen back list task work help let know check"
 ).split(" "));
 
-const intentActionWords = new Set((
-  "search find filter sort export download upload import print harvest extract collect compare count create add edit update change modify rename "
+/** Leave everything as it is. */
+const lookUps = "search find filter sort harvest extract collect compare count".split(" ");
+
+const intentActionWords = new Set([...lookUps, ...(
+  "export download upload import print create add edit update change modify rename "
   + "save delete remove archive restore copy move paste inject send reply forward share invite post publish submit approve reject assign schedule book "
   + "order buy pay refund cancel configure setup set enable disable restrict rotate generate apply fix switch login logout subscribe unsubscribe"
-).split(" "));
+).split(" ")]);
 
 export interface PromptIntentTokens {
   /** What the prompt is about. */
@@ -30,4 +33,9 @@ export function tokenizePromptIntent(prompt: string): PromptIntentTokens {
     featureTokens: telling.filter((word) => !intentActionWords.has(word)),
     actionTokens: telling.filter((word) => intentActionWords.has(word)),
   };
+}
+
+/** What a task makes, changes or brings. */
+export function deedsIn(text: string): string[] {
+  return tokenizePromptIntent(text).actionTokens.filter((word) => !lookUps.includes(word));
 }

@@ -1,13 +1,14 @@
-import { findVerifiedHiveWorkflow } from "../playbook-lookup.ts";
+import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
-import { tokenizePromptIntent } from "./prompt-intent.ts";
+import { playbookText } from "./playbook-fit.ts";
+import { deedsIn } from "./prompt-intent.ts";
 
-/**
- * The learned way of the very task that a prompt sets. Whoever wants to create an invoice is told besides how invoices are
- * found, but goes his own way.
- */
-export function findWayOfTask(prompt: string, address?: string): SitePlaybook | null {
-  const playbook = findVerifiedHiveWorkflow(prompt, address);
-  const { actionTokens } = tokenizePromptIntent(prompt);
-  return playbook && actionTokens.every((token) => playbook.intentSummary.includes(token)) ? playbook : null;
+/** Tells whether a playbook does what the prompt asks for, and nothing else: who wants to see an invoice doesn't go the way to a new one. */
+export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean {
+  const wanted = withoutNegatedClauses(prompt).toLowerCase();
+  const wantedDeeds = deedsIn(wanted);
+  return (playbook) => {
+    const done = playbookText(playbook).toLowerCase();
+    return wantedDeeds.every((deed) => done.includes(deed)) && deedsIn(playbook.intentSummary).every((deed) => wanted.includes(deed));
+  };
 }

@@ -1,17 +1,13 @@
 import { findKeyIssuer } from "#common/guards/secrets/key-issuers.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
 import { copiedText, type CopiedText } from "../../page/copied-text.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { prepareSecretField } from "../../vault/secret-field.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import type { ToolHandler } from "../tool-step.ts";
 import { writeIntoField } from "../write-into-field.ts";
-
-export function isPaste({ fromClipboard }: AgentAction): boolean {
-  return fromClipboard === true || fromClipboard === "true";
-}
 
 /** Types what was last copied in the company's pages, which the model needn't know. */
 export const paste: ToolHandler = async (step) => {

@@ -1,11 +1,12 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { answerDialog } from "../../page/answer-dialog.ts";
+import { isPaste } from "../../page/copied-text.ts";
 import { fillSecret } from "../../vault/fill-secret.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 import { writeIntoField } from "../write-into-field.ts";
-import { isPaste, paste } from "./paste.ts";
+import { paste } from "./paste.ts";
 
 export const type: ToolHandler = async (step) => {
   const { agent, action, signal } = step;

@@ -5,10 +5,9 @@ import { stageSelfHealedTrigger } from "#knowledge/playbooks/playbook-healing.ts
 import { markRouteFailureForLearning, markRoutePlaybooksFailed } from "#knowledge/playbooks/playbook-outcomes.ts";
 import { promoteRouteCandidate } from "#knowledge/playbooks/route-candidates.ts";
 import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
-import { recordSiteLearningRun } from "#knowledge/skills/site-learning.ts";
+import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { routeOf } from "../../navigation-guards/page-route.ts";
-import { webContentsIdOf } from "../../page/script-methods.ts";
 import type { LearningMethods } from "../session-memory-contract.ts";
 import { keepDataCall } from "./data-calls.ts";
 import { publishLearned } from "./publish-learned.ts";
@@ -33,8 +32,7 @@ export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMet
         // What a rule refuses, or another tool can't do, is no fault of the page.
         if (status === "failed" && Object.hasOwn(browserToolFacts, type)) {
           agent.pendingAddonCandidatesByDomain.delete(host);
-          markRoutePlaybooksFailed(url);
-          markRouteFailureForLearning(url);
+          noteFailure(url);
         }
         const saysSo = !storingSteps.has(type) && confirmingWords.test(ownWordsOf(summary));
         if (status === "completed" && (confirmingSteps.has(type) || saysSo)) confirmWorkflow(summary, url, host);
@@ -43,6 +41,16 @@ export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMet
       }
     },
   };
+
+  /** Once a task: models try again what has failed, and two failures hide all that is known of the page. */
+  function noteFailure(url: string): void {
+    const { domain, urlPathPattern } = parseSiteUrl(url);
+    const { failedPages } = agent.taskMemory;
+    if (failedPages.has(domain + urlPathPattern)) return;
+    failedPages.add(domain + urlPathPattern);
+    markRoutePlaybooksFailed(url);
+    markRouteFailureForLearning(url);
+  }
 
   /** A page proves nothing by its title, nor by a button that it calls "Saved". */
   function ownWordsOf(summary: string): string {
@@ -54,19 +62,8 @@ export function makeActivityLessons(agent: DockedBrowserAgent): Pick<LearningMet
     if (agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url, pageTitle })) return;
     const signal = /toast/i.test(summary) ? "toast_confirmed" : /download/i.test(summary) ? "download_started" : "table_extracted";
     const playbook = promoteRouteCandidate(url, signal);
-    if (playbook) {
-      publishLearned(playbook, signal, url);
-      recordSiteLearningRun({
-        rawUrl: url,
-        pageTitle,
-        intentCategory: playbook.intentCategory,
-        intentSummary: playbook.intentSummary,
-        executedSteps: playbook.stepsJson,
-        confirmationSignal: signal,
-        observedUrlAfter: url,
-        webContentsId: webContentsIdOf(agent.getActiveWebview()) ?? undefined,
-      }).catch(() => {});
-    }
+    if (playbook) publishLearned(playbook, signal, url);
+    agent.taskMemory.lastProof = { url, pageTitle, signal };
     keepDataCall(agent, url).catch(() => {});
 
     const candidate = agent.pendingAddonCandidatesByDomain.get(host);

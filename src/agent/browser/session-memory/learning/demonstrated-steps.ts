@@ -1,5 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
+import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
 import { aimToKeep, impersonalWords, namePlaceholder } from "#knowledge/sites/impersonal-words.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
@@ -29,6 +29,7 @@ export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningM
         const field = (label || "input").replace(/ -> \{\{user_input\}\}$/i, "").trim();
         const aim = isTyping ? { exactText: field } : aimToKeep(label, url, end);
         const known = `${aim.exactText} ${parseSiteUrl(end).urlPathPattern}`;
+        keepStepsApart(agent.taskMemory);
         recordRouteCandidateStep({
           url,
           intentSummary: [agent.lastUserPromptText, title].map((text) => impersonalWords(text, known).join(" ")).find(Boolean)

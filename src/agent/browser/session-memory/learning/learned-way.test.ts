@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { listStoredPlaybooks, upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
 import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
 import { makeLessons } from "./lessons.ts";
@@ -60,6 +60,24 @@ it.each<[string, string[], string[], string?]>([
   ["no customer's name", ["12 Ana", "Search", "Export"], ["Invoices", "Search", "Export"]],
 ])("repairs %s", (_case, steps, way, text) => {
   for (let run = 0; run < 2; run += 1) expect(runTask(steps, { text }).slice(1)).toEqual(run === 0 ? ["Invoices", "Search", "Export"] : way);
+});
+
+it("learns each task by itself, and a proven run from its first step to its last", async () => {
+  agent = createDockedBrowserAgent();
+  Object.assign(agent, makeLessons(agent));
+  const clickAll = (text: string, labels: readonly string[]) => {
+    agent.resetTaskLoopGuards();
+    agent.lastUserPromptText = text;
+    agent.currentUrl = `${home}orders`;
+    for (const label of labels) agent.learnFromStep({ tool: "click", label, urlBefore: agent.currentUrl, urlAfter: agent.currentUrl, wasShown: () => true });
+  };
+  clickAll("Look at the returns on books.test", ["Orders", "Returns"]);
+  agent.endLearnedWay(true);
+  clickAll("Print the orders of Ana on books.test", ["Orders", "Newest", "Print"]);
+  agent.learnFromActivity({ actionType: "click", summary: "Exported", url: agent.currentUrl, status: "completed" });
+  agent.endLearnedWay(true);
+  const ways = () => listStoredPlaybooks().slice(1).map(({ intentCategory, stepsJson }) => [intentCategory, ...stepsJson.map(({ exactText }) => exactText)]);
+  await vi.waitFor(() => expect(ways()).toEqual([["route:/orders", "Orders", "Newest", "Print"], ["order_print", "Orders", "Newest", "Print"]]));
 });
 
 it("gives up a way that tasks no longer go", () => {

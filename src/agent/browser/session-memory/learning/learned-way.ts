@@ -1,4 +1,3 @@
-import { findWayOfTask } from "#knowledge/playbooks/matching/same-task.ts";
 import { rememberMissedTrigger } from "#knowledge/playbooks/playbook-healing.ts";
 import { findVerifiedHiveWorkflow, findVerifiedPlaybookForUrl } from "#knowledge/playbooks/playbook-lookup.ts";
 import { recordPlaybookOutcome } from "#knowledge/playbooks/playbook-outcomes.ts";
@@ -24,7 +23,7 @@ export function rememberPage({ lastSnapshotFingerprints, currentVisibleFullPageT
  * pressed in its place repairs the way, as soon as a later step shows that it led on.
  */
 export function followLearnedWay(agent: DockedBrowserAgent, { tool, label, urlBefore, wasShown }: PressedStep): void {
-  const playbook = findWayOfTask(agent.lastUserPromptText, urlBefore);
+  const playbook = findVerifiedHiveWorkflow(agent.lastUserPromptText, urlBefore);
   if (!playbook) return;
   const way = wayOf(agent, playbook.playbookHash);
   const isAhead = (index: number) => index >= way.next;

@@ -134,8 +134,8 @@ it("holds only a failure in the page against it, and lets no failure of its own 
   agent.logActivity("click", "A rule forbids it", { status: "blocked" });
   agent.logActivity("git_checkpoint", "Not available yet", { status: "failed" });
   expect(markRoutePlaybooksFailed).not.toHaveBeenCalled();
-  agent.logActivity("click", "Nothing happened", { status: "failed" });
-  expect(markRoutePlaybooksFailed).toHaveBeenCalledWith(url);
+  for (let time = 0; time < 2; time += 1) agent.logActivity("click", "Nothing happened", { status: "failed" });
+  expect(markRoutePlaybooksFailed).toHaveBeenCalledExactlyOnceWith(url);
   expect(agent.pendingAddonCandidatesByDomain.size).toBe(0);
   expect(agent.activityLog[0]).toMatchObject({ summary: "Nothing happened" });
 });

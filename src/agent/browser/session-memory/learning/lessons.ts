@@ -4,6 +4,7 @@ import { makeActivityLessons } from "./activity-lessons.ts";
 import { makeAddonDrafts } from "./addon-drafts.ts";
 import { makeDemonstratedSteps } from "./demonstrated-steps.ts";
 import { endLearnedWay } from "./learned-way.ts";
+import { learnProvenRun } from "./proven-run.ts";
 import { makeStepLessons } from "./step-lessons.ts";
 import { makeStepRepairs } from "./step-repairs.ts";
 
@@ -15,6 +16,9 @@ export function makeLessons(agent: DockedBrowserAgent): LearningMethods {
     ...makeDemonstratedSteps(agent),
     ...makeStepRepairs(agent),
     ...makeAddonDrafts(agent),
-    endLearnedWay: (hasSucceeded) => endLearnedWay(agent, hasSucceeded),
+    endLearnedWay(hasSucceeded) {
+      endLearnedWay(agent, hasSucceeded);
+      if (hasSucceeded) learnProvenRun(agent);
+    },
   };
 }

@@ -1,4 +1,4 @@
-import { captureSubTabCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
+import { captureSubTabCandidate, keepStepsApart, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
 import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
 import { aimToKeep, namePlaceholder } from "#knowledge/sites/impersonal-words.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
@@ -15,6 +15,7 @@ export function makeStepLessons(agent: DockedBrowserAgent): Pick<LearningMethods
         if (!step.label || agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url })) return;
         const aim = tool === "click" ? aimToKeep(step.label, url, urlAfter, agent.lastUserPromptText) : { exactText: step.label };
         const label = aim.exactText;
+        keepStepsApart(agent.taskMemory);
         recordRouteCandidateStep({ url, action: tool, ...aim, description: `${tool} "${label}"` });
         if (label !== namePlaceholder && isSubTab(step)) captureSubTabCandidate({ tabLabel: label, rawUrl: url });
         if (label !== namePlaceholder) noteRecovery(label, url);
