@@ -16,12 +16,12 @@ const asTheyAre = "* -text -ident -filter !working-tree-encoding\n";
  * the owner's but the objects: what he has staged, his branch and his settings play no part.
  */
 export async function withExactGit<Result>(folder: string, work: (git: ExactGit) => Promise<Result>): Promise<Result> {
-  const [facts, settings, place] = await Promise.all([
+  const [facts, settings] = await Promise.all([
     askRepository(folder, "--git-path", "objects", "--show-object-format"),
     runGit(folder, ["config", "--type=bool", "--get-regexp", diskSettings]).catch(() => ""),
-    mkdtemp(join(tmpdir(), "studio-git-")),
   ]);
   const [objects = "", format = ""] = facts;
+  const place = await mkdtemp(join(tmpdir(), "studio-git-"));
   try {
     await Promise.all(["refs", "objects", "info"].map((name) => mkdir(join(place, name))));
     await Promise.all([

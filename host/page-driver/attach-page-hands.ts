@@ -105,7 +105,7 @@ async function prepare(session: DevToolsSession, document: PageDocument): Promis
     session.send("Page.enable"),
     session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
     // The browser keeps only the newest answers, for those who want to know what the page's back end tells it.
-    session.send("Network.enable", { maxTotalBufferSize: 4_000_000, maxResourceBufferSize: 400_000 }),
+    session.send("Network.enable", { maxTotalBufferSize: 2_000_000, maxResourceBufferSize: 200_000 }),
     document.load(session),
   ]);
 }

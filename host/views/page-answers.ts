@@ -24,7 +24,7 @@ export class PageAnswers {
     this.#session = session;
     const open = new Map<string, AnsweredRequest>();
     session.on("Network.requestWillBeSent", ({ requestId, request: { method, url, postData = "" }, type }) => {
-      if (type !== "XHR" && type !== "Fetch") return;
+      if ((type !== "XHR" && type !== "Fetch") || !url.startsWith("http")) return;
       open.set(requestId, { requestId, method, url, postData: postData.length > longestPost ? "" : postData, status: 0 });
     });
     session.on("Network.responseReceived", ({ requestId, response: { status } }) => {

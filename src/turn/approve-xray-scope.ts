@@ -17,7 +17,7 @@ export async function approveXRayScope(approval: XRayScopeApproval): Promise<voi
   if (approval.destinationMode === "explain_only") return;
   const project = await openDestination(approval, proposal);
   if (project) moveChatToProject(getCurrentChatSessionId(), project);
-  const placed = { ...approval, destinationPath: project?.path || approval.destinationPath };
+  const placed = { ...approval, destinationPath: project?.path || approval.destinationPath, projectName: project?.name || approval.projectName };
   if (placed.destinationPath !== approval.destinationPath) markAsApproved(placed);
   const { writeScopeSpecification, specificationFile } = await import("#workbench/xray/scope-specification.ts");
   const hasSpecification = proposal !== undefined && (await writeScopeSpecification(placed.destinationPath, proposal, approval));

@@ -6,7 +6,7 @@ export type XRayMode = z.infer<typeof xrayModeSchema>;
 
 const webInspectionSchema = z.object({
   captureWindowMs: z.number().min(0).max(10_000),
-  /** Else the mode in force. */
+  /** May be stricter than the mode in force, not laxer. */
   modeOverride: xrayModeSchema.optional(),
   /** Else the page that was shown last. */
   webContentsId: z.number().optional(),
@@ -26,7 +26,7 @@ export interface ApiExchange {
   /** Numbers and ids stand as ":id". */
   pathPattern: string;
   statusCode: number;
-  /** Field → type. Missing for a request from before the inspection. */
+  /** Field → type, such as "lines[].price" → "number". Missing where there are none, or where the browser has forgotten them. */
   requestFields?: Record<string, string>;
   responseFields?: Record<string, string>;
 }

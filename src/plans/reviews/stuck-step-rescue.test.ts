@@ -25,7 +25,7 @@ it("tells another model the goal, the last three steps and the page, and no more
   expect(parts).toEqual([{ text: estimatedText }, { inlineData: { mimeType: "image/png", data: "abc" } }]);
   expect(estimatedText).toMatch(/\[ACTIVE USER GOAL\]: Send the key (?!sk-)/);
   expect(estimatedText).toContain('(oldest -> newest)]:\n1. {"tool":"click", "target":"#2"}\n2. {"tool":"click", "target":"#3"}\n3. {"tool":"click", "target":"#4"}\n\n');
-  expect(estimatedText).toMatch(/first\s+\.\.\.\[ARIA middle trimmed for lean budget\]\.\.\.\n.*last/);
+  expect(estimatedText).toMatch(/first .*\n\.\.\.\[ARIA middle trimmed for lean budget\]\.\.\.\n.*last/);
   expect(estimatedText.length).toBeLessThan(13_000);
 });
 

@@ -12,11 +12,17 @@ export function getXRayTarget(sessionId: string): XRayTargetSnapshot | undefined
   return xrayTargetsBySession.get(sessionId);
 }
 
-/** Where the owner wants the like built, he is asked what of it, and where. */
-export function keepXRayTarget(target: XRayTargetSnapshot, project: ProjectRecord | null): void {
+/** Where the owner wants the like built, he is asked what of it, and where. Gives what the model has to know of that. */
+export function keepXRayTarget(target: XRayTargetSnapshot, project: ProjectRecord | null): string {
   xrayTargetsBySession.set(target.sessionId, target);
-  if (getPendingXRayGate(target.sessionId)) buildXRayProposal(target, project);
+  if (!getPendingXRayGate(target.sessionId)) return nextSteps;
+  buildXRayProposal(target, project);
+  return `${nextSteps}\n${cardFollows}`;
 }
+
+/** Later steps aren't told of these tools again. */
+const nextSteps = `• Other pages or programs: {"tool":"xray_inspect_web","url":"…"}, {"tool":"xray_inspect_binary","filePath":"…"}. What of it the owner's project lacks: {"tool":"xray_compare_project_gap"}`;
+const cardFollows = "• A card below your reply asks the owner what of it he wants built. Sum up what you found, and build nothing before he has chosen.";
 
 /** Null where nothing is to be built so far. */
 function getPendingXRayGate(sessionId: string): { intentKind: string } | null {

@@ -4,7 +4,6 @@ import { isXrayPlanRequest } from "#conversation/intent/plan-requests.ts";
 
 /** A view of a website that was looked at in this chat. */
 export interface ReconCapture extends CapturedReconView {
-  savedPath?: string;
   /** From which the like can be built without the original. */
   specification: string;
   /** How it looks, for whoever may take that over. */
@@ -23,13 +22,17 @@ const capturesBySession = new Map<string, readonly ReconCapture[]>();
 
 /** The newest look at a view counts. */
 export function keepReconCapture(sessionId: string, capture: ReconCapture): void {
-  const others = (capturesBySession.get(sessionId) ?? []).filter(({ url }) => url !== capture.url);
+  const others = getReconCaptures(sessionId).filter(({ url }) => url !== capture.url);
   capturesBySession.set(sessionId, [...others, capture].slice(-mostCaptures));
+}
+
+export function getReconCaptures(sessionId: string): readonly ReconCapture[] {
+  return capturesBySession.get(sessionId) ?? [];
 }
 
 export function getReconDigestState(prompt: string, sessionId: string): ReconDigestState {
   const required = isXrayPlanRequest(prompt);
-  const captures = capturesBySession.get(sessionId) ?? [];
+  const captures = getReconCaptures(sessionId);
   const wanted = required ? extractShortBulletLabels(prompt) : [];
   return { required, captures, remainingTargets: wanted.filter((view) => !isReconTargetCaptured(view, captures)) };
 }

@@ -12,14 +12,14 @@ export function featuresOfPage(page: WebInspection, surface: PageSurfaceSnapshot
   const columns = surface?.tableColumns ?? [];
   const view = viewOf(page);
   return [
-    columns.length > 0 && feature(`screen_${view}`, `List on ${view}`, "screens", `Columns: ${named(columns)}`),
+    columns.length > 0 && feature(`screen_${view}`, `Page: ${view}`, "screens", `Columns: ${named(columns)}`),
     ...erd.entities.slice(0, mostEntities).map(({ name, fields }) => {
       return feature(`data_${name}`, `Data: ${name}`, "data_model", `Fields: ${named(Object.keys(fields)) || "unknown"}`);
     }),
     apiExchanges.length > 0 && feature(
       "back_end", "Requests to the server", "api_ipc", named(apiExchanges.map(({ method, pathPattern }) => `${method} ${pathPattern}`)),
     ),
-    feature("navigation", "Look and navigation", "routes_flows", discoveredRoutes.length > 0 ? `Pages: ${named(discoveredRoutes)}` : "The page itself"),
+    feature("navigation", "Navigation", "routes_flows", discoveredRoutes.length > 0 ? `Pages: ${named(discoveredRoutes)}` : "The page itself"),
   ].filter((some) => some !== false);
 }
 

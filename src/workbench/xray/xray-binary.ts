@@ -35,7 +35,7 @@ export async function inspectDesktopBinaryTarget(action: AgentAction, context: X
   const facts = factsOf(inspected.ok ? inspected.peReport : undefined, archive);
   const { stack } = facts;
   const asarPath = archive?.asarPath ?? "";
-  keepXRayTarget({
+  const goingOn = keepXRayTarget({
     sessionId: task.sessionId, targetKind: "desktop_binary", targetLabel: targetPath.split(/[\\/]/).findLast(Boolean) ?? targetPath,
     targetUrlOrPath: targetPath, detectedFrameworkOrStack: stack,
     findingsSummary: [
@@ -56,6 +56,7 @@ export async function inspectDesktopBinaryTarget(action: AgentAction, context: X
     "=== 🔬 X-RAY DESKTOP BINARY DIGEST ===",
     asOutsideDigest(lines, `program ${targetPath}`, context),
     "• Synced full static binary report to the right-side 🔬 X-Ray panel.",
+    goingOn,
   ].join("\n");
 }
 

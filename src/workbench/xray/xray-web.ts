@@ -41,7 +41,7 @@ export async function inspectWebTarget(action: AgentAction, context: WebXRayCont
   signal.throwIfAborted();
   announceXRayReport("web", task.sessionId);
   if (!page.ok) return `⚠️ X-Ray Web Inspection failed: ${page.error || "The page gave no answer"}`;
-  keepFindings(page, surface, context);
+  const goingOn = keepFindings(page, surface, context);
 
   const { tabsAndFilters = [], tableColumns = [], kpiCardLabels = [], primaryActions = [] } = surface ?? {};
   const look = lookOfPage(page.designTokens);
@@ -59,6 +59,7 @@ export async function inspectWebTarget(action: AgentAction, context: WebXRayCont
     asOutsideDigest(found, page.pageUrl, context),
     getXrayMode() === "clean_room_spec" && "• Colours, fonts and measures are left out in Clean-Room mode. The owner sees them in the X-Ray panel.",
     "• Synced the full report to the right-side 🔬 X-Ray panel.",
+    goingOn,
   ].filter(Boolean).join("\n");
 }
 
@@ -77,7 +78,7 @@ async function readSurface({ execScriptInPage }: WebXRayContext): Promise<PageSu
   return answer?.ok ? (answer.value ?? null) : null;
 }
 
-function keepFindings(page: WebInspection, surface: PageSurfaceSnapshot | null, { task }: WebXRayContext): void {
+function keepFindings(page: WebInspection, surface: PageSurfaceSnapshot | null, { task }: WebXRayContext): string {
   const { sessionId, project } = task;
   const { pageUrl, frameworks, cleanRoomSpecMarkdown } = page;
   const findings = findingsOfPage(page);
@@ -88,7 +89,7 @@ function keepFindings(page: WebInspection, surface: PageSurfaceSnapshot | null, 
   });
   const targetLabel = new URL(pageUrl).host;
   const earlier = getXRayTarget(sessionId);
-  keepXRayTarget({
+  return keepXRayTarget({
     sessionId, targetKind: "web_app", targetLabel, targetUrlOrPath: pageUrl,
     detectedFrameworkOrStack: frameworks.join(", ") || "Web app",
     findingsSummary: findings.join("\n"),

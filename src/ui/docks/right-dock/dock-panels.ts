@@ -1,4 +1,4 @@
-import { Brain, ClipboardCheck, Globe, History, KeyRound, ListChecks, ScrollText, Settings, type LucideIcon } from "lucide-react";
+import { Brain, ClipboardCheck, Globe, History, KeyRound, ListChecks, Microscope, ScrollText, Settings, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
@@ -33,13 +33,13 @@ const rows: Record<DockTab, DockPanel | null> = {
     label: "Checkpoints", icon: History, opensAs: "compact",
     Panel: lazyPart(() => import("../panels/checkpoints/CheckpointsPanel.tsx").then((module) => module.CheckpointsPanel)),
   },
+  xray: { label: "X-Ray", icon: Microscope, opensAs: "compact", Panel: lazyPart(() => import("../panels/xray/XRayPanel.tsx").then((module) => module.XRayPanel)) },
   settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
   // Not built yet. A request for one of these is left alone.
   vyra_ide: null,
   mission: null,
   system: null,
   atlas: null,
-  xray: null,
   bridge: null,
   platform: null,
 };

@@ -49,7 +49,8 @@ function open(request: RightDockOpenRequest): void {
   if (frameLayout.getState().dockMode === "closed") frameLayout.setDockMode(panel.opensAs);
 }
 
-function select({ tab, planId, companyEntityId, version, reviewId }: Exclude<RightDockOpenRequest, string>): void {
+function select({ tab, planId, companyEntityId, version, reviewId, subTab, autoScanWeb }: Exclude<RightDockOpenRequest, string>): void {
   if (tab === "plans" && planId) selectPlan(planId, version, companyEntityId);
   if (tab === "reviews" && reviewId) focusArchitectReview(reviewId);
+  if (tab === "xray" && (subTab || autoScanWeb)) void import("../panels/xray/xray-view.ts").then(({ answerXRayRequest }) => answerXRayRequest(subTab, autoScanWeb));
 }

@@ -27,6 +27,10 @@ export const checkpointsView = { getState: view.getState, subscribe: view.subscr
 
 export async function loadCheckpoints(cwd: string): Promise<void> {
   if (cwd !== view.getState().cwd) view.update({ ...empty, cwd });
+  await readList(cwd);
+}
+
+async function readList(cwd: string): Promise<void> {
   const list = await answerOf(getShellBridge()?.checkpointList?.({ cwd }));
   if (list) patch(cwd, list.ok ? { list, listError: "" } : { list: null, listError: list.error });
 }
@@ -35,7 +39,7 @@ export async function loadCheckpoints(cwd: string): Promise<void> {
 export async function beginRepository(): Promise<void> {
   const { cwd } = view.getState();
   const begun = await getShellBridge()?.coderRunScript?.({ command: "git init", cwd }).catch((error: unknown) => ({ exitCode: 1, stderr: reasonOf(error) }));
-  if (begun?.exitCode === 0) await loadCheckpoints(cwd);
+  if (begun?.exitCode === 0) await readList(cwd);
   else if (begun) patch(cwd, { listError: begun.stderr });
 }
 
@@ -51,7 +55,7 @@ export async function createCheckpoint(typedLabel: string): Promise<boolean> {
   }
   const graph = typeof saved.repoGraphMs === "number" ? ` • repo-graph synced in ${saved.repoGraphMs}ms` : "";
   patch(cwd, { status: { tone: "ok", text: `Saved ${saved.tag} (${saved.commitShort}) on ${saved.currentBranch}${graph}` } });
-  await loadCheckpoints(cwd);
+  await readList(cwd);
   return true;
 }
 
@@ -105,7 +109,7 @@ export function dismissStatus(): void {
 
 /** The list, and the changes that are open, as the folder stands now. */
 async function showNow(cwd: string): Promise<void> {
-  await loadCheckpoints(cwd);
+  await readList(cwd);
   const { openTag } = view.getState();
   if (openTag) await showChanges(openTag);
 }

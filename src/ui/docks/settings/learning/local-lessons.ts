@@ -22,7 +22,7 @@ export async function loadLocalLessons(): Promise<LocalLessonEntry[]> {
     showToast(hits.length > 0
       ? `📚 Loaded ${hits.length} locally indexed lesson & recall entries from the local full-text store.`
       : "📚 No local learned lessons stored yet.");
-    return hits.map(({ docId, title, snippet, body }) => ({ docId, title: title || docId, snippet: firstCharacters(snippet || body, longestSnippet) }));
+    return hits.map(({ docId, title, snippet, body }) => ({ docId, title: title || docId, snippet: firstCharacters((snippet || body).replace(/\*\*|`/g, ""), longestSnippet) }));
   } catch {
     showToast("📚 Local SQLite FTS5 lesson store is empty.");
     return [];

@@ -1,13 +1,15 @@
-import { useState } from "react";
+import { Suspense, useState } from "react";
 import type { ProviderId } from "#settings/app-settings.ts";
+import { lazyPart } from "../../../kit/lazy-part.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { detectProviderFromApiKey, isUnknownKey } from "./detect-provider-key.ts";
 import { KeyField } from "./KeyField.tsx";
 import { KeyPages } from "./KeyPages.tsx";
-import { KeyProviderChoice } from "./KeyProviderChoice.tsx";
 import { saveDetectedProviderKey } from "./provider-changes.ts";
 import { useConnectionTest } from "./use-connection-test.ts";
+
+const KeyProviderChoice = lazyPart(() => import("./KeyProviderChoice.tsx").then((module) => module.KeyProviderChoice));
 
 interface PasteKeyFormProps {
   /** A key is about to be saved and tested. */
@@ -59,7 +61,11 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
         canSubmit={validFormat}
         isBusy={state.loading}
       />
-      {isUnknownKey(key) && <KeyProviderChoice value={chosen} onChange={setChosen} />}
+      {isUnknownKey(key) && (
+        <Suspense>
+          <KeyProviderChoice value={chosen} onChange={setChosen} />
+        </Suspense>
+      )}
       <ConnectionTestNote state={state} />
       <KeyPages />
     </form>
