@@ -1,11 +1,9 @@
 import type { DBSchema } from "idb";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
-import { findCapsules } from "#common/search/find-capsules.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
 import type { ChatMessage } from "../session/chat-types.ts";
 import { shrinkAttachments } from "../saving/shrink-attachments.ts";
 import type { ColdArchive, ColdBatch } from "./cold-archive.ts";
-import { rankColdMessagesBm25 } from "./cold-ranking.ts";
 
 interface ColdSchema extends DBSchema {
   cold_messages: {
@@ -49,6 +47,8 @@ export const pageArchive: ColdArchive = {
     return { messages: all.slice(start, end), hasMore: start > 0, totalColdCount: all.length };
   },
   async search({ sessionId, ...request }) {
+    // They come with long lists of words.
+    const [{ findCapsules }, { rankColdMessagesBm25 }] = await Promise.all([import("#common/search/find-capsules.ts"), import("./cold-ranking.ts")]);
     const messages = await loadColdMessages(sessionId);
     const capsules = findCapsules(await loadColdCapsules(sessionId), request);
     return { hits: rankColdMessagesBm25({ messages, ...request }), capsules, totalColdCount: messages.length };

@@ -5,6 +5,7 @@ import { books } from "./books.ts";
 import { clients } from "./clients.ts";
 import { deskSite } from "./desk.ts";
 import { keySettings } from "./key-settings.ts";
+import { lamps } from "./lamps.ts";
 import { lessons } from "./lessons.ts";
 import { members } from "./members.ts";
 import { office } from "./office.ts";
@@ -23,6 +24,7 @@ const sites: Record<string, Handler> = {
   "desk.test": deskSite,
   "keys.test": keySettings,
   "films.test": lessons,
+  "lamps.test": lamps,
   "lessons.test": lessons,
   "members.test": members,
   "office.test": office,

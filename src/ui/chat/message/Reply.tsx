@@ -1,8 +1,10 @@
 import { CircleStop } from "lucide-react";
+import { Suspense } from "react";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { MessageCards } from "../../plans/cards/MessageCards.tsx";
 import { HonestTaskProgressBar } from "../cards/HonestTaskProgressBar.tsx";
 import { MessageBody } from "../media/MessageBody.tsx";
@@ -14,8 +16,10 @@ import { ReplyError } from "./ReplyError.tsx";
 import { stepInWords } from "./step-in-words.ts";
 import { StepLine } from "./StepLine.tsx";
 
+const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
+
 export function Reply({ message, settings }: { message: ChatMessage; settings: AppSettings }) {
-  const { content, senderLabel, executedActions = [], reasoningTimeline = [], liveProgress, error, timestamp, model, tokenUsage } = message;
+  const { content, senderLabel, executedActions = [], reasoningTimeline = [], liveProgress, error, timestamp, model, tokenUsage, xrayScopeProposal } = message;
   const isStreaming = message.isStreaming === true;
   const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(content, message.backgroundSteps);
   // Between two steps, what was said last stays: a text that comes and goes makes the chat jump.
@@ -45,6 +49,11 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
       {error && <ReplyError message={message} />}
       <MessageCards message={message} />
+      {xrayScopeProposal && (
+        <Suspense>
+          <XRayScopeApprovalCard messageId={message.id} proposal={xrayScopeProposal} />
+        </Suspense>
+      )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={executedActions.length === 1 ? "1 step" : `${executedActions.length} steps`} lines={executedActions.map((step) => stepInWords(step))} />
       {isStreaming && <StepLine message={message} />}

@@ -32,6 +32,11 @@ const verbs: Partial<Record<string, [order: string, done: string, object?: strin
   merge_plan_artifacts: ["merge", "Merged", "two plans"],
   surgical_api_review: ["ask", "Asked", "a second model"],
   consult_web_ai: ["ask", "Asked", "an AI chat"],
+  xray_inspect_web: ["look into", "Looked into", "the page"],
+  xray_inspect_binary: ["look into", "Looked into", "a program"],
+  xray_compare_project_gap: ["compare it with the project", "Compared it with the project"],
+  mcp_search_tools: ["find a tool for", "Found a tool for", "a file"],
+  mcp_call_tool: ["look into", "Looked into", "a file"],
   ask_user: ["ask you", "Asked you"],
   finish_task: ["finish the task", "Finished the task"],
 };

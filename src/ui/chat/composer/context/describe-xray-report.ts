@@ -4,7 +4,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 const longestSpecification = 4500;
 const mostHandlers = 25;
 
-/** The last inspection, for the model. */
+/** The last inspection, for the model; "" for none. */
 export function describeXRayReport({ web, desktopPe: program, asar }: XRayReport = {}): string {
   const parts = [
     web?.cleanRoomSpecMarkdown && firstCharacters(web.cleanRoomSpecMarkdown, longestSpecification),
@@ -15,5 +15,5 @@ export function describeXRayReport({ web, desktopPe: program, asar }: XRayReport
       `[.asar Virtual Graph]: ${asar.asarPath} • ${asar.parsedJsModules} JS modules`
       + ` • IPC Handlers=[${asar.ipcHandlers.slice(0, mostHandlers).join(", ")}]`,
   ].filter(Boolean);
-  return parts.join("\n\n") || "No X-Ray scan captured yet — run /inspect or click Scan in 🔬 X-Ray.";
+  return parts.join("\n\n");
 }

@@ -79,9 +79,12 @@ async function describeSkill({ value }: ContextPill): Promise<string> {
   return `[@skill:${id} — ${title}]:\nAllowed Domains: ${allowedDomains.join(", ")}\n${instructionsMarkdown}`;
 }
 
-async function describeXRay(): Promise<string> {
-  const report = await within(getShellBridge()?.xrayGetLatestReport?.());
-  return `[@xray Architecture & Schema Context]:\n${describeXRayReport(report)}`;
+async function describeXRay(_pill: ContextPill, sessionId: string): Promise<string> {
+  const rawText = describeXRayReport(await within(getShellBridge()?.xrayGetLatestReport?.()));
+  const found = rawText
+    ? wrapUntrustedExternalData({ rawText, sourceLabel: "inspected app", sessionId }).wrappedText
+    : "No X-Ray scan captured yet — run /inspect or click Scan in 🔬 X-Ray.";
+  return `[@xray Architecture & Schema Context]:\n${found}`;
 }
 
 async function describeAnalysisServer(): Promise<string> {

@@ -1,7 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { PillCategory } from "#conversation/session/context-pill.ts";
 import { listDomainSkillPacks } from "#knowledge/skills/skill-packs.ts";
-import { dockPanels } from "../../../docks/right-dock/dock-panels.ts";
 import { activeProject } from "../context/active-project.ts";
 import type { ComposerSuggestion, ComposerToken } from "./composer-token.ts";
 import { listRepoFilesCached } from "./repo-file-list.ts";
@@ -11,22 +10,15 @@ const mostFiles = 8;
 const mostFilesAtFirst = 6;
 const mostSkillsBesideOthers = 3;
 
-/** What these stand for shows in the dock's X-Ray tab, and is there only with it. */
-const needsXRay = new Set(["/inspect", "/mcp", "@xray", "@vesk"]);
-
 /** What the owner may mean by the word at the cursor, in the order of the list. */
 export async function buildComposerSuggestions({ kind, query }: ComposerToken): Promise<ComposerSuggestion[]> {
-  if (kind === "slash") return slashSuggestions.filter(isOffered).filter((row) => fitsCommand(row, query));
-  const fixed = fixedMentions().filter(isOffered);
+  if (kind === "slash") return slashSuggestions.filter((row) => fitsCommand(row, query));
+  const fixed = fixedMentions();
   if (!query) return [...fixed, ...skillMentions("").slice(0, mostSkillsBesideOthers), ...(await fileMentions("")).slice(0, mostFilesAtFirst)];
   if (query.startsWith("skill")) return skillMentions(query.replace(/^skill:?/, ""));
   if (query === "file" || query.startsWith("file:")) return fileMentions(query.slice("file:".length));
   const named = fixed.filter(({ token, title }) => `${token}\n${title}`.toLowerCase().includes(query));
   return [...named, ...skillMentions(query).slice(0, mostSkillsBesideOthers), ...(await fileMentions(query))];
-}
-
-function isOffered({ token }: ComposerSuggestion): boolean {
-  return !needsXRay.has(token) || dockPanels.has("xray");
 }
 
 function fitsCommand({ payload, title, subtitle }: ComposerSuggestion, query: string): boolean {

@@ -12,7 +12,6 @@ export interface SlashCommandResult {
   noticeText: string;
 }
 
-const captureWindowMs = 750;
 export const planNotice = "🧭 Switched to Plan (Read-Only) Mode — mutating tools and out-of-scope clicks are blocked.";
 
 export const slashSuggestions: readonly ComposerSuggestion[] = [
@@ -82,12 +81,13 @@ async function readRepoAnew(): Promise<string> {
 
 async function inspect(): Promise<string> {
   sendWindowEvent("daravor-open-right-dock", { tab: "xray", autoScanWeb: true });
-  const inspectWeb = getShellBridge()?.xrayInspectWeb;
-  if (!inspectWeb) return "🔬 Opened X-Ray Inspector tab.";
-  const found = await inspectWeb({ captureWindowMs }).catch(asFailure);
+  if (!getShellBridge()?.xrayInspectWeb) return "🔬 Opened X-Ray Inspector tab.";
+  // The panel asks for the same scan.
+  const { scanWebPage } = await import("../../../docks/panels/xray/xray-view.ts");
+  const found = await scanWebPage();
   if (!found.ok) return `🔬 Opened X-Ray Inspector (${found.error || "ready to scan web tab or desktop binary"}).`;
   const mode = found.mode === "ui_clone_extend" ? "🧬 1:1 Clone" : "🛡️ Clean-Room";
-  const [colors, tables, routes] = [found.designTokens?.colors, found.erd?.entities, found.discoveredRoutes].map((list) => list?.length ?? 0);
+  const [colors, tables, routes] = [found.designTokens.colors, found.erd.entities, found.discoveredRoutes].map(({ length }) => length);
   return `🔬 X-Ray scanned (${mode}): ${colors} colors, ${tables} ERD tables, ${routes} routes.`;
 }
 

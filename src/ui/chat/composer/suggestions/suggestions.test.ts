@@ -32,7 +32,7 @@ it("lists context and files for a mention, and asks for all files once in a whil
   const skills = await tokensFor("@skill");
   expect(skills).toContain("@skill:github_search");
   expect(await tokensFor("@skill:github")).toEqual(["@skill:github_search"]);
-  expect(await tokensFor("@")).toEqual(["@project", "@browser", ...skills.slice(0, 3), ...files.slice(0, 6).map((file) => `@${file}`)]);
+  expect(await tokensFor("@")).toEqual(["@project", "@browser", "@xray", "@vesk", ...skills.slice(0, 3), ...files.slice(0, 6).map((file) => `@${file}`)]);
   expect(await tokensFor("@file")).toEqual(files.slice(0, 8).map((file) => `@${file}`));
   expect(coderListRepoFiles).toHaveBeenCalledTimes(1);
   expect(await tokensFor("@file:file-11")).toEqual(["@src/file-11.ts"]);
