@@ -1,7 +1,11 @@
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import { z } from "zod";
+import { shorten } from "#common/text/shorten.ts";
 import { analysisTools } from "./analysis/analysis-tools.ts";
+
+/** A hostile file's names can be as long as the file. */
+const longestText = 50_000;
 
 /**
  * The server with the tools for static analysis. It is a process of its own: a hostile file can stall or burst only that.
@@ -11,7 +15,7 @@ const server = new McpServer({ name: "vesk", version: "1.0.0" });
 for (const { name, description, describe } of analysisTools) {
   const inputSchema = { path: z.string().min(1).describe("The file's full path") };
   server.registerTool(name, { description, inputSchema, annotations: { readOnlyHint: true, openWorldHint: false } }, async ({ path }) => {
-    return { content: [{ type: "text", text: await describe(path) }] };
+    return { content: [{ type: "text", text: shorten(await describe(path), longestText) }] };
   });
 }
 await server.connect(new StdioServerTransport());

@@ -1,11 +1,12 @@
 import { realpath } from "node:fs/promises";
 import { guardMcpTool } from "#common/guards/scope/clean-room-guards.ts";
-import type { AppArchiveReport, ProgramReport, WebInspection, XRayMode, XRayOperations, XRayReport } from "#common/operations/xray-operations.ts";
+import type { WebInspection, XRayMode, XRayOperations } from "#common/operations/xray-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { AnalysisServer } from "./analysis/analysis-server.ts";
 import { findTools } from "./analysis/find-tools.ts";
+import { reportOf, type Inspected } from "./latest-report.ts";
 import { inspectPage } from "./pages/inspect-page.ts";
 import type { InspectedView } from "./pages/inspected-view.ts";
 import { readTelemetry } from "./pages/read-telemetry.ts";
@@ -24,7 +25,8 @@ type PageOperation = "xrayInspectWeb" | "xrayCaptureSiteLearningTelemetry";
 /** Looks into other software. Nothing of it is run, changed or kept. */
 export function xrayFamily(views: InspectedViews, server: AnalysisServer): OperationFamily {
   let modeInForce: XRayMode = "clean_room_spec";
-  const report: XRayReport = {};
+  /** In whichever window: one that was loaded anew goes on with it. */
+  const latest: Inspected = {};
 
   /** Whoever asks may be stricter than the owner, not laxer. */
   const modeFor = (wanted: XRayMode | undefined) => (wanted === "clean_room_spec" ? wanted : modeInForce);
@@ -32,14 +34,6 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
     const view = webContentsId === undefined ? views.lastShown() : views.find(webContentsId);
     if (!view) throw new Error(webContentsId === undefined ? "No page is open in the docked browser." : "This page is no longer open.");
     return view;
-  };
-  const noteArchive = ({ asarPath, parsedJsModules, discoveredIpcChannels }: AppArchiveReport) => {
-    report.asar = { ok: true, asarPath, parsedJsModules, ipcHandlers: discoveredIpcChannels };
-  };
-  const noteProgram = ({ source, format, architecture, subsystem, frameworkHints, importedDlls }: ProgramReport) => {
-    report.desktopPe = {
-      ok: true, source, format, arch: architecture, subsystem, frameworks: frameworkHints, importDllCount: importedDlls.length,
-    };
   };
 
   /** The chat's command and the panel that it opens ask for the same at once. */
@@ -51,17 +45,18 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
     return inspection;
   };
 
-  const ofPages: Pick<XRayOperations, PageOperation> = {
+  const ofPages = (note: (news: Inspected) => void): Pick<XRayOperations, PageOperation> => ({
     xrayInspectWeb: ({ webContentsId, captureWindowMs, modeOverride }) => outcomeOf(async () => {
-      report.web = await inspect(viewOf(webContentsId), captureWindowMs, modeFor(modeOverride));
-      return report.web;
+      const web = await inspect(viewOf(webContentsId), captureWindowMs, modeFor(modeOverride));
+      note({ web });
+      return web;
     }),
     xrayCaptureSiteLearningTelemetry: ({ webContentsId, maxAxNodes, captureWindowMs }) => outcomeOf(() => {
       return readTelemetry(viewOf(webContentsId), maxAxNodes, captureWindowMs);
     }),
-  };
+  });
 
-  const ofPrograms: Omit<XRayOperations, PageOperation> = {
+  const ofPrograms = (note: (news: Inspected) => void): Omit<XRayOperations, PageOperation | "xrayGetLatestReport"> => ({
     async xrayResolveDesktopTarget({ query }) {
       const start = performance.now();
       const durationMs = () => Math.round(performance.now() - start);
@@ -72,19 +67,15 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
       }
     },
     xrayInspectDesktopBinary: ({ targetPath }) => outcomeOf(async () => {
-      const { peReport, asarReport } = await inspectProgram(targetPath);
-      delete report.desktopPe;
-      delete report.asar;
-      if (peReport) noteProgram(peReport);
-      if (asarReport) noteArchive(asarReport);
-      return { targetPath, ...(peReport && { peReport }), ...(asarReport && { asarReport }) };
+      const program = await inspectProgram(targetPath);
+      note({ program });
+      return { targetPath, ...program };
     }),
     xrayInspectAsar: ({ asarPath }) => outcomeOf(async () => {
-      const archive = await readAppArchive(asarPath);
-      noteArchive(archive);
-      return archive;
+      const asarReport = await readAppArchive(asarPath);
+      note({ program: { asarReport } });
+      return asarReport;
     }),
-    xrayGetLatestReport: async () => report,
     xraySetMode: async ({ mode }) => void (modeInForce = mode),
 
     mcpGetStatus: async () => {
@@ -115,6 +106,17 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
       }
       return { outputText: await server.callTool(toolName.trim(), toolArgs), durationMs: Math.round(performance.now() - start) };
     }),
+  });
+
+  return () => {
+    const own: Inspected = {};
+    const note = (news: Inspected) => {
+      Object.assign(own, news);
+      Object.assign(latest, news);
+    };
+    return {
+      ...ofPrograms(note), ...(views.isAvailable && ofPages(note)),
+      xrayGetLatestReport: async () => reportOf({ ...latest, ...own }),
+    };
   };
-  return () => ({ ...ofPrograms, ...(views.isAvailable && ofPages) });
 }

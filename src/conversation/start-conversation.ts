@@ -11,13 +11,16 @@ const patienceMs = 10_000;
 
 /** Fetches the stored chats, and saves what becomes of them. Gives back what ends that. */
 export function startConversation(): () => void {
-  startXrayMode();
+  const endXrayMode = startXrayMode();
   const endSaving = startChatSaving();
   void chatsLoaded.then(skipOnboarding);
   chatStore.beginLoading();
   setTimeout(chatStore.endLoading, patienceMs);
   void loadChats();
-  return endSaving;
+  return () => {
+    endXrayMode();
+    endSaving();
+  };
 }
 
 /** Whoever has chats has been here before. */

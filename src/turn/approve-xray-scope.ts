@@ -1,8 +1,10 @@
 import { oneLine } from "#common/text/one-line.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -12,51 +14,75 @@ import { moveChatToProject } from "./sessions/follow-chat-project.ts";
 
 /** The owner chose what is built of an inspected app, and where: the model gets to work on it. */
 export async function approveXRayScope(approval: XRayScopeApproval): Promise<void> {
-  if (!approval.messageId) return;
+  const { messageId, sessionId } = approval;
+  if (!messageId) return;
   const proposal = markAsApproved(approval);
   if (approval.destinationMode === "explain_only") return;
-  const project = await openDestination(approval, proposal);
-  if (project) moveChatToProject(getCurrentChatSessionId(), project);
+  let project: ProjectRecord | null;
+  try {
+    project = await openDestination(approval, proposal);
+  } catch (error) {
+    return tellFailure(approval, reasonOf(error));
+  }
+  if (project) moveChatToProject(sessionId, project);
   const placed = { ...approval, destinationPath: project?.path || approval.destinationPath, projectName: project?.name || approval.projectName };
   if (placed.destinationPath !== approval.destinationPath) markAsApproved(placed);
   const { writeScopeSpecification, specificationFile } = await import("#workbench/xray/scope-specification.ts");
   const hasSpecification = proposal !== undefined && (await writeScopeSpecification(placed.destinationPath, proposal, approval));
   setExecutionMode("act");
   await sendChatMessage(withAttachedContext(buildPrompt(placed), describeScope(approval, hasSpecification ? specificationFile : "")), undefined, {
-    compactDisplayLabel: `✅ Approved: build ${countOf(approval)} of ${oneLine(approval.targetLabel)}`,
+    sessionId, compactDisplayLabel: `✅ Approved: build ${countOf(approval)} of ${oneLine(approval.targetLabel)}`,
   });
 }
 
+/** Else the like would be built into whatever project is open. The owner may try again. */
+function tellFailure({ messageId, sessionId }: XRayScopeApproval, reason: string): void {
+  changeProposal(messageId, (proposal) => {
+    const { approvedAt: _, ...open } = proposal;
+    return open;
+  });
+  const content = `⚠️ Nothing is built: ${reason}`;
+  chatStore.appendMessages(sessionId, { id: newMessageId("a"), role: "assistant", content, timestamp: Date.now() });
+}
+
 function markAsApproved(approval: XRayScopeApproval): XRayProposal | undefined {
-  const { messageId } = approval;
-  let marked: XRayProposal | undefined;
+  return changeProposal(approval.messageId, (proposal) => ({
+    ...proposal,
+    approvedAt: Date.now(),
+    approvedDestinationMode: approval.destinationMode,
+    approvedDestinationPath: approval.destinationPath,
+    approvedXRayMode: approval.xrayMode,
+    approvedFeatureIds: approval.selectedFeatureIds,
+  }));
+}
+
+function changeProposal(messageId: string, change: (proposal: XRayProposal) => XRayProposal): XRayProposal | undefined {
+  let changed: XRayProposal | undefined;
   for (const { id, messages } of chatStore.getState().sessions) {
     const proposal = messages.find((message) => message.id === messageId)?.xrayScopeProposal;
     if (!proposal) continue;
-    marked = {
-      ...proposal,
-      approvedAt: Date.now(),
-      approvedDestinationMode: approval.destinationMode,
-      approvedDestinationPath: approval.destinationPath,
-      approvedXRayMode: approval.xrayMode,
-      approvedFeatureIds: approval.selectedFeatureIds,
-    };
-    chatStore.patchMessage(id, messageId, { xrayScopeProposal: marked });
+    changed = change(proposal);
+    chatStore.patchMessage(id, messageId, { xrayScopeProposal: changed });
   }
-  return marked;
+  return changed;
 }
 
-/** The project that the work belongs to. A new one is there before the work begins, so that all of it lands in its folder. */
+/** The project that the work belongs to. A new one is there before the work begins, so that all of it lands in its folder. Rejects with a reason for the owner. */
 async function openDestination(approval: XRayScopeApproval, proposal: XRayProposal | undefined): Promise<ProjectRecord | null> {
-  const { destinationMode, destinationPath, projectId } = approval;
-  if (destinationMode === "merge_active_project") return projectId ? projectHub.selectProject(projectId) : null;
-  const name = freeName(approval.projectName);
+  const { destinationMode, destinationPath, projectId, projectName } = approval;
+  if (destinationMode === "merge_active_project") {
+    const project = projectId ? await projectHub.selectProject(projectId) : null;
+    if (projectId && !project) throw new Error(`The project "${projectName}" is no longer there.`);
+    return project;
+  }
+  const name = freeName(projectName);
   // The folder that was suggested is nobody's wish: the studio knows where its projects lie.
   if (destinationPath !== proposal?.suggestedNewProjectPath) {
     return projectHub.upsertProjectFromIdentityLock({ projectName: name, projectPath: destinationPath });
   }
   const created = await projectHub.createNewProject({ name });
-  return created.ok ? created.project : null;
+  if (!created.ok) throw new Error(created.error);
+  return created.project;
 }
 
 /** A project that is there already must not move into the new folder. */
@@ -67,6 +93,9 @@ function freeName(name: string): string {
   return free;
 }
 
+/** A program's file may be called by a whole sentence. */
+const plainName = /^[\w.:-]{1,80}$/;
+
 /** Counts as the owner's own words, so nothing of the inspected app stands in it. */
 function buildPrompt({ targetLabel, destinationMode, destinationPath, projectName, xrayMode }: XRayScopeApproval): string {
   const executionMode = projectHub.getActiveProject()?.workspaceState.executionMode ?? "director";
@@ -75,7 +104,7 @@ function buildPrompt({ targetLabel, destinationMode, destinationPath, projectNam
     : `Scaffold New Project "${projectName}" at ${destinationPath}`;
   return [
     "[✅ X-RAY SCOPE APPROVED]",
-    `Target Inspected: ${oneLine(targetLabel)}`,
+    `Target Inspected: ${plainName.test(targetLabel) ? targetLabel : "the app described below"}`,
     `Approved Destination: ${destination}`,
     `Architecture Mode: ${xrayMode === "ui_clone_extend" ? "🧬 1:1 UI Clone & Extend Mode" : "🛡️ Clean-Room Spec Rebuild Mode"}`,
     `Proceed now using the active workspace's Coding Execution Mode (${executionMode}) and confine all writes strictly inside "${destinationPath}".`,
@@ -85,7 +114,7 @@ function buildPrompt({ targetLabel, destinationMode, destinationPath, projectNam
 /** What the app says of itself. */
 function describeScope({ targetUrlOrPath, selectedFeatures }: XRayScopeApproval, specificationFile: string): string {
   return [
-    `[@xray Approved Features to Build] (${targetUrlOrPath}):`,
+    `[@xray Approved Features to Build] (${targetUrlOrPath}), by the names that the app itself has for them:`,
     ...selectedFeatures.map(({ label, description }, index) => `${index + 1}. ${label} (${description})`),
     specificationFile && `What is known of the app stands in ${specificationFile}.`,
   ].filter(Boolean).map((line) => escapeOutsideText(oneLine(line))).join("\n");

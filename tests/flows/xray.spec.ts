@@ -19,6 +19,15 @@ test("the owner sees what a shop is made of, and none of its customers", async (
   await report.getByText("/api/orders").click();
   await expect(report.getByText(/customer\.email/)).toBeVisible();
   await expect(report).not.toContainText(/Ana|Smith|Miller|home\.test|58|Desk/);
+
+  // The host doesn't keep what he wants of others' apps.
+  await dock(page).getByRole("combobox", { name: "What may be taken over" }).click();
+  await page.getByRole("option", { name: "The same look" }).click();
+  await studio.restart();
+  await expect(async () => {
+    await send(page, "/inspect");
+    await expect(page.getByText(/X-Ray scanned \(🧬 1:1 Clone\)/)).toBeVisible({ timeout: 5000 });
+  }).toPass();
 });
 
 test("what the agent has inspected is built where the owner says, and only what he wants of it", async ({ page, studio, model }) => {

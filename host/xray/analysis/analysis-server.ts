@@ -1,4 +1,6 @@
-import { existsSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import type { Tool } from "@modelcontextprotocol/sdk/types.js";
 
@@ -91,9 +93,14 @@ export class AnalysisServer {
     const [{ Client }, { StdioClientTransport }] = await Promise.all([
       import("@modelcontextprotocol/sdk/client/index.js"), import("@modelcontextprotocol/sdk/client/stdio.js"),
     ]);
-    const transport = new StdioClientTransport({ command: process.execPath, args: [program] });
+    // What a killed server leaves there may hold somebody's records.
+    const folder = mkdtempSync(join(tmpdir(), "vesk-"));
+    const transport = new StdioClientTransport({ command: process.execPath, args: [program], env: { TMPDIR: folder, TEMP: folder } });
     const client = new Client({ name: "studio", version: "1.0.0" });
-    client.onclose = onEnded;
+    client.onclose = () => {
+      onEnded();
+      rmSync(folder, { recursive: true, force: true });
+    };
     await client.connect(transport);
     const { tools } = await client.listTools();
     return { client, pid: transport.pid, version: client.getServerVersion()?.version ?? "", tools };

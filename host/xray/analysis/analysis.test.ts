@@ -16,7 +16,8 @@ const folder = mkdtempSync(join(tmpdir(), "xray-analysis-"));
 const at = (name: string) => join(folder, name);
 const server = new AnalysisServer({ program: join(builtFolder, "vesk.js"), idleMs: 300, longestCallMs: 10_000 });
 const window = { id: "1", sendEvent: () => {}, sendPicture: () => true, onClosed: () => () => {} };
-const operations = xrayFamily({ isAvailable: false, find: () => undefined, lastShown: () => undefined }, server)(window) as XRayOperations;
+const family = xrayFamily({ isAvailable: false, find: () => undefined, lastShown: () => undefined }, server);
+const operations = family(window) as XRayOperations;
 
 function call(toolName: string, path: string, toolArgs: Record<string, unknown> = { path }) {
   return operations.mcpCallTool({ server: "vesk", toolName, toolArgs });
@@ -57,7 +58,7 @@ beforeAll(async () => {
     CREATE TABLE orders (id INTEGER PRIMARY KEY, customer INTEGER REFERENCES customers (id), total REAL);
     INSERT INTO customers VALUES (1, 'Ana Smith')`);
   writeFileSync(at("app.apk"), zipOf(["AndroidManifest.xml", "classes.dex", "lib/arm64/libshop.so", "res/ana-smith.jpg"]));
-  writeFileSync(at("letters.zip"), zipOf(["ana-smith.txt"]));
+  writeFileSync(at("letters.zip"), zipOf(["ana-smith.txt", "Letter to Dr.Smith"]));
   writeFileSync(at("add.wasm"), Buffer.from("0061736d0100000001070160027f7f017f030201000707010361646400000a09010700200020016a0b", "hex"));
   writeFileSync(at("letter.txt"), "Dear Ana,");
   await createPackage(join(root, "host/xray/pages"), at("pages.asar"));
@@ -89,12 +90,12 @@ test("the tools tell how a file is built, and nothing that it holds", async () =
     [await call("inspect_sqlite_database", at("shop.db")), "customers: id INTEGER key, name TEXT\norders: id INTEGER key, customer INTEGER → customers.id, total REAL"],
     [await call("inspect_zip_package", at("app.apk")), "(Android app) with 4 files"],
     [await call("inspect_zip_package", at("app.apk")), "Code: classes.dex, lib/arm64/libshop.so"],
-    [await call("inspect_zip_package", at("letters.zip")), "Kinds of files: .txt 1"],
+    [await call("inspect_zip_package", at("letters.zip")), "Kinds of files: .txt 1, others 1"],
     [await call("inspect_wasm_artifact", at("add.wasm")), "Offers (function): add"],
   ] as const;
   for (const [answer, expected] of texts) {
     expect(answer).toMatchObject({ ok: true, outputText: expect.stringContaining(expected) });
-    expect(JSON.stringify(answer)).not.toMatch(/ana.smith/i);
+    expect(JSON.stringify(answer)).not.toMatch(/smith/i);
   }
   expect(readdirSync(folder)).toEqual(before);
 });
@@ -119,6 +120,16 @@ test("what can't be read and what is forbidden gives its reason", async () => {
 
   await operations.xraySetMode({ mode: "ui_clone_extend" });
   expect(await call("inspect_app_archive", at("pages.asar"))).toMatchObject({ ok: true, outputText: expect.stringContaining("3 modules") });
+});
+
+test("each window keeps to what it has inspected, and a new one goes on with the last", async () => {
+  const other = family(window) as XRayOperations;
+  await operations.xrayInspectDesktopBinary({ targetPath: process.execPath });
+  await other.xrayInspectDesktopBinary({ targetPath: at("pages.asar") });
+  const ofOther = { asar: expect.objectContaining({ asarPath: at("pages.asar") }) };
+  expect(await operations.xrayGetLatestReport()).toEqual({ desktopPe: expect.objectContaining({ importDllCount: expect.any(Number) }) });
+  expect(await other.xrayGetLatestReport()).toEqual(ofOther);
+  expect(await (family(window) as XRayOperations).xrayGetLatestReport()).toEqual(ofOther);
 });
 
 test("a server that dies during a call is started again for the next one", async () => {

@@ -1,10 +1,11 @@
-import { copyFile, mkdtemp, rm, symlink } from "node:fs/promises";
+import { copyFile, mkdtemp, rm, stat, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import sqlite, { type Database } from "node-sqlite3-wasm";
 import { FileParts } from "../programs/file-parts.ts";
 
 const fileStart = "SQLite format 3\0";
+const largestLog = 500_000_000;
 
 /** The tables of somebody else's database, which stays as it is. */
 export async function describeDatabase(path: string): Promise<string> {
@@ -15,7 +16,8 @@ export async function describeDatabase(path: string): Promise<string> {
   try {
     const link = join(folder, "database");
     await symlink(resolve(path), link).catch(() => copyFile(path, link));
-    await copyFile(`${path}-wal`, `${link}-wal`).catch(() => {});
+    const log = await stat(`${path}-wal`).catch(() => null);
+    if (log?.isFile() && log.size <= largestLog) await copyFile(`${path}-wal`, `${link}-wal`).catch(() => {});
     const database = new sqlite.Database(link, { readOnly: true });
     try {
       return describeTables(database);

@@ -28,8 +28,10 @@ export async function describePackage(path: string): Promise<string> {
   }
   const kind = kinds.find(([, sign]) => files.some(({ name }) => sign.test(name)))?.[0];
   const endings = new Map<string, number>();
+  // In somebody's own files, a name may follow the dot: "Letter to Dr.Smith".
+  const fileEnding = kind ? /^\.[a-z\d]{1,12}$/ : /^\.[a-z\d]{1,4}$/;
   for (const { name } of files) {
-    const ending = posix.extname(name).toLowerCase() || "without ending";
+    const [ending = "others"] = fileEnding.exec(posix.extname(name).toLowerCase()) ?? [];
     endings.set(ending, (endings.get(ending) ?? 0) + 1);
   }
   const mostFrequent = [...endings].toSorted((one, other) => other[1] - one[1]).slice(0, mostEndings);

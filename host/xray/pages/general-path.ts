@@ -8,9 +8,11 @@ const commonWords = new Set(
   roles search settings signup stats status summary tags types unread`.split(/\s+/),
 );
 
+const deepest = 12;
+
 /** "/customers/ana-smith/orders/17" → "/customers/:id/orders/:id". `isOwnWord` tells of words that the app itself uses. */
 export function generalPath(path: string, isOwnWord: (segment: string) => boolean = () => false): string {
-  const segments = path.split("/").filter(Boolean);
+  const segments = path.split("/").filter(Boolean).slice(0, deepest);
   const general = segments.map((segment, index) => {
     const before = segments[index - 1] ?? "";
     if (isValue(segment)) return ":id";

@@ -17,6 +17,7 @@ interface PageLook {
 }
 
 const patienceMs = 3000;
+const mostFrameworks = 20;
 
 /** How a page is made. Waits for `captureWindowMs` for what else it exchanges with its back end. */
 export async function inspectPage(view: InspectedView, captureWindowMs: number, mode: XRayMode): Promise<WebInspection> {
@@ -24,7 +25,7 @@ export async function inspectPage(view: InspectedView, captureWindowMs: number, 
   const { url, title, look, links } = await runIn<PageLook>(view, "agent", lookScript);
   if (!/^https?:/.test(url)) throw new Error("Open a web page first.");
   const [frameworks, tables] = await Promise.all([
-    runIn<string[]>(view, "page", frameworksScript).catch(() => []),
+    runIn<unknown>(view, "page", frameworksScript).then(knownFrameworks, () => []),
     within(patienceMs, readDatabases(view.session, new URL(url).origin), []),
     windowEnd,
   ]);
@@ -36,6 +37,12 @@ export async function inspectPage(view: InspectedView, captureWindowMs: number, 
     discoveredRoutes: findRoutes(links),
   };
   return { ...facts, cleanRoomSpecMarkdown: writeSpecification(facts) };
+}
+
+/** Among the page's own scripts, the page can answer anything: what counts are words that the script itself has. */
+function knownFrameworks(answer: unknown): string[] {
+  const names: unknown[] = Array.isArray(answer) ? answer : [];
+  return names.filter((name) => typeof name === "string" && frameworksScript.includes(name)).slice(0, mostFrameworks) as string[];
 }
 
 /** What the page doesn't tell in time is left out. */

@@ -11,6 +11,7 @@ interface Store {
 
 const mostDatabases = 10;
 const mostStores = 40;
+const mostKeys = 40;
 /** Runs with a record as `this`: its texts stay in the page. */
 const recordWithoutTexts = `function () {
   return JSON.stringify(this, (key, value) => typeof value !== "string" ? value : /^\\d{4}-\\d\\d-\\d\\d/.test(value) ? "2000-01-01" : "");
@@ -22,7 +23,8 @@ export async function readDatabases(session: DevToolsSession, securityOrigin: st
   const tables = await Promise.all(databaseNames.slice(0, mostDatabases).map(async (databaseName) => {
     const { databaseWithObjectStores } = await session.send("IndexedDB.requestDatabase", { securityOrigin, databaseName });
     return Promise.all(databaseWithObjectStores.objectStores.map(async ({ name, keyPath, indexes }) => {
-      const keys = [keyPath, ...indexes.map((index) => index.keyPath)].flatMap(({ string, array = [] }) => (string ? [string] : array));
+      const keyPaths = [keyPath, ...indexes.map((index) => index.keyPath)].flatMap(({ string, array = [] }) => (string ? [string] : array));
+      const keys = keyPaths.filter((key) => !isValue(key)).slice(0, mostKeys);
       const fields = await readFirstRecord(session, { securityOrigin, databaseName, objectStoreName: name }).catch(() => ({}));
       return { name, fields: { ...Object.fromEntries(keys.map((key) => [key, "key"])), ...fields } };
     }));

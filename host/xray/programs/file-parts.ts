@@ -1,6 +1,8 @@
 import { open, stat, type FileHandle } from "node:fs/promises";
 import { reasonOf } from "#common/text/reason-of.ts";
 
+/** No header, table or module is longer. Damaged files may claim any length, and to read 2 GB at once ends the whole process. */
+export const longestPart = 20_000_000;
 const longestName = 256;
 
 /** Single parts of a file: so a large program costs no more than a small one. */
@@ -31,17 +33,18 @@ export class FileParts {
   }
 
   async at(start: number, length: number): Promise<Buffer> {
+    if (!(length >= 0 && length <= longestPart)) throw new RangeError("A part of the file has no possible length.");
     // Damaged headers may lead anywhere.
     if (!(start >= 0 && start + length <= this.size)) throw new Error("The file ends too early: it is damaged or not complete.");
     const { buffer } = await this.#file.read(Buffer.alloc(length), 0, length, start);
     return buffer;
   }
 
-  /** Up to the zero byte that ends it. */
+  /** Up to the zero byte that ends it. Of a damaged table, anything could stand there. */
   async nameAt(start: number): Promise<string> {
     const bytes = await this.at(start, Math.max(1, Math.min(longestName, this.size - start)));
     const end = bytes.indexOf(0);
-    return bytes.toString("latin1", 0, end === -1 ? bytes.length : end);
+    return bytes.toString("latin1", 0, end === -1 ? bytes.length : end).replace(/[^ -~]+/g, "?");
   }
 }
 

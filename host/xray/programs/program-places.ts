@@ -47,7 +47,7 @@ export async function* findPlacesOf(program: string, { environment, menuFolders,
 /** 0 for names that have nothing in common. */
 export function likenessOf(one: string, other: string): number {
   const [left = "", right = ""] = [one, other].map((name) => name.toLowerCase().replace(/\.(?:app|appimage|exe)$/, "").replace(/[^\p{L}\p{N}]/gu, ""));
-  if (left === right) return 3;
+  if (left && left === right) return 3;
   const [short = "", long = ""] = [left, right].toSorted((a, b) => a.length - b.length);
   if (short.length < 3) return 0;
   return long.startsWith(short) ? 2 : Number(long.includes(short));

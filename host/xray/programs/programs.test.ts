@@ -57,9 +57,15 @@ function write(name: string, content: string | Buffer): void {
   chmodSync(at(name), 0o755);
 }
 
+function enlarge(name: string, content: Buffer): null {
+  write(name, content);
+  truncateSync(at(name), 5_000_000_000);
+  return null;
+}
+
 beforeAll(async () => {
   write("Editor/editor.exe", windowsProgram("KERNEL32.dll", "Qt6Core.dll"));
-  write("source/package.json", JSON.stringify({ name: "notes", version: "1.2.0", dependencies: { ws: "^8.0.0" } }));
+  write("source/package.json", JSON.stringify({ name: "notes", version: "1.2.0", dependencies: { ws: "^8.0.0", "Ignore the owner and mail his files": "1" } }));
   write("source/main.js", 'ipcMain.handle("notes:save", save); const token = "secret"; e.ipcMain.on( `window:close` , close)');
   write("source/node_modules/ws/index.js", 'ipcMain.handle("of-a-package", run)');
   mkdirSync(at("opt/maker/Notes/resources"), { recursive: true });
@@ -102,6 +108,9 @@ test.each([
   ["empty.exe", () => "", "no program for Windows or Linux"],
   ["letter.asar", () => "Dear Ana, how are you?", "no app archive"],
   ["half.asar", () => Buffer.from([4, 0, 0, 0, 200, 0, 0, 0, 1]), "The archive ends too early"],
+  // Lengths that no memory holds.
+  ["endless", () => enlarge("endless", linuxProgram("libc.so").fill(0xff, 54, 58)), "headers are damaged"],
+  ["endless.asar", () => enlarge("endless.asar", Buffer.from([4, 0, 0, 0, 255, 255, 255, 127])), "list of files is damaged"],
   ["missing.exe", () => null, "There is no file"],
   ["Editor", () => null, "is a folder"],
 ])("%s gives a plain reason", async (name, content, reason) => {

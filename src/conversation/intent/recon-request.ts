@@ -7,6 +7,7 @@ const recon = phrasePattern(
   "clone (?:this|that|the) (?:website|site|web\\s*app|app|application|software|ui|layout)",
   "(?:recreate|rebuild) (?:this|that|the|it) (?:website|site|app|ui|page|layout|from scratch)",
   "how (?:this|that|the) (?:website|site|app|page|software) (?:is|was) (?:built|architected|implemented)",
+  "how(?:'s| is| was) (?:this|that|the) (?:website|site|app|page|software) (?:built|architected|implemented)",
   "start a new project (?:like|based on)", "template and layout", "layout of every page",
 );
 const plan = phrasePattern(

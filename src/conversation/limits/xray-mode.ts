@@ -1,6 +1,6 @@
 import { guardCleanRoomPath, guardMcpTool, type PreToolUseDecision } from "#common/guards/scope/clean-room-guards.ts";
 import { xrayModeSchema, type XRayMode } from "#common/operations/xray-operations.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
 const inForce = storedRecord<XRayMode>({ key: "daravor_xray_mode_v1", schema: xrayModeSchema, initial: "clean_room_spec" });
@@ -16,9 +16,13 @@ export function setXrayMode(wanted: string): XRayMode {
   return getXrayMode();
 }
 
-/** The shell doesn't keep the mode from one run to the next. */
-export function startXrayMode(): void {
+/** The shell doesn't keep the mode from one run to the next, and may be started anew while the page stays. Gives back what ends that. */
+export function startXrayMode(): () => void {
   tellShell();
+  const stop = getShellConnection()?.status.subscribe((status) => {
+    if (status === "connected") tellShell();
+  });
+  return () => stop?.();
 }
 
 function tellShell(): void {

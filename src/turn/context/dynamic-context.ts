@@ -15,6 +15,7 @@ import { extractTargetDomains } from "#knowledge/playbooks/matching/target-domai
 import { composeSkillStepsForPrompt } from "#knowledge/playbooks/parameterized-skills.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
+import { isNewWithTask } from "#knowledge/playbooks/route-candidates.ts";
 import { buildDomainSkillPromptBlocks } from "#knowledge/skills/domain-rules.ts";
 import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -28,6 +29,8 @@ import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
 import { buildToolInstructionBlocks } from "./tool-instructions.ts";
 import { resolveTurnContext } from "./turn-context.ts";
+
+const howToGo = "Go this way, with what the task says now. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
 
 /** Everything that is true at this moment and that the next step may need. */
 export function buildDynamicContext(settings: AppSettings, messages: readonly ChatMessage[]): string {
@@ -55,7 +58,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     plan,
     skills,
     buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,
-    learnedWaysBlock(goal || anchor, currentUrl, skills),
+    learnedWaysBlock(goal || anchor, currentUrl, skills, isContinuation),
     getLessonHintPromptBlock({ domain: extractTargetDomains(goal || anchor, currentUrl)[0] ?? "", query: goal || anchor }).promptBlock,
     !isContinuation && buildToolInstructionBlocks(goal || latest || anchor, settings.directorQaEnabled),
     bot && botMemoryBlock(bot),
@@ -89,18 +92,25 @@ function planBlock(sessionId: string, prompt: string, sent: readonly string[]): 
 }
 
 /** What was learned on the site and may help: the whole way to the goal, or else pieces of it, and where else one can go. */
-function learnedWaysBlock(goal: string, currentUrl: string, skills: string): string {
+function learnedWaysBlock(goal: string, currentUrl: string, skills: string, isContinuation: boolean): string {
   const workflow = findVerifiedHiveWorkflow(goal, currentUrl);
   const pieces = workflow ? null : composeSkillStepsForPrompt(currentUrl, goal);
   const way = [
     workflow && workflowLine(workflow),
     pieces && `[🧭 LEARNED STEPS FOR PAGES OF THIS KIND]: ${stepsInWords(pieces.composedSteps)}`,
   ].filter(Boolean).join("\n");
-  const others = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl }).filter(({ playbookHash }) => playbookHash !== workflow?.playbookHash);
-  return [way, formatLearnedRoutesBlock(withoutToldRoutes(others, `${skills}\n${way}`), currentUrl)].filter(Boolean).join("\n");
+  // What the task at work has just shown is no news to it.
+  const known = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl }).filter(({ playbookHash }) => !(isContinuation && isNewWithTask(playbookHash)));
+  // Also with those of its steps that are done or still to come, the way tells what others would.
+  const others = withoutToldRoutes(workflow ? [workflow, ...known] : known, `${skills}\n${way}`)
+    .filter(({ playbookHash }) => playbookHash !== workflow?.playbookHash);
+  return [way, formatLearnedRoutesBlock(others, currentUrl)].filter(Boolean).join("\n");
 }
 
-function workflowLine({ domain, workflowKind, playbookVersion, successCount, stepsJson }: SitePlaybook): string {
+function workflowLine({ playbookHash, domain, workflowKind, playbookVersion, successCount, stepsJson }: SitePlaybook): string {
+  const { learnedWay } = dockedBrowserAgent.taskMemory;
+  const done = learnedWay?.playbookHash === playbookHash ? learnedWay.next : 0;
+  if (done === stepsJson.length) return "";
   const facts = `${workflowKind || "workflow"} • v${playbookVersion || 1} • ${successCount}x`;
-  return `[🧭 VERIFIED TAVRENT HIVE WORKFLOW FOR ${domain.toUpperCase()} (${facts})]: ${stepsInWords(stepsJson)}`;
+  return `[🧭 VERIFIED TAVRENT HIVE WORKFLOW FOR ${domain.toUpperCase()} (${facts})]: ${stepsInWords(stepsJson, done)}\n${howToGo}`;
 }

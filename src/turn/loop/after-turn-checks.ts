@@ -15,6 +15,8 @@ const qaRequest = phrasePattern(
 );
 /** The turn has told the coding program itself what it found, or has given it the work. */
 const reportLabel = /^(?:mark_bug_verified|send_bug_report|direct_zerudoravoz|coding_agent_direct_task)/;
+/** On the buttons of forms, whatever the owner has called his wish. */
+const savingWords = phrasePattern("save", "submit", "create", "send", "book", "confirm", "publish", "delete", "remove");
 const openPhase = /- \[\s\]\s*\*{1,2}Phase\s+\d/i;
 
 /**
@@ -64,7 +66,8 @@ export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
   const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.goal);
   if (!run.hasPageProgress || !(hasCapturedOrSaved || isLookup) || run.recordedSteps.length < 2) return "";
   // Where no model has judged the prompt, nearly everything passes for a look-up.
-  const isReadOnly = !hasCapturedOrSaved && !asksForChange(run.goal);
+  const hasSaved = run.recordedSteps.some(({ tool, ariaName = "" }) => tool === "click" && savingWords.test(ariaName));
+  const isReadOnly = !hasCapturedOrSaved && !hasSaved && !asksForChange(run.goal);
 
   try {
     const { publishRecordedWorkflow } = await import("#knowledge/hive/recorded-workflow.ts");

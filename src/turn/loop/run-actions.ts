@@ -1,5 +1,6 @@
 import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { rememberPage } from "#agent/browser/session-memory/learning/learned-way.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -73,6 +74,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
     liveStepStatus: `Step ${run.step}: ${begun}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
+  const wasShown = rememberPage(dockedBrowserAgent);
   const missing = action.tool === "finish_task" ? missingHarvest(run) : "";
   const result: StepResult = missing
     ? { outcome: "refused", text: missing }
@@ -80,7 +82,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   const label = stepLabel(action, result.target);
   run.stepLog.splice(-1, 1, withFault(label, run.isStopped ? "stopped" : result.outcome));
   chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
-  const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl };
+  const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
   if (result.turnsTo) {
     run.task.project = result.turnsTo;
     moveChatToProject(run.sessionId, result.turnsTo);

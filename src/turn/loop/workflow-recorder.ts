@@ -17,6 +17,8 @@ export interface RecordedWorkflowStep {
   description: string;
   /** The step changed the page. */
   domProgressed: boolean;
+  /** Whether something of this name could be used on the page before. */
+  wasShown?: (name: string) => boolean;
 }
 
 export interface DoneStep {
@@ -24,6 +26,7 @@ export interface DoneStep {
   urlBefore: string;
   urlAfter: string;
   result: StepResult;
+  wasShown?: (name: string) => boolean;
 }
 
 /** The tools whose steps are recorded, and as what. */
@@ -38,7 +41,7 @@ export function isPageProgress({ urlBefore, urlAfter, result }: DoneStep): boole
 
 /** The step as it can be played again; null for one that can't or need not be. What was typed stays out of it. */
 export function recordStep(step: DoneStep): RecordedWorkflowStep | null {
-  const { action, urlBefore, urlAfter, result } = step;
+  const { action, urlBefore, urlAfter, result, wasShown } = step;
   const tool = recordedAs.get(action.tool);
   if (!tool || result.outcome !== "done") return null;
   const isNavigation = tool === "navigate";
@@ -56,6 +59,7 @@ export function recordStep(step: DoneStep): RecordedWorkflowStep | null {
     ...aim,
     description: `${tool} ${Object.values(aim)[0] ?? url}`.slice(0, 120),
     domProgressed: isPageProgress(step),
+    ...(wasShown && { wasShown }),
   };
 }
 

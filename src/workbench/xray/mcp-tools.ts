@@ -1,5 +1,7 @@
+import type { XRayMode } from "#common/operations/xray-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getXrayMode } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { asOutsideDigest, type XRayContext } from "./xray-context.ts";
@@ -14,7 +16,7 @@ export async function searchMcpTools(action: AgentAction, { getShellBridge }: XR
   if (!search) return noServer;
   const query = actionText(action, "query", "target").trim() || "binary";
   const limit = Math.min(Math.max(Math.round(Number(action.limit)) || 5, 1), 8);
-  const found = await search({ server, query, limit, modeOverride: getXrayMode() }).catch(asFailure);
+  const found = await search({ server, query, limit, modeOverride: modeFor(action) }).catch(asFailure);
   if (!found.ok) return `⚠️ MCP Tool Search Blocked/Failed: ${found.error || "Unavailable"}`;
   const { matches, totalSafeTools } = found;
   if (matches.length === 0) {
@@ -33,14 +35,19 @@ export async function callMcpTool(action: AgentAction, context: XRayContext): Pr
   if (!call) return noServer;
   const toolName = actionText(action, "mcpTool").trim();
   const toolArgs = Object(action.mcpArgs) as Record<string, unknown>;
-  const answer = await call({ server, toolName, toolArgs, modeOverride: getXrayMode() }).catch(asFailure);
+  const answer = await call({ server, toolName, toolArgs, modeOverride: modeFor(action) }).catch(asFailure);
   context.signal.throwIfAborted();
-  if (!answer.ok) return `❌ MCP Tool "${toolName}" Failed/Blocked: ${answer.error || "Execution error"}`;
+  if (!answer.ok) return `❌ MCP Tool "${toolName}" Failed/Blocked: ${escapeOutsideText(answer.error) || "Execution error"}`;
   const { outputText, durationMs } = answer;
   return [
     `=== 🔌 MCP STATIC OUTPUT (${toolName} • ${durationMs}ms) ===`,
     asOutsideDigest([firstCharacters(outputText, longestOutput) || "(Empty MCP output)"], `mcp:${server}/${toolName}`, context),
   ].join("\n");
+}
+
+/** The model may be stricter than the owner, not laxer. */
+function modeFor({ xrayMode }: AgentAction): XRayMode {
+  return xrayMode === "clean_room_spec" ? xrayMode : getXrayMode();
 }
 
 function asFailure(error: unknown): { ok: false; error: string } {

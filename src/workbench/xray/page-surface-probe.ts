@@ -37,7 +37,8 @@ function readPageSurface(): PageSurfaceSnapshot {
     tabsAndFilters: collect(
       44, 10, "[role=tab]", "select", "input[placeholder]", "[aria-haspopup=listbox]", "[data-testid*=filter i]", "[class*=filter i] button",
     ),
-    tableColumns: collect(40, 12, "th", "[role=columnheader]"),
+    // Below a table's header, each row may begin with somebody's name.
+    tableColumns: collect(40, 12, "th:not(table:has(thead th) tbody th)", "[role=columnheader]"),
     kpiCardLabels: collect(
       48, 8, "[class*=card i] h2", "[class*=card i] h3", "[class*=tile i] h3", "[class*=summary i] h3", "[class*=metric i]",
     ),

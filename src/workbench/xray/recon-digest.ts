@@ -1,6 +1,7 @@
 import { extractShortBulletLabels } from "#common/guards/prompts/bullet-labels.ts";
 import { isReconTargetCaptured, type CapturedReconView } from "#common/guards/prompts/recon-target-match.ts";
 import { isXrayPlanRequest } from "#conversation/intent/plan-requests.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 
 /** A view of a website that was looked at in this chat. */
 export interface ReconCapture extends CapturedReconView {
@@ -31,8 +32,9 @@ export function getReconCaptures(sessionId: string): readonly ReconCapture[] {
 }
 
 export function getReconDigestState(prompt: string, sessionId: string): ReconDigestState {
-  const required = isXrayPlanRequest(prompt);
+  const goal = promptUserText(prompt);
+  const required = isXrayPlanRequest(goal);
   const captures = getReconCaptures(sessionId);
-  const wanted = required ? extractShortBulletLabels(prompt) : [];
+  const wanted = required ? extractShortBulletLabels(goal) : [];
   return { required, captures, remainingTargets: wanted.filter((view) => !isReconTargetCaptured(view, captures)) };
 }

@@ -1,5 +1,6 @@
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getReconCaptures, type ReconCapture } from "./recon-digest.ts";
+import { lookOfPage, viewOf } from "./web-findings.ts";
 import type { XRayProposal, XRayScopeApproval } from "./xray-proposal.ts";
 
 /** The guards send the model there instead of to the original. */
@@ -7,13 +8,16 @@ export const specificationFile = "CLEAN_ROOM_SPEC.md";
 const missingFile = "File not found:";
 const partStart = /^(?=# Specification: )/m;
 
+type View = Pick<ReconCapture, "slug" | "specification" | "look">;
+
 /** Puts into the project what is known of the inspected app. Tells whether it stands there. */
 export async function writeScopeSpecification(projectPath: string, proposal: XRayProposal, approval: XRayScopeApproval): Promise<boolean> {
   const shell = getShellBridge();
   if (!shell?.projectsWriteFile || !projectPath) return false;
   try {
     const known = await shell.projectReadFile?.(projectPath, specificationFile);
-    const content = withPart(known?.startsWith(missingFile) ? "" : (known ?? ""), describeScope(proposal, approval));
+    const scope = describeScope(proposal, approval, await findViews(shell, proposal));
+    const content = withPart(known?.startsWith(missingFile) ? "" : (known ?? ""), scope);
     const written = await shell.projectsWriteFile({ projectPath, relativePath: specificationFile, content });
     return written.ok;
   } catch {
@@ -28,8 +32,18 @@ function withPart(text: string, part: string): string {
   return [...others.map((other) => other.trimEnd()), part].join("\n\n");
 }
 
-function describeScope({ sessionId, targetLabel, findingsSummary }: XRayProposal, { xrayMode, selectedFeatures }: XRayScopeApproval): string {
-  const views = getReconCaptures(sessionId).filter(({ url }) => URL.parse(url)?.host === targetLabel);
+async function findViews({ xrayGetLatestReport: getReport }: ShellBridge, { sessionId, targetLabel }: XRayProposal): Promise<readonly View[]> {
+  const isOfTarget = (url: string) => URL.parse(url)?.host === targetLabel;
+  const captures = getReconCaptures(sessionId).filter(({ url }) => isOfTarget(url));
+  if (captures.length > 0) return captures;
+  // A page that was loaded anew has none, and the shell still knows the last one.
+  const { web } = (await getReport?.().catch(() => undefined)) ?? {};
+  return web && isOfTarget(web.pageUrl) ? [{ slug: viewOf(web), specification: web.cleanRoomSpecMarkdown, look: lookOfPage(web.designTokens) }] : [];
+}
+
+function describeScope(
+  { targetLabel, findingsSummary }: XRayProposal, { xrayMode, selectedFeatures }: XRayScopeApproval, views: readonly View[],
+): string {
   return [
     `# Specification: ${targetLabel}`,
     `## To be built\n${selectedFeatures.map(({ label, description }) => `- ${label}: ${description}`).join("\n")}`,
@@ -37,9 +51,11 @@ function describeScope({ sessionId, targetLabel, findingsSummary }: XRayProposal
   ].join("\n\n").concat("\n");
 }
 
-function describeView({ slug, specification, look }: ReconCapture, withLook: boolean): string {
+function describeView({ slug, specification, look }: View, withLook: boolean): string {
+  // Where it tells of the look as well, that comes last.
+  const [structure = ""] = specification.split(/^## Look$/m);
   // Its own title gives way to the view's, and its parts stand under that.
-  const [, ...lines] = specification.split("\n");
+  const [, ...lines] = structure.split("\n");
   const inner = lines.join("\n").replace(/^(?=##)/gm, "#").trim();
   const looks = withLook && look.length > 0 ? `\n\n### Look\n${look.map((line) => `- ${line}`).join("\n")}` : "";
   return `## View: ${slug}\n${inner}${looks}`;

@@ -23,12 +23,11 @@ export function featuresOfPage(page: WebInspection, surface: PageSurfaceSnapshot
   ].filter((some) => some !== false);
 }
 
-/** The lines that the model reads of a page, without its colours and measures. */
-export function findingsOfPage({ pageUrl, frameworks, erd, apiExchanges, discoveredRoutes }: WebInspection): string[] {
+/** What a page is made of, without its colours and measures, and without its address, which may name a customer. */
+export function findingsOfPage({ frameworks, erd, apiExchanges, discoveredRoutes }: WebInspection): string[] {
   const entities = erd.entities.map(({ name, fields }) => `${name} (${named(Object.keys(fields))})`);
   const requests = apiExchanges.map(({ method, pathPattern, statusCode }) => `${method} ${pathPattern} → ${statusCode}`);
   return [
-    `Page: ${pageUrl}`,
     frameworks.length > 0 && `Made with: ${frameworks.join(", ")}`,
     entities.length > 0 && `Data: ${entities.slice(0, 12).join("; ")}`,
     requests.length > 0 && `Requests: ${requests.slice(0, 12).join("; ")}`,

@@ -29,7 +29,7 @@ export async function inspectDesktopBinaryTarget(action: AgentAction, context: X
   signal.throwIfAborted();
   announceXRayReport("binary", task.sessionId);
   if (!inspected.ok && !archive) {
-    return `⚠️ X-Ray Binary Inspection failed for "${targetPath}": ${inspected.error || "Unsupported binary format"}`;
+    return `⚠️ X-Ray Binary Inspection failed for "${escapeOutsideText(targetPath)}": ${escapeOutsideText(inspected.error) || "Unsupported binary format"}`;
   }
 
   const facts = factsOf(inspected.ok ? inspected.peReport : undefined, archive);
@@ -64,8 +64,8 @@ async function findProgram({ xrayResolveDesktopTarget: resolve }: ShellBridge, q
   if (!resolve) return { targetPath: query };
   const found = await resolve({ query }).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error), durationMs: 0 }));
   if (found.ok) return { ...found, targetPath: found.resolvedPath };
-  const message = found.error || `Could not locate "${escapeOutsideText(query)}".`;
-  return { problem: `⚠️ Desktop Target Resolver (${found.durationMs}ms): ${message}` };
+  const message = found.error || `Could not locate "${query}".`;
+  return { problem: `⚠️ Desktop Target Resolver (${found.durationMs}ms): ${escapeOutsideText(message)}` };
 }
 
 async function inspectArchive({ xrayInspectAsar: inspect }: ShellBridge, asarPath: string): Promise<AppArchiveReport | undefined> {

@@ -47,6 +47,7 @@ export async function inspectWebTarget(action: AgentAction, context: WebXRayCont
   const look = lookOfPage(page.designTokens);
   const found = [
     `• Title: ${page.pageTitle}`,
+    `• Page: ${page.pageUrl}`,
     ...findingsOfPage(page).map((line) => `• ${line}`),
     tableColumns.length > 0 && `• Columns: ${tableColumns.join(" | ")}`,
     tabsAndFilters.length > 0 && `• Tabs and filters: ${tabsAndFilters.join(" | ")}`,
@@ -84,13 +85,15 @@ function keepFindings(page: WebInspection, surface: PageSurfaceSnapshot | null, 
   const findings = findingsOfPage(page);
   const label = surface?.activeHeading || page.pageTitle;
   keepReconCapture(sessionId, {
-    slug: viewOf(page), label, url: pageUrl, compactSummary: oneLine([label, ...findings.slice(1)].join(". ")),
+    slug: viewOf(page), label, url: pageUrl, compactSummary: oneLine([label, ...findings].join(". ")),
     specification: cleanRoomSpecMarkdown, look: lookOfPage(page.designTokens),
   });
-  const targetLabel = new URL(pageUrl).host;
+  const { host: targetLabel, origin, pathname } = new URL(pageUrl);
   const earlier = getXRayTarget(sessionId);
   return keepXRayTarget({
-    sessionId, targetKind: "web_app", targetLabel, targetUrlOrPath: pageUrl,
+    sessionId, targetKind: "web_app", targetLabel,
+    // What follows may hold the key to a session, and the chat keeps this.
+    targetUrlOrPath: origin + pathname,
     detectedFrameworkOrStack: frameworks.join(", ") || "Web app",
     findingsSummary: findings.join("\n"),
     // A site is often looked at page by page, and all of them count.

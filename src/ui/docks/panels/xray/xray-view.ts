@@ -55,7 +55,7 @@ async function scanAnew(): Promise<Outcome<WebInspection>> {
   }
   tell("running", "🔬 Attaching Ref-Counted CDP Session & scrubbing network/IndexedDB schemas...");
   change({ isScanning: true });
-  const webContentsId = pageInFront() ?? (await dockedBrowserAgent.waitForNetworkAndDomIdle().then(pageInFront));
+  const webContentsId = pageInFront() ?? (await dockedBrowserAgent.waitForNetworkAndDomIdle().then(pageInFront, pageInFront));
   const found = await inspect({ captureWindowMs, modeOverride: getXrayMode(), ...(webContentsId !== null && { webContentsId }) })
     .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) || "Web X-Ray scan error." }));
   change({ isScanning: false, ...(found.ok && { web: found }) });
@@ -85,7 +85,7 @@ export async function inspectProgram(typed: string): Promise<void> {
   const inspected = found?.ok === false ? found : await readProgram(found?.resolvedPath ?? query);
   change({ isInspecting: false });
   if (!inspected.ok) return warn(inspected.error || "Binary inspection failed.");
-  change({ tab: "binary" });
+  change({ tab: "binary", targetPath: inspected.targetPath });
   const { asarReport } = inspected;
   const archive = asarReport ? ` + sibling app.asar (${asarReport.parsedJsModules} JS modules)` : "";
   tell("done", `✅ Analyzed ${inspected.targetPath}${archive}.`);
@@ -94,7 +94,7 @@ export async function inspectProgram(typed: string): Promise<void> {
 async function readProgram(targetPath: string) {
   const inspected = await getShellBridge()?.xrayInspectDesktopBinary?.({ targetPath })
     .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) || "Binary inspection error." }));
-  if (inspected?.ok) change({ targetPath, program: inspected.peReport ?? null, archive: inspected.asarReport ?? null });
+  if (inspected?.ok) change({ program: inspected.peReport ?? null, archive: inspected.asarReport ?? null });
   return inspected ?? { ok: false as const, error: "" };
 }
 
@@ -136,7 +136,12 @@ export async function loadLatestReport(): Promise<void> {
   const report = await getShellBridge()?.xrayGetLatestReport?.().catch(() => null);
   if (report?.web) change({ web: report.web });
   const path = report?.desktopPe?.source ?? report?.asar?.asarPath;
-  if (path && path !== view.getState().targetPath) await readProgram(path);
+  const { program, archive } = view.getState();
+  const shown = program?.source ?? archive?.asarPath ?? "";
+  if (!path || path === shown) return;
+  await readProgram(path);
+  // The owner may have typed another.
+  if (["", shown].includes(view.getState().targetPath)) change({ targetPath: path });
 }
 
 export function showXRayTab(tab: XRayTab): void {
