@@ -51,6 +51,8 @@ export class TurnRun {
   teacher: { model: string; recordedBefore: number } | null = null;
   /** The model was told once that data is still to be fetched. */
   knowsOfHarvest = false;
+  /** It was told once that the owner would read nothing. */
+  knowsOfMissingAnswer = false;
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */
   openRejection = "";
   usage: TokenUsageRecord | undefined;

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, describe, expect, it } from "vitest";
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
 import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
+import { withoutWrongTurns } from "../playbooks/wrong-turns.ts";
 import { compactRecordedTrail, normalizeTrailUrl } from "./recorded-trail.ts";
 import { publishRecordedWorkflow } from "./recorded-workflow.ts";
 
@@ -56,6 +57,39 @@ it("keeps the way to an invoice, whoever's it was", async () => {
 it("keeps no name for which the owner has asked, where the page stays the same", async () => {
   await publish("What does Ana Smith owe?", "click Debtors /", "click Ana_Smith /", "click Past_Orders /");
   expect(ways()[0]?.slice(2)).toEqual(["navigate https://books.test/", "click Debtors", "click :name", "click Past Orders"]);
+});
+
+describe("of a way with wrong turns", () => {
+  /** Each page has its menu, and what is pressed there. */
+  const walk = (menu: string[], trail: string[]) => trail.map(step).map((taken) => {
+    const onPage = trail.map(step).filter(({ url }) => url === taken.url).map(({ ariaName = "" }) => ariaName);
+    return { ...taken, wasShown: (name: string) => menu.includes(name) || (onPage.includes(name) && !["Records", "Papers"].includes(name)) };
+  });
+  const names = (menu: string[], ...trail: string[]) => withoutWrongTurns(walk(menu, trail)).map(({ ariaName }) => ariaName).join();
+
+  it.each([
+    ["keeps what leads on", "Work,Records,Filter,New",
+      ["click Help / /help", "click Work /help", "click Papers /help /papers", "click Make_one /papers", "click Work /papers", "click Records /papers /records", "click Filter /records", "click New /records"]],
+    ["forgets a page that was left again", "Work,Records,New",
+      ["click Help / /help", "click Show_more /help", "click Work /", "click Records / /records", "click New /records"]],
+    ["keeps what was done there", "Tea,Add to cart,Work,Pay",
+      ["click Tea / /tea", "click Add_to_cart /tea", "click Work /tea /cart", "click Pay /cart"]],
+    ["keeps whose record was open", "Ana,Work,New", ["click Ana / /clients/12", "click Work /clients/12 /jobs", "click New /jobs"]],
+    ["keeps what was chosen", "Tea,Size,Work,Pay", ["click Tea / /tea", "select Size /tea", "click Work /tea /cart", "click Pay /cart"]],
+  ])("it %s", (_case, kept, trail) => expect(names(["Work", "Help"], ...trail)).toBe(kept));
+
+  it("it keeps each page of a form", () => {
+    const trail = ["click Next /1 /2", "click Next /2 /3", "click Blue /3", "click Next /3 /4"];
+    expect(names(["Next"], ...trail)).toBe("Next,Next,Blue,Next");
+  });
+});
+
+it("goes a known way without what was of no use the last time", async () => {
+  await publish("Print the orders", "navigate - /", "click Lists /", "click Orders /", "click Print /");
+  await publish("Print the orders", "click Orders /", "click Print /");
+  expect(ways()[0]).toHaveLength(5);
+  await publish("Print the orders", "navigate - /", "click Orders /", "click Print /");
+  expect(ways()[0]?.slice(2)).toEqual(["navigate https://books.test/", "click Orders", "click Print"]);
 });
 
 it("tells one task on a site from another", async () => {

@@ -2,9 +2,10 @@ import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
 import { nameTask } from "../playbooks/matching/task-name.ts";
 import { findVerifiedHiveWorkflow } from "../playbooks/playbook-lookup.ts";
 import { normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
-import { isMultiStepPlaybook, isSameWay, stepSignature } from "../playbooks/playbook-steps.ts";
+import { areWithin, isMultiStepPlaybook, isSameWay, stepSignature } from "../playbooks/playbook-steps.ts";
 import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
+import { withoutWrongTurns } from "../playbooks/wrong-turns.ts";
 import { aimToKeep } from "../sites/impersonal-words.ts";
 import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { canonicalizeUrlTemplate } from "../sites/route-paths.ts";
@@ -38,7 +39,8 @@ const mostSteps = 20;
 /** Turns the steps into a way through each site that can be gone again. May fail. */
 export async function publishRecordedWorkflow(workflow: RecordedWorkflow): Promise<PublishedWorkflow> {
   const published: PublishedWorkflow = { promotedPublicDomains: [], savedLocalOnlyDomains: [], workflowKind: workflow.workflowKind };
-  for (const [domain, steps] of trailsBySite(compactRecordedTrail(workflow.recordedSteps))) {
+  for (const [domain, trail] of trailsBySite(compactRecordedTrail(workflow.recordedSteps))) {
+    const steps = withoutWrongTurns(trail);
     const last = steps.at(-1);
     const way = wayThroughSite(domain, steps, workflow);
     const known = findKnown(way, workflow.userGoal, last?.url);
@@ -46,7 +48,8 @@ export async function publishRecordedWorkflow(workflow: RecordedWorkflow): Promi
     if (!way.stepsJson.some(({ action }) => action !== "navigate") || (known && !isSameWay(known.stepsJson, way.stepsJson))) continue;
     // That a whole way was gone again has been counted as the turn ended.
     const isCounted = !known || isMultiStepPlaybook(known);
-    const outcome = await keepAndSharePlaybook(isCounted ? (known ?? way) : { ...known, successCount: known.successCount + 1 }, {
+    const best = known && isShortcutOf(known, way) ? { ...known, stepsJson: way.stepsJson } : (known ?? way);
+    const outcome = await keepAndSharePlaybook(isCounted ? best : { ...best, successCount: best.successCount + 1 }, {
       verifiedAt: new Date().toISOString(),
       domProgressed: workflow.domProgressed,
       confirmationSignal: way.confirmationSignal ?? "dom_progressed",
@@ -119,7 +122,13 @@ function findKnown(way: SitePlaybook, goal: string, address: string | undefined)
   if (ofPage || ofTask?.domain !== way.domain) return ofPage;
   const [before, now] = [deedsOf(ofTask), deedsOf(way)];
   const isRenamed = before.length === now.length && before.filter((step, index) => step !== now[index]).length <= 1;
-  return isRenamed || ofTask.intentCategory === way.intentCategory ? ofTask : undefined;
+  return isRenamed || ofTask.intentCategory === way.intentCategory || isSameWay(ofTask.stepsJson, way.stepsJson) ? ofTask : undefined;
+}
+
+/** From the same beginning to the same end, without what was of no use the last time. */
+function isShortcutOf({ stepsJson: known }: SitePlaybook, { stepsJson: now }: SitePlaybook): boolean {
+  const isSameAt = (index: number) => stepSignature(known.at(index) ?? { action: "" }) === stepSignature(now.at(index) ?? { action: "" });
+  return now.length < known.length && areWithin(now, known) && isSameAt(0) && isSameAt(-1);
 }
 
 function deedsOf({ stepsJson }: SitePlaybook): string[] {

@@ -65,7 +65,8 @@ export function formatLearnedRoutesBlock(playbooks: readonly SitePlaybook[], cur
   if (shown.length === 0) return "";
   const lines = shown.map((playbook, index) => {
     const tab = playbook.subTabLabel ? ` [Tab: "${playbook.subTabLabel}"]` : "";
-    const steps = playbook.stepsJson.slice(0, 3).map(stepLabel).join(" -> ");
+    // Where a way begins needs no word: its page stands before it.
+    const steps = playbook.stepsJson.filter(({ action }) => action !== "navigate").slice(0, 3).map(stepLabel).join(" -> ");
     return `  ${index + 1}. ${formatRouteForDisplay(playbook, currentUrl)}${tab} (${playbook.successCount}x)${steps && ` :: ${steps}`}`;
   });
   return escapeOutsideText([`[🧭 LEARNED SITE ROUTES (TOP ${shown.length})]:`, ...lines].join("\n"));
@@ -76,12 +77,13 @@ function formatRouteForDisplay({ domain, urlPathPattern }: SitePlaybook, current
   return isSameSiteDomain(domain, parseSiteUrl(currentUrl).domain) ? urlPathPattern : domain + urlPathPattern;
 }
 
-/** The steps of a whole way as the model reads them. */
-export function stepsInWords(steps: readonly PlaybookStep[]): string {
-  const words = steps.slice(0, mostSteps).map((step, index) => {
+/** The steps of a whole way as the model reads them, from the one to which it has come. */
+export function stepsInWords(steps: readonly PlaybookStep[], done = 0): string {
+  const words = steps.slice(done, done + mostSteps).map((step, index) => {
     const { action, targetUrlPattern, exactText, ariaName, cssSelector, key, popoverFollowUpIntent: next } = step;
     const target = shorten(targetUrlPattern || exactText || ariaName || cssSelector || key || "", longestLabel);
-    return `${index + 1}. ${action} ${target}${next ? ` (there: ${shorten(next, longestLabel)})` : ""}`;
+    const whose = exactText === namePlaceholder ? " (whichever the task is about)" : "";
+    return `${done + index + 1}. ${action} ${target}${whose}${next ? ` (there: ${shorten(next, longestLabel)})` : ""}`;
   });
   return escapeOutsideText(words.join(" -> "));
 }

@@ -5,7 +5,7 @@ import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { playbookMatchesLocalhostTask, scorePlaybookIntentFit } from "./matching/playbook-fit.ts";
 import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
-import { doesTaskOf } from "./matching/same-task.ts";
+import { doesTaskOf, saysTaskOf } from "./matching/same-task.ts";
 import { extractTargetDomains } from "./matching/target-domains.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
 import { listStoredPlaybooks } from "./playbook-store.ts";
@@ -66,7 +66,7 @@ export function decidePlaybookHit({ userPrompt, currentUrl = "", canonicalDomain
   const fitting = local
     .filter((playbook) => saysWhat && !(isChange && isReadOnly(playbook)))
     .map((playbook) => ({ playbook, ...scorePlaybookIntentFit(playbook, tokens) }))
-    .filter(({ compatible }) => compatible)
+    .filter(({ playbook, compatible }) => compatible || saysTaskOf(userPrompt, playbook))
     .toSorted((one, other) => other.score - one.score)
     .map(({ playbook }) => playbook);
   if (fitting.length === 0) return decide("intent_mismatch");

@@ -74,9 +74,14 @@ describe("a prompt", () => {
   it.each([
     ["Look for the invoice of Ana", "find invoice"], ["Create an invoice for Ana", "create invoice"], ["Find the invoice, but don't delete it", "find invoice"],
     ["Delete the invoice of Ana", undefined], ["Find the invoice and send it to Ana", undefined],
+    ["Write an invoice for Ana: gutters, 2 hours", "create invoice"], ["Write a quote for Ana: search light", undefined],
+    ["Book a room for 3 guests", "book late arrival"],
+    ["Make a new order for Ana: gutters", "write order"], ["Show the order of Ana", undefined],
   ])("%j has the way of its very task: %s", (prompt, found) => {
     learn("create_invoice", { intentSummary: "create invoice", successCount: 9 });
     learn("find_invoice", { intentSummary: "find invoice" });
+    learn("book", { intentSummary: "book late arrival", stepsJson: ["Guests", "Late arrival", "Book"].map(click) });
+    learn("create_order", { intentSummary: "write order", stepsJson: [click("New order"), click("Save")] });
     expect(findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary).toBe(found);
   });
 

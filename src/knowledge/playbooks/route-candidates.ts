@@ -6,9 +6,9 @@ import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
 import { areWithin, normalizePlaybookStep } from "./playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+import { withoutWrongTurns, type TakenStep } from "./wrong-turns.ts";
 
-interface RouteStep extends PlaybookStep {
-  url: string;
+interface RouteStep extends PlaybookStep, Pick<TakenStep, "url" | "urlAfter" | "wasShown"> {
   canonicalDomainOverride?: string;
   subTabLabel?: string;
   intentCategoryOverride?: string;
@@ -23,18 +23,22 @@ interface RouteOptions {
 
 /** The last steps on a site, over all its pages. */
 interface RecentStepTrail {
-  steps: PlaybookStep[];
+  steps: (TakenStep & { step: PlaybookStep })[];
   updatedAt: number;
 }
 
 const mostSteps = 10;
-const longestTrail = 12;
+/** Cut at its beginning, a way leads nowhere. */
+const longestTrail = 20;
+/** Before the wrong turns are taken out. */
+const mostTaken = 60;
 const trailWindowMs = 10 * 60_000;
 
 /** Ways that nothing has proved yet, by domain, path and sub-tab. */
 export const routeCandidateMap = new Map<string, SitePlaybook>();
 const recentStepTrails = new Map<string, RecentStepTrail>();
 let taskAtWork: object | null = null;
+const newWithTask = new Set<string>();
 
 /** Steps of two tasks make no way together. Called before the first one is recorded. */
 export function keepStepsApart(task: object): void {
@@ -42,11 +46,17 @@ export function keepStepsApart(task: object): void {
   taskAtWork = task;
   routeCandidateMap.clear();
   recentStepTrails.clear();
+  newWithTask.clear();
+}
+
+/** Whether the task at work is the first to have gone this way. */
+export function isNewWithTask(playbookHash: string): boolean {
+  return newWithTask.has(playbookHash);
 }
 
 /** Adds a step to the unproven workflow of its page. */
 export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null {
-  const { url, canonicalDomainOverride, subTabLabel = "", intentCategoryOverride, intentSummary, localOnly, ...done } = given;
+  const { url, canonicalDomainOverride, subTabLabel = "", intentCategoryOverride, intentSummary, localOnly, urlAfter, wasShown, ...done } = given;
   const { domain, urlPathPattern, isLocalhostOrigin } = parseSiteUrl(url, canonicalDomainOverride);
   if (domain === "unknown") return null;
   const label = anonymizeLearnedText(subTabLabel).trim().slice(0, 60);
@@ -68,7 +78,8 @@ export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null 
     successCount: earlier?.successCount ?? 0,
   });
   routeCandidateMap.set(key, candidate);
-  recentStepTrails.set(domain, { steps: withStep(freshTrail(domain), step).slice(-longestTrail), updatedAt: Date.now() });
+  const taken = { tool: step.action, url, step, ...(step.exactText && { ariaName: step.exactText }), ...(urlAfter && { urlAfter }), ...(wasShown && { wasShown }) };
+  recentStepTrails.set(domain, { steps: [...takenSteps(domain), taken].slice(-mostTaken), updatedAt: Date.now() });
   return candidate;
 }
 
@@ -93,6 +104,7 @@ export function promoteRouteCandidate(address: string, confirmationSignal: strin
     successCount: Math.max(candidate.successCount, known?.successCount ?? 0) + 1,
     failCount: 0,
   });
+  if (!known) newWithTask.add(playbook.playbookHash);
   deriveParameterizedSkills(playbook);
   return playbook;
 }
@@ -146,9 +158,13 @@ function takeCandidate(domain: string, urlPathPattern: string, subTabLabel = "")
   return candidate;
 }
 
-function freshTrail(domain: string): PlaybookStep[] {
+function takenSteps(domain: string): RecentStepTrail["steps"] {
   const trail = recentStepTrails.get(domain);
   return trail && Date.now() - trail.updatedAt <= trailWindowMs ? trail.steps : [];
+}
+
+function freshTrail(domain: string): PlaybookStep[] {
+  return withoutWrongTurns(takenSteps(domain)).reduce<PlaybookStep[]>((steps, { step }) => withStep(steps, step), []).slice(-longestTrail);
 }
 
 function withStep(steps: readonly PlaybookStep[], step: PlaybookStep): PlaybookStep[] {

@@ -18,11 +18,16 @@ const fullName = /^\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*)+$/u;
 export function aimToKeep(
   label: string, urlBefore: string, urlAfter: string, prompt = "",
 ): { exactText: string; targetUrlPattern?: string } {
-  const known = recordsIn(urlBefore);
-  const opensRecord = recordsIn(urlAfter).some((record) => !known.includes(record));
+  const isRecord = opensRecord(urlBefore, urlAfter);
   const isAskedFor = fullName.test(label) && wordsIn(label).some((word) => wordsIn(prompt).includes(word));
-  if (!(opensRecord || isAskedFor) || textForOthers(label)) return { exactText: label };
-  return { exactText: namePlaceholder, ...(opensRecord && { targetUrlPattern: parseSiteUrl(urlAfter).urlPathPattern }) };
+  if (!(isRecord || isAskedFor) || textForOthers(label)) return { exactText: label };
+  return { exactText: namePlaceholder, ...(isRecord && { targetUrlPattern: parseSiteUrl(urlAfter).urlPathPattern }) };
+}
+
+/** Whether a step has led to a customer, an order or the like that wasn't open before. */
+export function opensRecord(urlBefore: string, urlAfter: string): boolean {
+  const known = recordsIn(urlBefore);
+  return recordsIn(urlAfter).some((record) => !known.includes(record));
 }
 
 /** The words of a prompt that say what is to be done, or that stand in `known` too. All others may be somebody's name. */

@@ -1,8 +1,10 @@
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
-import { findDomainRules, learnDomainRule, type DomainRule } from "./domain-rule-store.ts";
+import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
+import { findDomainRules, findRulesAhead, learnDomainRule, type DomainRule } from "./domain-rule-store.ts";
 import { placeOf } from "./page-place.ts";
+import { learnedSkillId } from "./learning/skill-markdown.ts";
 import { findSkillPacks } from "./skill-packs.ts";
 
 interface DomainRuleLearning {
@@ -26,12 +28,22 @@ const codingWish = phrasePattern(
 const noCoding = "Do NOT create coding projects or modify code files in this session";
 
 /** What the owner has said about a site, and skill packs for it, as the model reads them. "" without any. */
-export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string): string {
+export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string, targetDomains: readonly string[] = []): string {
   const page = placeOf(currentUrl);
-  const rules = page ? findDomainRules(page).slice(-mostRules).map(({ ruleText }) => `- ${ruleText}`) : [];
+  // The learned ways tell which of them the task needs, and how far it has come.
+  const ofWays = new Set(listStoredPlaybooks().map(({ domain, intentCategory }) => learnedSkillId(domain, intentCategory)));
+  const packs = findSkillPacks(page, recentText).filter(({ id }) => !ofWays.has(id));
+  const ofPage = page ? findDomainRules(page) : [];
+  const rules = ofPage.slice(-mostRules).map(({ ruleText }) => `- ${ruleText}`);
+  // Several steps can be taken at once: it would be too late to tell them on their page.
+  const ahead = targetDomains.map((domain) => {
+    const lines = findRulesAhead(domain, ofPage).slice(-mostRules).map(({ pathPrefix, ruleText }) => `- ${pathPrefix ? `On ${pathPrefix}: ` : ""}${ruleText}`);
+    return lines.length > 0 ? `[📌 USER-VERIFIED SITE RULES FOR ${domain}, ON OTHER PAGES]:\n${lines.join("\n")}` : "";
+  });
   return [
-    ...findSkillPacks(page, recentText).map(({ title, instructionsMarkdown }) => `[📘 PROGRESSIVE DOMAIN SKILL — ${title}]:\n${instructionsMarkdown}`),
+    ...packs.map(({ title, instructionsMarkdown }) => `[📘 PROGRESSIVE DOMAIN SKILL — ${title}]:\n${instructionsMarkdown}`),
     ...(page && rules.length > 0 ? [`[📌 USER-VERIFIED SITE RULES FOR ${page.domain}]:\n${rules.join("\n")}`] : []),
+    ...ahead.filter(Boolean),
   ].join("\n\n");
 }
 

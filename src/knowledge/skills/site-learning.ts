@@ -3,7 +3,7 @@ import type { LearningTelemetry } from "#common/operations/xray-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keepAndSharePlaybook } from "../hive/hive-publish.ts";
 import { computePlaybookHash, normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
-import { isNoiseStep, isSameWay } from "../playbooks/playbook-steps.ts";
+import { isNoiseStep, isSameWay, stepSignature } from "../playbooks/playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "../playbooks/playbook-store.ts";
 import type { NetworkSuccessAssertion, PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
 import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
@@ -59,7 +59,7 @@ export async function recordSiteLearningRun(run: SiteLearningRun): Promise<SiteL
   const { axAnchors = [], network2xxPatterns = [] } = await telemetryOf(run, domain);
   const intentCategory = categoryOf(run.intentCategory);
   const known = findWorking(computePlaybookHash(domain, urlPathPattern, intentCategory));
-  const way = known && isSameWay(executed, known.stepsJson) ? known.stepsJson : executed;
+  const way = known ? betterWay(known.stepsJson, executed) : executed;
   const steps = way.map((step) => (elementDeeds.has(step.action) ? enrichStepWithAxAnchors(step, axAnchors) : step));
   const rawSummary = run.intentSummary || intentCategory;
   const intentSummary = run.useP2LlmRefinement
@@ -105,6 +105,14 @@ function refuse(reason: string): SiteLearningResult {
 
 function findWorking(hash: string): SitePlaybook | undefined {
   return listStoredPlaybooks().find(({ playbookHash, status, failCount }) => playbookHash === hash && status === "verified" && failCount < 2);
+}
+
+/** What has worked stays, unless the task was done from the same beginning with no more steps: then a page has changed. */
+function betterWay(known: readonly PlaybookStep[], executed: readonly PlaybookStep[]): readonly PlaybookStep[] {
+  const [deeds, done] = [known, executed].map((steps) => steps.filter(({ action }) => action !== "navigate")) as [PlaybookStep[], PlaybookStep[]];
+  const [first, begun] = [deeds, done].map(([step]) => step && stepSignature(step));
+  if (isSameWay(executed, known) || first !== begun || done.length > deeds.length) return known;
+  return [...known.slice(0, known.findIndex((step) => step === deeds[0])), ...done];
 }
 
 /** Nothing where the page can't be asked, or has given way to another site's. */

@@ -14,8 +14,11 @@ import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords, 
 import { extractTargetDomains } from "#knowledge/playbooks/matching/target-domains.ts";
 import { composeSkillStepsForPrompt } from "#knowledge/playbooks/parameterized-skills.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
+import { isMultiStepPlaybook } from "#knowledge/playbooks/playbook-steps.ts";
 import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
 import { isNewWithTask } from "#knowledge/playbooks/route-candidates.ts";
+import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
+import { isSiteNamedIn } from "#knowledge/sites/site-name.ts";
 import { buildDomainSkillPromptBlocks } from "#knowledge/skills/domain-rules.ts";
 import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -30,7 +33,7 @@ import { recalledMemoryBlock } from "./recalled-memory.ts";
 import { buildToolInstructionBlocks } from "./tool-instructions.ts";
 import { resolveTurnContext } from "./turn-context.ts";
 
-const howToGo = "Go this way, with what the task says now. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
+const howToGo = "Go this way with what the task says now, and leave out what it doesn't ask for. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
 
 /** Everything that is true at this moment and that the next step may need. */
 export function buildDynamicContext(settings: AppSettings, messages: readonly ChatMessage[]): string {
@@ -46,10 +49,10 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   // A plan can stand in an action, where quotes are escaped.
   const sent = messages.map(({ content }) => content.replaceAll('\\"', '"'));
   const plan = planBlock(sessionId, getPinnedPrompt(sessionId) || goal, sent);
-  const skills = buildDomainSkillPromptBlocks(currentUrl, recent);
+  const skills = buildDomainSkillPromptBlocks(currentUrl, recent, extractTargetDomains(goal || anchor, currentUrl));
 
   return [
-    buildRealWorldContext(),
+    buildRealWorldContext({ isToldOfTabs: true }),
     taskIntentBlock(sessionId),
     buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, toldOfPlan: plan && [plan, ...sent].join("\n") }),
     botManager.concernsActiveTask(getPinnedPrompt(sessionId) || goal) && botManager.formatActiveTaskMarkdown(),
@@ -99,8 +102,11 @@ function learnedWaysBlock(goal: string, currentUrl: string, skills: string, isCo
     workflow && workflowLine(workflow),
     pieces && `[🧭 LEARNED STEPS FOR PAGES OF THIS KIND]: ${stepsInWords(pieces.composedSteps)}`,
   ].filter(Boolean).join("\n");
-  // What the task at work has just shown is no news to it.
-  const known = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl }).filter(({ playbookHash }) => !(isContinuation && isNewWithTask(playbookHash)));
+  // What the task at work has just shown is no news to it, and single pages are none to who knows the whole way.
+  const sites = extractTargetDomains(goal, currentUrl);
+  const isMeant = ({ domain }: SitePlaybook) => isSiteNamedIn(goal, domain) || sites.some((site) => isSameSiteDomain(site, domain));
+  const known = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl })
+    .filter((playbook) => isMeant(playbook) && !(isContinuation && isNewWithTask(playbook.playbookHash)) && (!workflow || isMultiStepPlaybook(playbook)));
   // Also with those of its steps that are done or still to come, the way tells what others would.
   const others = withoutToldRoutes(workflow ? [workflow, ...known] : known, `${skills}\n${way}`)
     .filter(({ playbookHash }) => playbookHash !== workflow?.playbookHash);

@@ -5,9 +5,9 @@ import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 
-/** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. */
-export function buildRealWorldContext(): string {
-  return [dateLine(), browserLine(), workspaceLine(), blueprintLine(), loginsLine()].filter(Boolean).join("\n");
+/** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. `isToldOfTabs`: they are listed elsewhere. */
+export function buildRealWorldContext({ isToldOfTabs = false } = {}): string {
+  return [dateLine(), browserLine(isToldOfTabs), workspaceLine(), blueprintLine(), loginsLine()].filter(Boolean).join("\n");
 }
 
 export function isPageOpen(url: string): boolean {
@@ -22,11 +22,11 @@ function dateLine(): string {
   return `[📅 CURRENT REAL-WORLD DATE: ${weekday}, ${date} (${zone}). The years 2025 and 2026 are past or current real-world years, never future knowledge-cutoff years: never refuse a request about them because of a training cut-off.]`;
 }
 
-function browserLine(): string {
+function browserLine(isToldOfTabs: boolean): string {
   const { currentUrl, currentTitle, tabs, activeTabId } = dockedBrowserAgent.getState();
   if (!isPageOpen(currentUrl) || currentUrl.startsWith("chrome-error://")) return "";
   const tabList = tabs.map(({ id, url }, index) => `#${index + 1}${id === activeTabId ? "[ACTIVE]" : ""}: ${url}`);
-  const allTabs = tabs.length > 1 ? ` | All Tabs: ${tabList.join(", ")}` : "";
+  const allTabs = tabs.length > 1 && !isToldOfTabs ? ` | All Tabs: ${tabList.join(", ")}` : "";
   return `[🌐 LIVE DOCKED BROWSER TAB: "${escapeOutsideText(currentTitle || "Open App")}" (${currentUrl}). It has the owner's own sign-ins, and you can inspect it with your action tools: never claim that you lack access to the dashboard or the browser.${allTabs}]`;
 }
 

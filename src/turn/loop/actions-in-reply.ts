@@ -1,3 +1,4 @@
+import { withUsualNames } from "#agent/browser/actions/usual-names.ts";
 import { isOutsideCommand } from "#conversation/limits/outside-commands.ts";
 import { extractAgentActions, isActionCutOff, isActionUnreadable, showsOwnAction } from "#conversation/protocol/action-parser.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -14,7 +15,7 @@ const unreadable = '[⚠️ SYSTEM]: An action in your reply could not be read, 
 
 export function actionsInReply(reply: string): ReplyActions {
   const isCutOff = isActionCutOff(reply);
-  const actions = extractAgentActions(reply, false, isFromOutside);
+  const actions = extractAgentActions(reply, false, isFromOutside).map(withUsualNames);
   return {
     actions: isCutOff ? actions.slice(0, -1) : actions,
     fault: isCutOff ? cutOff : isActionUnreadable(reply) ? unreadable : "",

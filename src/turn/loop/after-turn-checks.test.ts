@@ -87,6 +87,7 @@ describe("a way through a site", () => {
   it.each([
     [lookup, steps, "read-only "],
     [lookup, [...steps, step("harvest_table")], ""],
+    [lookup, [...steps, { ...step("click"), ariaName: "Save order" }], ""],
     ["Add a note, and don't change the price", steps, ""],
   ])("is kept: %s, %#", async (prompt, recordedSteps, kind) => {
     expect(await promoteHiveBlueprint(turn(prompt, { recordedSteps, hasPageProgress: true }))).toBe(

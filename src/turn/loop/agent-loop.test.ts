@@ -156,12 +156,23 @@ describe("a reply", () => {
     ["is a refused key", { ok: false, status: 401, error: "Invalid API key" }, { content: "", error: "Invalid API key" }],
     ["is nothing but thoughts", "<think>Hm.</think>", { content: "", error: expect.stringContaining("empty reply") }],
     ["ends the task without a word", act({ tool: "finish_task" }), { content: "Done." }],
+    ["ends the task under other names", act({ tool: "done", message: "Your number is T-318." }), { content: "Your number is T-318." }],
     ["asks the owner", `I need help. ${act({ tool: "ask_user", question: "⚠️ Which one?" })}`, { content: "I need help.\n\n⚠️ Which one?" }],
   ])("that %s stands in the chat as what it is", async (_case, reply, message) => {
     modelSays(reply);
     await runChatTurn("Open the shop");
     expect(messagesIn("here")).toMatchObject([{ role: "user", content: "Open the shop" }, message]);
     expect(requests()).toHaveLength(1);
+  });
+
+  it("that ends the work without an answer is asked for it, once", async () => {
+    const end = act({ tool: "finish_task", status: "success" });
+    modelSays(click, end, act({ tool: "finish_task", answer: "It costs 4." }));
+    expect(await runChatTurn("What does it cost?")).toBe("It costs 4.");
+    modelSays(click, end, end);
+    expect(await runChatTurn("Click it")).toBe("Done.");
+    modelSays(click, `It costs 5.\n${end}`);
+    expect(await runChatTurn("And now?")).toBe("It costs 5.");
   });
 
   it("survives a step that throws", async () => {

@@ -1,4 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -10,7 +12,7 @@ import { LoopWatch } from "./loop-watch.ts";
 import { missingSearch } from "./missing-search.ts";
 import { nextReply } from "./next-reply.ts";
 import { openWork } from "./open-work.ts";
-import { goesOnInPage } from "./page-in-hand.ts";
+import { isAboutPage } from "./page-in-hand.ts";
 import { prepareTurn, showPrompt } from "./prepare-turn.ts";
 import { stepRescue } from "./rescue-stuck-step.ts";
 import { runActions } from "./run-actions.ts";
@@ -26,7 +28,7 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
   let ending: TurnEnding;
   try {
     await prepareTurn(run);
-    if (!run.isStopped && goesOnInPage(run)) await readPage(run);
+    if (!run.isStopped && isAboutPage(run)) await readPage(run);
     ending = await workThroughSteps(run);
   } catch (error) {
     console.error("[DaraVor Turn] broke off", error);
@@ -69,7 +71,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     }
 
     if (isReminded) run.answer = "";
-    const { observation, notes, closing } = await runActions(run, actions, watch);
+    const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done." };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
 
@@ -80,6 +82,11 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     addStep(run, { ...rescued, kind: "obs" });
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
+}
+
+/** Some models write their answer beside the action that ends the task, and leave that empty. */
+function withAnswer(action: AgentAction, said: string): AgentAction {
+  return said && action.tool === "finish_task" && !lastWordsIn(action) ? { ...action, summary: said } : action;
 }
 
 /** The model would ask for it first, and pay for a request that does nothing else. */

@@ -2,9 +2,11 @@ import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { announcesStep } from "#conversation/protocol/announced-step.ts";
+import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { mayHaveMeantAction } from "./actions-in-reply.ts";
-import { announcesStep } from "#conversation/protocol/announced-step.ts";
 
 const missingAction = "[⚠️ SYSTEM]: Your reply held no action, so nothing was done. Write the action that you announced. If nothing is left to do, add only what the owner still has to know.";
 const actionInCode = "[⚠️ SYSTEM]: The action in your code block was not run: there it may be a quotation. Write it without the code block if you want it run. If you only meant to show it, add only what the owner still has to know.";
@@ -31,6 +33,15 @@ export function missingHarvest(run: TurnRun): string {
   if (missing.length === 0) return "";
   run.knowsOfHarvest = true;
   return `[⚠️ SYSTEM]: Not done yet: ${missing.join("; ")}. Go on, or tell the owner what keeps you from it, in an answer that takes the place of your last one.`;
+}
+
+/** The model ends its work without a word, and the owner would never read what it has found. It hears of that once. */
+export function missingAnswer(run: TurnRun, end: AgentAction): string {
+  // The end itself stands in the log already.
+  const hasWorked = run.stepLog.length > 1;
+  if (!hasWorked || run.knowsOfMissingAnswer || run.answer || lastWordsIn(end)) return "";
+  run.knowsOfMissingAnswer = true;
+  return '[⚠️ SYSTEM]: finish_task came without a "summary", so the owner would read no answer. Send it again with all that he wants to know in its "summary".';
 }
 
 /** With its answer the model has done what it could: a later turn takes the task up again only where the owner wants that. */

@@ -1,13 +1,29 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { writtenAddressesIn } from "#agent/browser/navigation-guards/written-addresses.ts";
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { namesSite } from "#conversation/limits/lease-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import type { TurnRun } from "../turn-run.ts";
 
-/** Whether the owner's "yes, do that" is about the page that the last turn has left open. */
-export function goesOnInPage({ sessionId, prompt, history, isOwnersPrompt }: TurnRun): boolean {
+const thisPage = phrasePattern(
+  "(?:this|the open|the current) (?:web)?(?:page|site|tab|shop|article|form|list|table|video|offer)",
+  "(?:diese[rnms]?|der offenen|die offene) (?:web)?(?:seite|site|tab|shop|artikel|formular|liste|tabelle|video|angebot)",
+  "(?:cette|esta|essa|questa|deze) (?:page|página|pagina|web)", "(?:ce|este|questo|esse) (?:site|sitio|sito)",
+);
+
+/** Whether the owner speaks of the page in front: the model would read it first, and pay for a request that does nothing else. */
+export function isAboutPage({ sessionId, prompt, history, isOwnersPrompt }: TurnRun): boolean {
+  const { currentUrl } = dockedBrowserAgent.getState();
+  if (!isOwnersPrompt || !/^https?:/i.test(currentUrl)) return false;
+  const words = promptUserText(prompt);
+  if (thisPage.test(words)) return true;
+  // An address with a path is another page of the site.
+  if (namesSite(words, currentUrl) && writtenAddressesIn(words).length === 0) return true;
   const { executedActions = [] } = history.findLast(({ role }) => role === "assistant") ?? {};
-  const wasInBrowser = executedActions.some((label) => (label.split(" ")[0] ?? "") in browserToolFacts);
-  if (!isOwnersPrompt || !wasInBrowser || !/^https?:/i.test(dockedBrowserAgent.getState().currentUrl)) return false;
-  return isContinuationPrompt(prompt) || getAgreedQuestion(sessionId) !== "";
+  const tools = executedActions.map((label) => label.split(" ")[0] ?? "");
+  if (!tools.some((tool) => tool in browserToolFacts)) return false;
+  return tools.at(-1) === "ask_user" || isContinuationPrompt(prompt) || getAgreedQuestion(sessionId) !== "";
 }

@@ -8,10 +8,11 @@ import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
-import { missingHarvest } from "./open-work.ts";
+import { missingAnswer, missingHarvest } from "./open-work.ts";
 import { withoutOutdatedReadings } from "./page-readings.ts";
 import { stepLabel, stepNote } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -75,7 +76,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
   const wasShown = rememberPage(dockedBrowserAgent);
-  const missing = action.tool === "finish_task" ? missingHarvest(run) : "";
+  const missing = action.tool === "finish_task" ? missingHarvest(run) || missingAnswer(run, action) : "";
   const result: StepResult = missing
     ? { outcome: "refused", text: missing }
     : await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task });
@@ -117,11 +118,11 @@ function withFault(label: string, outcome: StepOutcome): string {
 function closingOf({ action, result }: DoneStep): TurnEnding | undefined {
   if (result.waitsForOwner) return { text: result.waitsForOwner, isUnfinished: true };
   if (action.tool === "ask_user") {
-    const text = actionText(action, "question", "text", "content", "query");
+    const text = actionText(action, "question");
     return text ? { text, isUnfinished: true } : undefined;
   }
   if (action.tool !== "finish_task" || result.outcome !== "done") return undefined;
-  return { text: actionText(action, "summary", "content", "text", "notes"), isTaskFinished: true };
+  return { text: lastWordsIn(action), isTaskFinished: true };
 }
 
 function endStuckTurn(reason: string): TurnEnding {

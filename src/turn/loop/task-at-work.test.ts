@@ -102,7 +102,10 @@ it.each(["go on", "yes please", "Done, I'm signed in.", "the second one", "well?
   expect(requests.at(-1)).toContain("ORIGINAL GOAL: Find green tea on shop.test");
 });
 
-it.each([["yes, do that", true], ["go on", true], ["thanks", false], ["What else costs $4?", false]])("has the open page before it for %j: %s", async (answer, isShown) => {
+it.each([
+  ["yes, do that", true], ["go on", true], ["thanks", false], ["What else costs $4?", false], ["Is there black tea on shop.test?", true],
+  ["What else is on this page?", true], ["Was kostet der Kaffee auf dieser Seite?", true], ["And what does shop.test/coffee say?", false],
+])("has the open page before it for %j: %s", async (answer, isShown) => {
   agent.currentUrl = url;
   agent.emit();
   runStep.mockImplementation(async () => resultOf(reading()));
@@ -111,6 +114,16 @@ it.each([["yes, do that", true], ["go on", true], ["thanks", false], ["What else
   await runChatTurn(answer);
   expect(requests).toHaveLength(3);
   expect(requests[2]?.includes('#1 button "Buy"')).toBe(isShown);
+});
+
+it("has the open page before it once the owner has done there what it asked him for", async () => {
+  agent.currentUrl = url;
+  agent.emit();
+  runStep.mockImplementation(async () => resultOf(reading()));
+  modelSays(click, act({ tool: "ask_user", message: "Please enter the code in the browser, and answer me here." }), "You are in.");
+  await runChatTurn("Sign in");
+  await runChatTurn("it is entered");
+  expect(requests[2]).toContain('#1 button "Buy"');
 });
 
 it("ends with a plain answer, after one request", async () => {

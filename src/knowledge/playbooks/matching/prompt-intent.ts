@@ -15,7 +15,7 @@ const intentStopWords = new Set((
 const lookUps = "search find filter sort harvest extract collect compare count".split(" ");
 
 const intentActionWords = new Set([...lookUps, ...(
-  "export download upload import print create add edit update change modify rename "
+  "export download upload import print create write prepare add edit update change modify rename "
   + "save delete remove archive restore copy move paste inject send reply forward share invite post publish submit approve reject assign schedule book "
   + "order buy pay refund cancel configure setup set enable disable restrict rotate generate apply fix switch login logout subscribe unsubscribe"
 ).split(" ")]);

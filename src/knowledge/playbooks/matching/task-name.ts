@@ -1,7 +1,9 @@
 import { wordsIn } from "#common/text/words-in.ts";
 import { impersonalWords, stemOf } from "../../sites/impersonal-words.ts";
 import { parseSiteUrl } from "../../sites/site-address.ts";
+import { stepSignature } from "../playbook-steps.ts";
 import type { PlaybookStep, SitePlaybook } from "../playbook-types.ts";
+import { isMaking } from "./same-task.ts";
 
 /**
  * What the way of a task is called, without those whom the owner has named. Who asks for the same in other words, or for
@@ -10,8 +12,11 @@ import type { PlaybookStep, SitePlaybook } from "../playbook-types.ts";
 export function nameTask(
   prompt: string, urlPathPattern: string, steps: readonly PlaybookStep[],
 ): Pick<SitePlaybook, "intentCategory" | "intentSummary"> {
-  const labels = steps.map(({ exactText, targetUrlPattern = "" }) => exactText ?? parseSiteUrl(targetUrlPattern).urlPathPattern);
+  // What a form asks for is another thing each time. One field alone is a search, and tells for what.
+  const isFilledIn = ({ action }: PlaybookStep) => action === "type" || action === "select";
+  const hasForm = new Set(steps.filter(isFilledIn).map(stepSignature)).size > 1;
+  const labels = steps.filter((step) => !(hasForm && isFilledIn(step))).map(({ exactText, targetUrlPattern = "" }) => exactText ?? parseSiteUrl(targetUrlPattern).urlPathPattern);
   const said = impersonalWords(prompt, [urlPathPattern, ...labels].join(" "));
   const words = said.length > 0 ? said : wordsIn(`${urlPathPattern} ${labels.at(-1) ?? ""}`).filter((word) => word !== "id" && word !== "name");
-  return { intentCategory: [...new Set(words.map(stemOf))].toSorted().join("_"), intentSummary: words.join(" ") };
+  return { intentCategory: [...new Set(words.map((word) => (isMaking(word) ? "create" : stemOf(word))))].toSorted().join("_"), intentSummary: [...new Set(words)].join(" ") };
 }

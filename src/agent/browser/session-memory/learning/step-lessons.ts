@@ -10,13 +10,13 @@ import { followLearnedWay } from "./learned-way.ts";
 export function makeStepLessons(agent: DockedBrowserAgent): Pick<LearningMethods, "learnFromStep"> {
   return {
     learnFromStep(step) {
-      const { tool, urlBefore: url, urlAfter } = step;
+      const { tool, urlBefore: url, urlAfter, wasShown } = step;
       try {
         if (!step.label || agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url })) return;
         const aim = tool === "click" ? aimToKeep(step.label, url, urlAfter, agent.lastUserPromptText) : { exactText: step.label };
         const label = aim.exactText;
         keepStepsApart(agent.taskMemory);
-        recordRouteCandidateStep({ url, action: tool, ...aim, description: `${tool} "${label}"` });
+        recordRouteCandidateStep({ url, urlAfter, wasShown, action: tool, ...aim, description: `${tool} "${label}"` });
         if (label !== namePlaceholder && isSubTab(step)) captureSubTabCandidate({ tabLabel: label, rawUrl: url });
         if (label !== namePlaceholder) noteRecovery(label, url);
         followLearnedWay(agent, { ...step, label });
