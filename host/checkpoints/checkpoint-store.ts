@@ -1,16 +1,23 @@
+import type { Stats } from "node:fs";
+import { dirname, join } from "node:path";
 import type { Checkpoint, CheckpointFileChange, CheckpointUndo } from "#common/operations/checkpoint-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 import { listOf, withExactGit, type ExactGit } from "./exact-git.ts";
 import { describeChanges } from "./file-changes.ts";
+import { unusualRights } from "./file-rights.ts";
 import { findKeptFiles } from "./kept-files.ts";
-import { putBack } from "./put-back.ts";
+import { makeReady, putBack } from "./put-back.ts";
 import { SavedTrees, type SavedTree, type TreeNotes } from "./saved-trees.ts";
 import { changesBetween } from "./tree-changes.ts";
 
 /** As in a folder that a repository around it ignores. */
 const nothingToKeep = 'Git sees no files in the project\'s folder. Run "git init" in it if a repository around it ignores it.';
+/** Those of the last month stay in any case. */
 const mostUndos = 30;
+const month = 30 * 24 * 60 * 60 * 1000;
+const mostNamed = 10;
+const opposite = { added: "removed", removed: "added", changed: "changed" } as const;
 
 /** The last work in each folder: two rewinds at a time would mix their files. */
 const lastWork = new Map<string, Promise<unknown>>();
@@ -28,9 +35,9 @@ export class CheckpointStore {
   async create(label: string, now: Date): Promise<{ tag: string; commitShort: string }> {
     const name = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
     const tag = await this.#inTurn(async (git) => {
-      const { tree, notes, isEmpty } = await this.#keepNow(git);
-      if (isEmpty) throw new Error(nothingToKeep);
-      return this.#saved.save("checkpoints", name, { tree, title: label, notes });
+      const { tree, notes, files } = await this.#keepNow(git);
+      if (files.size === 0) throw new Error(nothingToKeep);
+      return this.#saved.save("checkpoints", name, { tree, notes, title: label });
     });
     return { tag, commitShort: (await this.#find(tag)).commitShort };
   }
@@ -41,7 +48,7 @@ export class CheckpointStore {
     return {
       checkpoints: saved.filter(({ shelf }) => shelf === "checkpoints")
         .map(({ name, title, commitShort, createdAt }) => ({ tag: name, label: title, commitShort, createdAt })),
-      undos: saved.flatMap(({ name, notes: { before } }) => (before ? [{ undoRef: name, ...before }] : [])),
+      undos: saved.flatMap(({ name, createdAt, before }) => (before ? [{ undoRef: name, at: createdAt, ...before }] : [])),
     };
   }
 
@@ -49,30 +56,29 @@ export class CheckpointStore {
   async diff(tag: string): Promise<CheckpointFileChange[]> {
     const from = await this.#find(tag);
     return this.#inTurn(async (git) => {
-      const { tree } = await this.#keepNow(git, from);
-      return describeChanges(git, from.commit, tree, await changesBetween(git, from.commit, tree));
+      const { now, wayBack } = await this.#compare(git, from);
+      return describeChanges(git, from.commit, now.tree, wayBack.map((change) => ({ ...change, change: opposite[change.change] })));
     });
   }
 
   /** Puts the folder back, or one file of it. What stood there can be had again by its `undoRef`, also after a kill in between. */
-  async rewind(tag: string, { isUndo = false, filePath }: { isUndo?: boolean; filePath?: string }, now: Date): Promise<{ restoredFrom: string; undoRef: string }> {
+  async rewind(tag: string, { isUndo = false, filePath }: { isUndo?: boolean; filePath?: string }, time: Date): Promise<{ restoredFrom: string; undoRef: string }> {
     const target = await this.#find(tag);
-    const { before, leftOut, ownersOnly } = target.notes;
-    const onlyFile = filePath ?? (isUndo ? before?.onlyFile : undefined);
-    const restoredFrom = (isUndo && before?.restoredFrom) || tag;
-    return this.#inTurn(async (git) => {
-      const { tree, notes } = await this.#keepNow(git, target);
-      const [changes, undoRef] = await Promise.all([
-        changesBetween(git, tree, target.commit, onlyFile),
-        this.#saved.save("undo", `before-${isUndo ? "undo" : "rewind"}-${timeName(now)}`, {
-          tree, title: `Before ${restoredFrom}`, notes: { ...notes, before: { restoredFrom, onlyFile, at: now.getTime(), isOfUndo: isUndo } },
-        }),
-      ]);
-      await putBack(this.#folder, git, changes.filter(({ path }) => !leftOut.includes(path)), ownersOnly);
-      const undos = (await this.#saved.list()).filter(({ shelf }) => shelf === "undo");
-      for (const undo of undos) {
-        if ((isUndo && undo.name === tag) || undos.indexOf(undo) >= mostUndos) await this.#saved.forget(undo);
+    const restoredFrom = (isUndo && target.before?.restoredFrom) || tag;
+    const onlyFile = filePath ?? (isUndo ? target.before?.onlyFile : undefined);
+    return this.#inTurn(async (git, place) => {
+      const { now, wayBack, rights } = await this.#compare(git, target, onlyFile);
+      const ready = join(place, "files");
+      await makeReady(git, ready, wayBack, rights);
+      const undoRef = await this.#saved.save("undo", `before-rewind-${timeName(time)}`, {
+        tree: now.tree, notes: now.notes, before: { restoredFrom, onlyFile, isOfUndo: isUndo }, parent: target.commit,
+      });
+      const left = await putBack(this.#folder, ready, wayBack, now.files);
+      if (left.length > 0) {
+        const more = left.length > mostNamed ? ` and ${left.length - mostNamed} more` : "";
+        throw new Error(`All files were put back but these, where something stands that no checkpoint holds: ${left.slice(0, mostNamed).join(", ")}${more}`);
       }
+      await this.#tidyUp(isUndo ? tag : undefined);
       return { restoredFrom, undoRef };
     });
   }
@@ -93,15 +99,37 @@ export class CheckpointStore {
     return found;
   }
 
-  /** The folder as it stands, with all files there that the other tree holds: else putting that back could lose them. */
-  async #keepNow(git: ExactGit, other?: SavedTree): Promise<{ tree: string; notes: TreeNotes; isEmpty: boolean }> {
-    const heldThere = other ? namesIn(await git(["ls-tree", "-r", "-z", "--name-only", other.commit])) : [];
-    const { names, ...notes } = await findKeptFiles(this.#folder, heldThere);
-    await git(["update-index", "--add", "--remove", "-z", "--stdin"], { input: listOf(names) });
-    return { tree: (await git(["write-tree"])).trim(), notes, isEmpty: names.length === 0 };
+  /** The folder as it stands, and what would turn it into the saved tree. */
+  async #compare(git: ExactGit, saved: SavedTree, onlyFile?: string) {
+    const { commit, before } = saved;
+    const namesOf = (tree: string) => git(["ls-tree", "-r", "-z", "--name-only", tree]).then(namesIn);
+    const [held, broughtSince, { leftOut, rights }] = await Promise.all([
+      namesOf(commit), before ? namesOf(`${commit}^`) : [], this.#saved.notesOf(saved),
+    ]);
+    const now = await this.#keepNow(git, [...held, ...broughtSince]);
+    const isBroughtSince = new Set(broughtSince);
+    const isLeftOut = pathsWithin(leftOut);
+    const changes = await changesBetween(git, now.tree, commit, onlyFile);
+    const wayBack = changes.filter(({ path, change }) => change !== "removed" || isBroughtSince.has(path) || !isLeftOut(path));
+    return { now, wayBack, rights };
   }
 
-  async #inTurn<Result>(work: (git: ExactGit) => Promise<Result>): Promise<Result> {
+  /** With those files in any case that are held elsewhere: git may not see them, and putting others in their place would lose them. */
+  async #keepNow(git: ExactGit, heldElsewhere?: readonly string[]): Promise<{ tree: string; notes: TreeNotes; files: Map<string, Stats> }> {
+    const { files, leftOut } = await findKeptFiles(this.#folder, heldElsewhere);
+    await git(["update-index", "--add", "--remove", "-z", "--stdin"], { input: listOf([...files.keys()]) });
+    return { tree: (await git(["write-tree"])).trim(), notes: { leftOut, rights: unusualRights(files) }, files };
+  }
+
+  async #tidyUp(usedUndo: string | undefined): Promise<void> {
+    const undos = (await this.#saved.list()).filter(({ shelf }) => shelf === "undo");
+    const isOld = ({ createdAt }: SavedTree, index: number) => index >= mostUndos && createdAt < Date.now() - month;
+    const spare = undos.filter((undo, index) => undo.name === usedUndo || isOld(undo, index));
+    // One that stays does no harm.
+    await Promise.all(spare.map((undo) => this.#saved.forget(undo).catch(() => {})));
+  }
+
+  async #inTurn<Result>(work: (git: ExactGit, place: string) => Promise<Result>): Promise<Result> {
     const result = (lastWork.get(this.#folder) ?? Promise.resolve()).then(() => withExactGit(this.#folder, work));
     const end = result.catch(() => {});
     lastWork.set(this.#folder, end);
@@ -109,6 +137,13 @@ export class CheckpointStore {
     if (lastWork.get(this.#folder) === end) lastWork.delete(this.#folder);
     return result;
   }
+}
+
+/** Whether a path is among these or in a folder that is. */
+function pathsWithin(paths: readonly string[]): (path: string) => boolean {
+  const known = new Set(paths);
+  const isWithin = (path: string): boolean => known.has(path) || (path.includes("/") && isWithin(dirname(path)));
+  return isWithin;
 }
 
 /** "20261225-083015", as the owner's clock shows it. */

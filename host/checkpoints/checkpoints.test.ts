@@ -8,6 +8,8 @@ import { beforeEach, expect, test } from "vitest";
 import { openDatabase } from "../data/database.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { checkpointFamily } from "./checkpoint-family.ts";
+import { putBack } from "./put-back.ts";
+import type { TreeChange } from "./tree-changes.ts";
 
 let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
 let project: string;
@@ -16,6 +18,8 @@ beforeEach(async () => {
   data = { path: realpathSync(mkdtempSync(join(tmpdir(), "daravor-checkpoints-"))), database: openDatabase(":memory:").database };
   const created = await projectFileFamily(data)().projectsCreate({ name: "tea" });
   project = created.ok ? created.project.path : "";
+  // As in a folder that the owner has brought along.
+  rmSync(join(project, ".git"), { recursive: true });
   return () => rmSync(data.path, { recursive: true, force: true });
 });
 
@@ -100,11 +104,13 @@ test("a rewind and its undo put every byte back, and leave secrets, branch and s
   for (const [name, text] of Object.entries({
     "mixed.txt": "a\r\nb\nc", "unix.txt": "a\nb\n", "x.id": "$Id: own $", "art.png": "\0\u00FF", "same.ts": "one", "gone/deep/old.ts": "old", run: "#!/bin/sh",
     "key.pem": "private", "folder-later": "file", "file-later/inside.ts": "in", "-odd \"näme\"\n[x]*\t.ts": "odd", ".env": "A=1", ".daravor/state.md": "s", "my.crypt": "plain", "local.db": "rows",
+    "dist/made.js": "made", out: "no folder", "hidden/a.ts": "known",
   })) write(name, text);
   chmodSync(join(project, "run"), 0o755);
+  chmodSync(join(project, "art.png"), 0o640);
   chmodSync(join(project, "key.pem"), 0o600);
   symlinkSync("gone/deep", join(project, "link"));
-  git("add", "mixed.txt", "same.ts", "run", "-f", ".env");
+  git("add", "mixed.txt", "same.ts", "run", "hidden", "-f", ".env");
   git("commit", "-qm", "first");
   const { checkpointCreate, checkpointDiff, checkpointList, checkpointRestoreFile, checkpointRewind } = checkpointFamily(data)();
   const saved = await checkpointCreate({ cwd: project, label: "Good" });
@@ -115,11 +121,12 @@ test("a rewind and its undo put every byte back, and leave secrets, branch and s
   write("same.ts", "two");
   git("add", "same.ts");
   write("same.ts", "six");
-  for (const name of ["mixed.txt", "unix.txt", "x.id", "art.png", "key.pem"]) write(name, "changed\n");
-  for (const name of ["gone", "folder-later", "file-later", "link", "-odd \"näme\"\n[x]*\t.ts"]) rmSync(join(project, name), { recursive: true });
+  for (const name of ["mixed.txt", "unix.txt", "x.id", "art.png", "key.pem", "out"]) write(name, "changed\n");
+  for (const name of ["gone", "hidden", "folder-later", "file-later", "link", "-odd \"näme\"\n[x]*\t.ts"]) rmSync(join(project, name), { recursive: true });
   for (const name of ["folder-later/new.ts", "file-later", "link/new.ts", "later/deep/new.ts"]) write(name, "new");
-  // What the checkpoint's rules hide stays, though the rules of now don't.
-  write(".gitignore", "mixed.txt\n");
+  // What the checkpoint left out stays, though git sees it now.
+  write(".gitignore", "mixed.txt\nhidden\n");
+  git("add", "dist", "local.db");
   chmodSync(join(project, "run"), 0o644);
   const keptOut = [".env", ".env.new", ".daravor/state.md", "my.crypt"];
   for (const name of keptOut) write(name, "later");
@@ -170,4 +177,17 @@ test("a rewind overwrites nothing that it could not save, and says so", async ()
   expect(standing()).toMatchObject({ "settings/.env": "644 KEY=secret", "kept.ts": "644 one" });
   expect(await checkpointList({ cwd: project })).toMatchObject({ lastUndo: { restoredFrom: targetTag } });
   expect(await checkpointRewind({ cwd: project, targetTag: "../../heads/main", isUndo: false })).toMatchObject({ ok: false, error: expect.stringContaining("no checkpoint") });
+});
+
+test("what an editor saves while the files are put back stays", async () => {
+  for (const name of ["ready/changed.ts", "ready/added.ts", "ready/as-saved.ts"]) write(name, "put back");
+  const saved = new Map(["removed.ts", "changed.ts", "as-saved.ts"].map((name) => {
+    write(name, "saved");
+    return [name, lstatSync(join(project, name))];
+  }));
+  for (const name of ["removed.ts", "changed.ts", "added.ts"]) write(name, "typed since");
+  const change = (path: string, kind: TreeChange["change"]): TreeChange => ({ path, change: kind, entry: "", isOtherKind: false });
+  const changes = [change("changed.ts", "changed"), change("added.ts", "added"), change("as-saved.ts", "changed"), change("removed.ts", "removed")];
+  expect(await putBack(project, join(project, "ready"), changes, saved)).toEqual(["removed.ts", "changed.ts", "added.ts"]);
+  expect(standing()).toMatchObject({ "removed.ts": "644 typed since", "changed.ts": "644 typed since", "added.ts": "644 typed since", "as-saved.ts": "644 put back" });
 });

@@ -1,5 +1,4 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { runGit } from "../coder/run-git.ts";
 
@@ -13,15 +12,16 @@ const asTheyAre = "* -text -ident -filter !working-tree-encoding\n";
 
 /**
  * Git commands over the files of one folder, byte for byte. They work in a repository of their own, which shares nothing with
- * the owner's but the objects: what he has staged, his branch and his settings play no part.
+ * the owner's but the objects: what he has staged, his branch and his settings play no part. The work may use its place on the disk.
  */
-export async function withExactGit<Result>(folder: string, work: (git: ExactGit) => Promise<Result>): Promise<Result> {
+export async function withExactGit<Result>(folder: string, work: (git: ExactGit, place: string) => Promise<Result>): Promise<Result> {
   const [facts, settings] = await Promise.all([
     askRepository(folder, "--git-path", "objects", "--show-object-format"),
     runGit(folder, ["config", "--type=bool", "--get-regexp", diskSettings]).catch(() => ""),
   ]);
-  const [objects = "", format = ""] = facts;
-  const place = await mkdtemp(join(tmpdir(), "studio-git-"));
+  const objects = resolve(folder, facts[0] ?? "");
+  // On the folder's own disk, and by a name that "git gc" clears away should the host die.
+  const place = await mkdtemp(join(objects, "tmp_studio-"));
   try {
     await Promise.all(["refs", "objects", "info"].map((name) => mkdir(join(place, name))));
     await Promise.all([
@@ -29,13 +29,15 @@ export async function withExactGit<Result>(folder: string, work: (git: ExactGit)
       writeFile(join(place, "info/attributes"), asTheyAre),
       writeFile(join(place, "config"), [
         "[core]", "repositoryformatversion = 1", "splitIndex = false", settings.replaceAll(/^core\.(\w+) /gm, "$1 = "),
-        "[extensions]", `objectFormat = ${format}`, "",
+        // What a rewind replaces may exist nowhere else when the power fails.
+        "fsync = committed", "fsyncMethod = batch",
+        "[extensions]", `objectFormat = ${facts[1]}`, "",
       ].join("\n")),
     ]);
-    const env = { GIT_DIR: place, GIT_WORK_TREE: folder, GIT_OBJECT_DIRECTORY: resolve(folder, objects) };
-    return await work((args, { input, index = "now" } = {}) => {
-      return runGit(folder, args, { env: { ...env, GIT_INDEX_FILE: join(place, index) }, input, needsNoFilters: true });
-    });
+    const env = { GIT_DIR: place, GIT_WORK_TREE: folder, GIT_OBJECT_DIRECTORY: objects };
+    const git: ExactGit = (args, { input, index = "now" } = {}) =>
+      runGit(folder, args, { env: { ...env, GIT_INDEX_FILE: join(place, index) }, input, needsNoFilters: true });
+    return await work(git, place);
   } finally {
     await rm(place, { recursive: true, force: true });
   }

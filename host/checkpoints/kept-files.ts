@@ -10,11 +10,10 @@ const largestNewFile = 50_000_000;
 const keptByOthers = ["git-crypt", "crypt", "lfs"].map((filter) => `:(exclude,attr:filter=${filter})`);
 
 export interface KeptFiles {
-  names: string[];
-  /** Too large to keep. That they are missing in a checkpoint doesn't say that they came later. */
+  /** Each as it was when it was looked at, which was before git read it. */
+  files: Map<string, Stats>;
+  /** Other files that stand there, and folders of them. */
   leftOut: string[];
-  /** Which nobody else on this computer may read. */
-  ownersOnly: string[];
 }
 
 /** Secrets, and what the studio keeps in a project. No checkpoint holds them, and no rewind touches them. */
@@ -25,41 +24,48 @@ export function isKeptOut(path: string): boolean {
 /** The files of a folder that a checkpoint holds. Those that another checkpoint holds are among them in any case. */
 export async function findKeptFiles(folder: string, heldElsewhere: readonly string[] = []): Promise<KeptFiles> {
   const list = (...args: string[]) => runGit(folder, ["ls-files", "-z", ...args, "--", ".", ...keptByOthers], { needsNoFilters: true }).then(namesIn);
-  const [known, others] = await Promise.all([list(), list("--others", "--exclude-standard")]);
+  const [known, others, ignored] = await Promise.all([
+    list(), list("--others", "--exclude-standard"), list("--others", "--ignored", "--exclude-standard", "--directory"),
+  ]);
   const inAnyCase = new Set([...known, ...heldElsewhere]);
-  const own = others.filter((name) => !name.split("/").some((part) => madeFolders.has(part)));
-  // A name that is no UTF-8 can't be told to git again.
-  const all = [...new Set([...inAnyCase, ...own])].filter((name) => !isKeptOut(name) && !name.includes("\uFFFD"));
-
-  const kept: KeptFiles = { names: [], leftOut: [], ownersOnly: [] };
-  for (const [name, { size, mode }] of await readableFiles(folder, all)) {
-    const isLarge = size > largestNewFile && !inAnyCase.has(name);
-    kept[isLarge ? "leftOut" : "names"].push(name);
-    if (!isLarge && (mode & 0o044) === 0) kept.ownersOnly.push(name);
+  const names = new Set(inAnyCase);
+  // Git also names the folders above an ignored file that stands alone in them.
+  const leftOut = new Set(ignored.filter((name, index) => !name.endsWith("/") || !ignored[index + 1]?.startsWith(name)).map(withoutSlash));
+  for (const name of others) {
+    const made = madeFolderAbove(name);
+    if (made) leftOut.add(made);
+    else names.add(withoutSlash(name));
   }
-  return kept;
-}
 
-/** The names at which a new file would take the place of something else. */
-export function takenNames(folder: string, names: readonly string[]): string[] {
+  const files = new Map<string, Stats>();
   const isReal = realFolders(folder);
-  return names.filter((name) => isReal(dirname(name)) === false || look(join(folder, name)));
-}
-
-async function readableFiles(folder: string, names: readonly string[]): Promise<[string, Stats][]> {
-  const isReal = realFolders(folder);
-  const files: [string, Stats][] = [];
-  for (const [index, name] of names.entries()) {
+  let count = 0;
+  for (const name of names) {
     // One by one they take a tenth of the time that they do at once, but nothing else gets a turn in between.
-    if (index % 1000 === 999) await setImmediate();
+    if (++count % 1000 === 0) await setImmediate();
     const file = isReal(dirname(name)) && look(join(folder, name));
-    if (file && (file.isSymbolicLink() || (file.isFile() && isReadable(join(folder, name))))) files.push([name, file]);
+    if (!file) continue;
+    const canBeKept = file.isSymbolicLink() || (file.isFile() && isReadable(join(folder, name)));
+    if (canBeKept && !isKeptOut(name) && (file.size <= largestNewFile || inAnyCase.has(name))) files.set(name, file);
+    // Also a folder: a repository of its own, or one that stands where git knows a file. What it hides there, it doesn't list.
+    else leftOut.add(name);
   }
-  return files;
+  return { files, leftOut: [...leftOut] };
+}
+
+/** As git ends the names of folders. */
+function withoutSlash(name: string): string {
+  return name.replace(/\/$/, "");
+}
+
+function madeFolderAbove(name: string): string | undefined {
+  const folders = name.split("/").slice(0, -1);
+  const index = folders.findIndex((folder) => madeFolders.has(folder));
+  return index < 0 ? undefined : folders.slice(0, index + 1).join("/");
 }
 
 /** Whether a path leads through folders alone, and not over a link to elsewhere. Undefined where it ends before. */
-function realFolders(folder: string): (name: string) => boolean | undefined {
+export function realFolders(folder: string): (name: string) => boolean | undefined {
   const known = new Map<string, boolean | undefined>([[".", true]]);
   const isReal = (name: string): boolean | undefined => {
     if (!known.has(name)) known.set(name, isReal(dirname(name)) && look(join(folder, name))?.isDirectory());
@@ -68,7 +74,7 @@ function realFolders(folder: string): (name: string) => boolean | undefined {
   return isReal;
 }
 
-function look(path: string): Stats | undefined {
+export function look(path: string): Stats | undefined {
   try {
     return lstatSync(path, { throwIfNoEntry: false });
   } catch {

@@ -1,53 +1,84 @@
-import { chmod, rm, rmdir } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
-import { namesIn, runGit } from "../coder/run-git.ts";
+import { chmodSync, cpSync, mkdirSync, renameSync, rmdirSync, rmSync, type Stats } from "node:fs";
+import { dirname, join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { listOf, type ExactGit } from "./exact-git.ts";
-import { takenNames } from "./kept-files.ts";
+import { usualRights, type FileRights } from "./file-rights.ts";
+import { look, realFolders } from "./kept-files.ts";
 import type { TreeChange } from "./tree-changes.ts";
 
-/** Carries out the changes in the folder. What they remove or replace must be kept elsewhere already. */
-export async function putBack(folder: string, git: ExactGit, changes: readonly TreeChange[], ownersOnly: readonly string[]): Promise<void> {
-  const rules = changes.filter(({ path }) => basename(path) === ".gitignore");
-  const takenByRules = await carryOut(folder, git, rules, ownersOnly);
-  // What these rules hide from git was no part of the checkpoint, but may have stood there too.
-  const hidden = rules.length > 0 ? await ignoredOf(folder, pathsOf(changes, "removed")) : new Set<string>();
-  const others = changes.filter((change) => !rules.includes(change) && !hidden.has(change.path));
-  const taken = [...takenByRules, ...(await carryOut(folder, git, others, ownersOnly))];
-  if (taken.length === 0) return;
-  throw new Error(`All files were put back but these, where something stands that no checkpoint holds: ${taken.join(", ")}`);
+/** Writes what the changes bring into a new folder: should the disk be full, nothing has been touched yet. */
+export async function makeReady(git: ExactGit, ready: string, changes: readonly TreeChange[], rights: readonly FileRights[]): Promise<void> {
+  const rightsOf = new Map(rights);
+  const brought = changes.filter(({ change }) => change !== "removed");
+  await git(["update-index", "-z", "--index-info"], { index: "back", input: listOf(brought.map(({ path, entry }) => `${entry}\t${path}`)) });
+  await git(["checkout-index", "--all", `--prefix=${ready}/`], { index: "back" });
+  for (const { path, entry } of brought) {
+    if (!entry.startsWith("12")) chmodSync(join(ready, path), rightsOf.get(path) ?? usualRights(entry.startsWith("100755")));
+  }
 }
 
-/** Gives the files that could not be written without a loss. */
-async function carryOut(folder: string, git: ExactGit, changes: readonly TreeChange[], ownersOnly: readonly string[]): Promise<string[]> {
-  await removeFiles(folder, pathsOf(changes, "removed"));
-  const taken = takenNames(folder, pathsOf(changes, "added"));
-  const isTaken = new Set(taken);
-  const written = new Map(changes.flatMap(({ path, change, entry }) => (change === "removed" || isTaken.has(path) ? [] : [[path, entry]])));
-  if (written.size === 0) return taken;
-  await git(["update-index", "-z", "--index-info"], { index: "back", input: listOf(Array.from(written, ([path, entry]) => `${entry}\t${path}`)) });
-  await git(["checkout-index", "--all", "--force"], { index: "back" });
-  // Git knows only whether a file can be run.
-  await Promise.all(ownersOnly.map((path) => {
-    const entry = written.get(path);
-    return entry && chmod(join(folder, path), entry.startsWith("100755") ? 0o700 : 0o600);
-  }));
-  return taken;
+/**
+ * Carries out the changes in the folder, each file whole or not at all. What they remove or replace must be saved, and stand there
+ * as it did then: anything else stays. Gives the paths of those changes.
+ */
+export async function putBack(folder: string, ready: string, changes: readonly TreeChange[], saved: ReadonlyMap<string, Stats>): Promise<string[]> {
+  const isReal = realFolders(folder);
+  const isFree = (path: string) => {
+    const now = look(join(folder, path));
+    const then = saved.get(path);
+    return !now || (now.ino === then?.ino && now.size === then.size && now.mtimeMs === then.mtimeMs);
+  };
+  const remove = (path: string) => {
+    if (!isFree(path)) return false;
+    rmSync(join(folder, path), { force: true });
+    for (let above = dirname(path); above !== "." && isRemovedWhenEmpty(join(folder, above)); above = dirname(above));
+    return true;
+  };
+  const bring = (path: string) => {
+    if (isReal(dirname(path)) === false) return false;
+    mkdirSync(dirname(join(folder, path)), { recursive: true });
+    isRemovedWhenEmpty(join(folder, path));
+    if (!isFree(path)) return false;
+    moveFile(join(ready, path), join(folder, path));
+    return true;
+  };
+
+  const left: string[] = [];
+  // A file may come where a folder was, and the other way round.
+  const removedFirst = changes.toSorted((one, other) => Number(other.change === "removed") - Number(one.change === "removed"));
+  for (const [index, { path, change }] of removedFirst.entries()) {
+    // An editor may save a file at any moment, so nothing gets a turn between the look at one and its change.
+    if (index % 1000 === 999) await setImmediate();
+    try {
+      if (!(change === "removed" ? remove(path) : bring(path))) left.push(path);
+    } catch {
+      left.push(path);
+    }
+  }
+  return left;
 }
 
-function pathsOf(changes: readonly TreeChange[], kind: TreeChange["change"]): string[] {
-  return changes.filter(({ change }) => change === kind).map(({ path }) => path);
+function isRemovedWhenEmpty(path: string): boolean {
+  try {
+    rmdirSync(path);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
-/** And the folders that this leaves empty. */
-async function removeFiles(folder: string, paths: readonly string[]): Promise<void> {
-  await Promise.all(paths.map((path) => rm(join(folder, path), { force: true })));
-  const folders = new Set<string>();
-  for (const path of paths) for (let above = dirname(path); above !== "."; above = dirname(above)) folders.add(above);
-  const deepestFirst = [...folders].toSorted((one, other) => other.length - one.length);
-  for (const path of deepestFirst) await rmdir(join(folder, path)).catch(() => {});
-}
-
-async function ignoredOf(folder: string, paths: readonly string[]): Promise<Set<string>> {
-  // It also fails when none of them is.
-  return new Set(await runGit(folder, ["check-ignore", "-z", "--stdin"], { input: listOf(paths) }).then(namesIn, () => []));
+function moveFile(from: string, to: string): void {
+  try {
+    renameSync(from, to);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    // This part of the folder is on another disk.
+    const beside = `${to}.put-back`;
+    try {
+      cpSync(from, beside, { verbatimSymlinks: true });
+      renameSync(beside, to);
+    } finally {
+      rmSync(beside, { force: true });
+    }
+  }
 }

@@ -1,43 +1,55 @@
 import { createHash } from "node:crypto";
 import { basename, resolve } from "node:path";
 import { z } from "zod";
+import { oneLine } from "#common/text/one-line.ts";
 import { runGit } from "../coder/run-git.ts";
 import { askRepository } from "./exact-git.ts";
 
 const author = {
   GIT_AUTHOR_NAME: "Studio", GIT_AUTHOR_EMAIL: "studio@localhost", GIT_COMMITTER_NAME: "Studio", GIT_COMMITTER_EMAIL: "studio@localhost",
 };
+/** Else git leaves it to the system when to write them to the disk. */
+const writtenAtOnce = { GIT_CONFIG_COUNT: "1", GIT_CONFIG_KEY_0: "core.fsync", GIT_CONFIG_VALUE_0: "committed" };
 
 const notesSchema = z.object({
-  /** Files that stood there too, but are too large to keep. */
+  /** What stood there too, but is not kept. That it is missing in the tree doesn't say that it came later. */
   leftOut: z.array(z.string()).default([]),
-  /** Files that nobody else on the computer may read. */
-  ownersOnly: z.array(z.string()).default([]),
-  /** What was put back afterwards. Only in a tree that was saved to be able to undo that. */
-  before: z.object({ restoredFrom: z.string(), onlyFile: z.string().optional(), at: z.number(), isOfUndo: z.boolean() }).optional(),
+  /** Git knows only whether a file can be run. These have other rights than it would give them. */
+  rights: z.array(z.tuple([z.string(), z.number()])).default([]),
 });
 export type TreeNotes = z.infer<typeof notesSchema>;
+
+/** What was put back afterwards. */
+const beforeSchema = z.object({ restoredFrom: z.string(), onlyFile: z.string().optional(), isOfUndo: z.boolean() });
 
 /** The owner's checkpoints, and what the studio saves by itself before it puts something back. */
 type Shelf = "checkpoints" | "undo";
 
 export interface SavedTree {
+  ref: string;
   shelf: Shelf;
   name: string;
   title: string;
   commit: string;
   commitShort: string;
   createdAt: number;
-  notes: TreeNotes;
+  /** Only on the shelf "undo". The commit's parent is what was put back. */
+  before: z.infer<typeof beforeSchema> | undefined;
 }
 
-const fields = ["refname", "objectname", "objectname:short", "creatordate:unix", "contents:subject", "contents:body"];
+interface NewTree extends Partial<Pick<SavedTree, "title" | "before">> {
+  tree: string;
+  notes: TreeNotes;
+  parent?: string;
+}
+
+const fields = ["refname", "objectname", "objectname:short", "creatordate:unix", "contents:subject"];
 const format = fields.map((field) => `%(${field})%00`).join("");
-const savedLine = /refs\/daravor\/(checkpoints|undo)\/\w+\/([^\0]+)\0(\w+)\0(\w+)\0(\d+)\0([^\0]*)\0([^\0]*)\0\n/g;
+const savedLine = /(refs\/daravor\/(checkpoints|undo)\/\w+\/([^\0]+))\0(\w+)\0(\w+)\0(\d+)\0([^\0]*)\0\n/g;
 
 /**
- * States of one folder, in the git repository that it belongs to. Each is a commit without parents, whose tree is the folder and
- * nothing else. The references stand apart from branches and tags, so that no push takes them along.
+ * States of one folder, in the git repository that it belongs to. Each is a commit whose tree is the folder and nothing else. The
+ * references stand apart from branches and tags, so that no push takes them along.
  */
 export class SavedTrees {
   readonly #folder: string;
@@ -48,15 +60,17 @@ export class SavedTrees {
   }
 
   /** Gives its name, which has a number added where it is taken. */
-  async save(shelf: Shelf, name: string, { tree, title, notes }: { tree: string; title: string; notes: TreeNotes }): Promise<string> {
-    const message = `${title}\n\n${JSON.stringify(notes)}\n`;
-    const commit = await runGit(this.#folder, ["commit-tree", "--no-gpg-sign", tree], { env: author, input: message });
+  async save(shelf: Shelf, name: string, { tree, notes, title = "", before, parent }: NewTree): Promise<string> {
+    // The list shows the first line alone: the notes may be long.
+    const message = `${before ? JSON.stringify(before) : oneLine(title)}\n\n${JSON.stringify(notes)}\n`;
+    const parents = parent ? ["-p", parent] : [];
+    const commit = await runGit(this.#folder, ["commit-tree", "--no-gpg-sign", ...parents, tree], { env: { ...author, ...writtenAtOnce }, input: message });
     const place = await this.#placeOf(shelf);
     for (let count = 1; ; count++) {
       const freeName = count === 1 ? name : `${name}-${count}`;
       try {
         // With "" for what stood there before, nothing may.
-        await runGit(this.#folder, ["update-ref", `${place}/${freeName}`, commit.trim(), ""]);
+        await runGit(this.#folder, ["update-ref", `${place}/${freeName}`, commit.trim(), ""], { env: writtenAtOnce });
         return freeName;
       } catch (error) {
         if (count === 9) throw error;
@@ -68,14 +82,18 @@ export class SavedTrees {
   async list(): Promise<SavedTree[]> {
     const places = await Promise.all([this.#placeOf("checkpoints"), this.#placeOf("undo")]);
     const lines = await runGit(this.#folder, ["for-each-ref", "--sort=-refname", "--sort=-creatordate", `--format=${format}`, ...places]);
-    const saved = Array.from(lines.matchAll(savedLine), ([, shelf, name = "", commit = "", commitShort = "", seconds, title = "", body = ""]) => {
-      return { shelf: shelf as Shelf, name, title, commit, commitShort, createdAt: Number(seconds) * 1000, notes: readNotes(body) };
+    return Array.from(lines.matchAll(savedLine), ([, ref = "", shelf, name = "", commit = "", commitShort = "", seconds, title = ""]) => {
+      const before = shelf === "undo" ? readBefore(title) : undefined;
+      return { ref, shelf: shelf as Shelf, name, title, commit, commitShort, createdAt: Number(seconds) * 1000, before };
     });
-    return saved.toSorted((one, other) => (other.notes.before?.at ?? 0) - (one.notes.before?.at ?? 0));
   }
 
-  async forget({ shelf, name }: Pick<SavedTree, "shelf" | "name">): Promise<void> {
-    await runGit(this.#folder, ["update-ref", "-d", `${await this.#placeOf(shelf)}/${name}`]);
+  async notesOf({ ref }: SavedTree): Promise<TreeNotes> {
+    return notesSchema.parse(JSON.parse(await runGit(this.#folder, ["for-each-ref", "--format=%(contents:body)", ref])));
+  }
+
+  async forget({ ref }: SavedTree): Promise<void> {
+    await runGit(this.#folder, ["update-ref", "-d", ref]);
   }
 
   async #placeOf(shelf: Shelf): Promise<string> {
@@ -90,10 +108,10 @@ export class SavedTrees {
   }
 }
 
-function readNotes(body: string): TreeNotes {
+function readBefore(title: string): SavedTree["before"] {
   try {
-    return notesSchema.parse(JSON.parse(body));
+    return beforeSchema.parse(JSON.parse(title));
   } catch {
-    return { leftOut: [], ownersOnly: [] };
+    return undefined;
   }
 }

@@ -49,7 +49,10 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   // A plan can stand in an action, where quotes are escaped.
   const sent = messages.map(({ content }) => content.replaceAll('\\"', '"'));
   const plan = planBlock(sessionId, getPinnedPrompt(sessionId) || goal, sent);
-  const skills = buildDomainSkillPromptBlocks(currentUrl, recent, extractTargetDomains(goal || anchor, currentUrl));
+  // What pages and the studio itself say names sites that he hasn't meant.
+  const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(({ content }) => content);
+  const wish = [...ownersLast, goal].join(" ").slice(-1200).toLowerCase();
+  const skills = buildDomainSkillPromptBlocks(currentUrl, wish, extractTargetDomains(goal || anchor, currentUrl));
 
   return [
     buildRealWorldContext({ isToldOfTabs: true }),
@@ -60,7 +63,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     recalledMemoryBlock(sessionId, isContinuation),
     plan,
     skills,
-    buildHiveIntelligenceBlock(latest || anchor, currentUrl).compactPromptBlock,
+    buildHiveIntelligenceBlock(goal || wish, currentUrl).compactPromptBlock,
     learnedWaysBlock(goal || anchor, currentUrl, skills, isContinuation),
     getLessonHintPromptBlock({ domain: extractTargetDomains(goal || anchor, currentUrl)[0] ?? "", query: goal || anchor }).promptBlock,
     !isContinuation && buildToolInstructionBlocks(goal || latest || anchor, settings.directorQaEnabled),

@@ -14,9 +14,9 @@ const pageSize = 100;
 export function CheckpointDiff({ tag }: { tag: string }) {
   const files = useServiceState(checkpointsView, (view) => view.files);
   const [count, setCount] = useState(pageSize);
-  if (files.length === 0) return <p className="pb-3 pl-5.5 text-soft">Nothing has changed since.</p>;
+  if (files.length === 0) return <p className="pt-1 pb-3 pl-5.5 text-soft">Nothing has changed since.</p>;
   return (
-    <div className="flex flex-col gap-1 pb-3 pl-5.5">
+    <div className="flex flex-col gap-1 pt-1 pb-3 pl-5.5">
       <p className="text-soft">{files.length === 1 ? "1 file has changed since." : `${files.length} files have changed since.`}</p>
       <ul className="flex flex-col">
         {files.slice(0, count).map((file, index) => <ChangedFile key={file.filePath} tag={tag} file={file} isOpenAtFirst={index < openAtFirst} />)}

@@ -10,6 +10,7 @@ import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../../kit/layout/Panel.tsx";
+import { checkpointName } from "./checkpoint-name.ts";
 import { CheckpointRow } from "./CheckpointRow.tsx";
 import { beginRepository, checkpointsView, createCheckpoint, loadCheckpoints } from "./checkpoints-view.ts";
 import { RewindNotes } from "./RewindNotes.tsx";
@@ -25,8 +26,8 @@ export function CheckpointsPanel() {
   if (listError) {
     const canBegin = listError.includes('"git init"');
     return (
-      <EmptyState icon={FolderGit2} action={canBegin && <Button onClick={() => void beginRepository()}>Run git init</Button>}>
-        {listError}
+      <EmptyState icon={FolderGit2} action={canBegin && <Button kind="primary" onClick={() => void beginRepository()}>Turn on checkpoints</Button>}>
+        {canBegin ? "Checkpoints bring this project's folder back to how it was. Turn them on once." : listError}
       </EmptyState>
     );
   }
@@ -37,7 +38,7 @@ export function CheckpointsPanel() {
         {list?.checkpoints.length === 0 && <EmptyState icon={History}>Save a checkpoint before something risky. One click brings the folder back.</EmptyState>}
         <ul className="-mt-2 flex flex-col">
           {list?.checkpoints.map(({ tag, label, createdAt, commitShort }) => (
-            <CheckpointRow key={tag} tag={tag} label={label} at={createdAt} commitShort={commitShort} />
+            <CheckpointRow key={tag} tag={tag} label={checkpointName(label)} at={createdAt} commitShort={commitShort} />
           ))}
         </ul>
         {list && list.undos.length > 0 && <SavedBeforeRewinds {...list} />}

@@ -1,10 +1,11 @@
 import type { Checkpoint, CheckpointUndo } from "#common/operations/checkpoint-operations.ts";
 import { Fold } from "../../settings/Fold.tsx";
+import { checkpointName } from "./checkpoint-name.ts";
 import { CheckpointRow } from "./CheckpointRow.tsx";
 
 /** What stood in the folder each time before something was put back: nobody loses work by a rewind. */
 export function SavedBeforeRewinds({ undos, checkpoints }: { undos: readonly CheckpointUndo[]; checkpoints: readonly Checkpoint[] }) {
-  const labelOf = (tag: string) => checkpoints.find((checkpoint) => checkpoint.tag === tag)?.label ?? tag;
+  const labelOf = (tag: string) => checkpointName(checkpoints.find((checkpoint) => checkpoint.tag === tag)?.label ?? tag);
   return (
     <Fold label="Saved before rewinds">
       <ul className="-mt-3 flex flex-col">
