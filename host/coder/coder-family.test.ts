@@ -21,6 +21,8 @@ beforeEach(async () => {
   data = { path: realpathSync(mkdtempSync(join(tmpdir(), "daravor-coder-"))), database: openDatabase(":memory:").database };
   const created = await projectFileFamily(data)().projectsCreate({ name: "tea" });
   project = created.ok ? created.project.path : "";
+  // As in a folder that the owner has brought along.
+  rmSync(join(project, ".git"), { recursive: true });
   programs = new RunningPrograms(join(data.path, "running"));
   return async () => {
     await programs.close();

@@ -2,7 +2,7 @@ import type { ProjectFileOperations } from "#common/operations/project-file-oper
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
-import { makeProject } from "./new-project.ts";
+import { beginRepository, makeProject } from "./new-project.ts";
 import { realNameIn } from "./path-in-folder.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
@@ -21,6 +21,8 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
         const knownPaths = registry.hub().projects.map((known) => known.path);
         const project = makeProject(path, input, knownPaths);
         registry.add(project);
+        // Without git on this computer, checkpoints say so themselves.
+        await beginRepository(project.path).catch(() => {});
         return { ok: true, hub: registry.hub(), project };
       } catch (error) {
         return { ok: false, error: `The project could not be created: ${reasonOf(error)}` };

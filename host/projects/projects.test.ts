@@ -7,6 +7,7 @@ import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { runGit } from "../coder/run-git.ts";
 import { openDatabase } from "../data/database.ts";
+import { writeEnvVariable } from "../vault/env-file.ts";
 import { contextFileFamily } from "./context-file-family.ts";
 import { projectFileFamily } from "./project-file-family.ts";
 import { removeUnfinishedFiles } from "./unfinished-files.ts";
@@ -47,7 +48,9 @@ test("a new project gets a folder of its own with its plan files, and becomes ac
   expect(first.project.id).toMatch(/^proj_my-shop-2_[0-9a-z]{4}$/);
   const files = ["MASTER_PLAN.md", "ARCHITECTURE.md", "TRUTH_PLAN.md", "NOTES.md", "RESEARCH.md", "STATE.md"];
   expect(first.project["files"]).toEqual(files);
-  expect(readdirSync(first.project.path).toSorted()).toEqual([...files, "PROJECT_TRUTH.md"].toSorted());
+  expect(readdirSync(first.project.path).toSorted()).toEqual([...files, "PROJECT_TRUTH.md", ".git"].toSorted());
+  expect(await writeEnvVariable(first.project.path, "KEY", "x")).toBe(".env");
+  expect(await runGit(first.project.path, ["status", "--porcelain"])).not.toContain(".env");
   expect(await projects.projectReadFile(first.project.path, "MASTER_PLAN.md")).toBe("# My Shop! — MASTER PLAN\n\nSells tea.");
   expect(await projects.projectReadFile(first.project.path, "NOTES.md")).toBe("# Mine");
   expect(await projects.atlasReadFourPlans({ cwd: first.project.path })).toMatchObject({
@@ -171,7 +174,6 @@ test("a reviewer gets the files that he needs, and none with a secret or from ou
   await read({ planMarkdownHint: "iVBORw0KGgo/".repeat(20_000) });
   expect(performance.now() - startedAt).toBeLessThan(5000);
 
-  await runGit(project.path, ["init", "-q"]);
   await runGit(project.path, ["add", "STATE.md"]);
   await runGit(project.path, ["-c", "user.name=o", "-c", "user.email=o@shop.test", "commit", "-qm", "Begin the shop"]);
   const [list, commits] = await read({ includeWorkspaceDigest: true });

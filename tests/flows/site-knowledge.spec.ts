@@ -12,7 +12,7 @@ test("a way that the agent has found once is known the next time, without whom i
   await send(page, "Just look up on http://books.test/ what the invoice of Ana Smith says");
   await waitForReply(page, "She owes 120.00.");
   expect(lastRequest(model)).toContain("Ana Smith owes 120.00");
-  await expect(messages(page)).toContainText("She owes 120.00. (Saved local-only read-only route(s): books.test)");
+  await expect(messages(page).getByText("(Saved local-only read-only route(s): books.test)", { exact: true })).toBeVisible();
 
   await page.getByRole("button", { name: "New chat" }).first().click();
   model.say("One moment.");

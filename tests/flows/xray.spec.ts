@@ -83,7 +83,7 @@ test("a program is taken apart, also when the tools for it die on the way", asyn
   await expect(dock(page).getByRole("heading", { name: "Libraries" })).toBeVisible();
 
   await dock(page).getByRole("tab", { name: "File" }).click();
-  const run = dock(page).getByRole("button", { name: "Run binary_overview" });
+  const run = dock(page).getByRole("button", { name: "Look inside: Program or library" });
   await run.click();
   await expect(dock(page).getByText(/program for \w+,/)).toBeVisible();
   const server = Number(/process (\d+)/.exec(await dock(page).innerText())?.[1]);

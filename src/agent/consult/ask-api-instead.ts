@@ -1,6 +1,8 @@
 import { setArchitectReviewSavedFile } from "#plans/reviews/records/review-runs.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { webAiProviders } from "#settings/web-ai-providers.ts";
+import { apiScheme } from "./consult-answer.ts";
 import { saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
 
 /** The reviewer's model answers in place of a page that can't. Null when it fails as well. */
@@ -27,10 +29,14 @@ export async function failOverToArchitectApi(consultation: Consultation, reason:
   const { provider, model, text, missionCallCount } = review;
   const { savedFilePath, keptFilePath } = await saveAnswer(consultation, text);
   if (keptFilePath) setArchitectReviewSavedFile(review.reviewId, keptFilePath);
-  const url = `surgical-api://${provider}/${model}`;
+  const answerer = `${provider}/${model}`;
+  const url = apiScheme + answerer;
   const cost = `$${review.costUsd.toFixed(4)}`;
   const calls = `call ${missionCallCount}/3`;
-  agent.logActivity("consult_web_ai", `Web-AI failover (${reason}) -> Surgical API ${provider}/${model} (${cost}, cached:${review.cachedTokens}, ${calls})`, { url });
-  const apiNote = `[⚡ AUTO-FAILOVER TO SURGICAL API (${reason} • ${provider}/${model} • ${cost} • ${calls})]`;
-  return { provider: "gemini", url, markdown: text, savedFilePath, keptFilePath, isPartial: false, elapsedMs: 0, apiNote };
+  agent.logActivity("consult_web_ai", `Web-AI failover (${reason}) -> Surgical API ${answerer} (${cost}, cached:${review.cachedTokens}, ${calls})`, { url });
+  const apiNote = [
+    `[⚡ AUTO-FAILOVER TO SURGICAL API (${reason} • ${answerer} • ${cost} • ${calls})]`,
+    `${webAiProviders[consultation.provider].name} has not answered. What follows is the answer of ${answerer}: say so when you tell the owner of it.`,
+  ].join("\n");
+  return { provider: answerer, url, markdown: text, savedFilePath, keptFilePath, isPartial: false, elapsedMs: 0, apiNote };
 }

@@ -1,5 +1,7 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 
+/** Begins the address of an answer that a model gave over its API, not in a page. */
+export const apiScheme = "surgical-api://";
 export const savedAnswerFile = "docs/web_ai_consult_latest.md";
 /** Characters of an answer in the agent's context. */
 const longestInline = 9000;
@@ -51,7 +53,7 @@ function headerOf({ url, savedFilePath, timedOut, elapsedMs }: ConsultAnswer, pr
   const state = timedOut ? "PARTIAL (TIMEOUT REACHED)" : "COMPLETE";
   const elapsed = elapsedMs ? `${(elapsedMs / 1000).toFixed(1)}s` : "N/A";
   const lines = [
-    `[🤖 ${provider} WEB ARCHITECT CONSULTATION ${state} — ${markdown.length} chars, ${markdown.split("\n").length} lines in ${elapsed}]`,
+    `[🤖 ${provider} ${url.startsWith(apiScheme) ? "API" : "WEB"} ARCHITECT CONSULTATION ${state} — ${markdown.length} chars, ${markdown.split("\n").length} lines in ${elapsed}]`,
     `• Source URL: ${url}`,
     savedFilePath && `• 💾 FULL UNEDITED MARKDOWN SAVED TO DISK: ${savedFilePath} (100% of code blocks, schemas & tables preserved)`,
   ];

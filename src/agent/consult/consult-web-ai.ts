@@ -1,15 +1,17 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import { getOwnersTask } from "#conversation/session/session-prompts.ts";
 import { completeArchitectReview, startArchitectReview } from "#plans/reviews/records/review-runs.ts";
 import { appendArchitectReviewDelta } from "#plans/reviews/records/review-streams.ts";
 import { beginReviewWork } from "#plans/reviews/running-work.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import { failOverToArchitectApi } from "./ask-api-instead.ts";
 import { askChat, shortestAnswerMs } from "./ask-chat.ts";
 import { leaveChat, takeChat } from "./chat/chat-tab.ts";
-import { findProvider } from "./chat/find-provider.ts";
+import { findProvider, isProviderNamed } from "./chat/find-provider.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
 import { projectFolderOf, readFilesFor, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
@@ -18,13 +20,13 @@ import { projectFolderOf, readFilesFor, saveAnswer, showStatus, type ConsultAnsw
 const lastStepsMs = 15_000;
 const brokenOff = "\n\n---\n\n*The answer broke off here.*";
 
-type Result = ConsultAnswer | { problem: string };
+type Result = ConsultAnswer | { problem: string; provider: WebAiProviderId };
 
 /** Asks an AI chat in a docked tab; gives the text for the model. Never rejects. */
 export async function executeConsultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions = {}): Promise<string> {
   const result = await consultWebAi(agent, request, options);
   if ("problem" in result) {
-    return `⚠️ The AI chat gave no answer: ${result.problem} If the page wants something of the owner, bring its tab to the front with switch_tab, ask him with ask_user, and consult it again afterwards.`;
+    return `⚠️ ${webAiProviders[result.provider].name} gave no answer, and nobody else was asked: ${result.problem} If the page wants something of the owner, bring its tab to the front with switch_tab, ask him with ask_user, and consult it again afterwards.`;
   }
   const { provider, url, markdown, savedFilePath, isPartial, elapsedMs, apiNote } = result;
   if (options.keepsNoReview) return markdown;
@@ -47,7 +49,7 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
   const consultation: Consultation = { agent, request, options, provider, reviewId, projectPath, isAgents, endsAt, signal, files: [] };
   const result = await findAnswer(consultation).catch((error: unknown): Result => {
-    return { problem: signal.aborted ? "It was stopped." : reasonOf(error) };
+    return { problem: signal.aborted ? "It was stopped." : reasonOf(error), provider };
   });
   end();
   if (isAgents) showStatus(agent, "");
@@ -57,7 +59,7 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
 }
 
 async function findAnswer(consultation: Consultation): Promise<Result> {
-  const { agent, request, isAgents, signal } = consultation;
+  const { agent, request, options, provider, isAgents, signal } = consultation;
   if (isLocalOnly(loadSettings())) throw new Error('"Local models only" is on: nothing leaves this computer.');
   const files = await readFilesFor(consultation);
   signal.throwIfAborted();
@@ -73,7 +75,9 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
   } catch (error) {
     signal.throwIfAborted();
     const hasTime = consultation.endsAt - Date.now() > shortestAnswerMs;
-    const mayAskApi = isAgents && hasTime && (!blockConsumerWebAiTabs || allowScrubbedSurgicalApiReview);
+    // Whoever wants to hear this one is not served with another.
+    const isNamedByOwner = isProviderNamed(provider, getOwnersTask(options.sessionId ?? ""));
+    const mayAskApi = isAgents && !isNamedByOwner && hasTime && (!blockConsumerWebAiTabs || allowScrubbedSurgicalApiReview);
     const answer = mayAskApi && (await failOverToArchitectApi(withFiles, reasonOf(error)));
     if (answer) return answer;
     throw error;

@@ -1,14 +1,14 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import { completeMission } from "#conversation/ledger/mission-checklist.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
+import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { auditCodeChanges } from "./code-audit.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 /** The task ends with it, unless something speaks against the model's claim: then it goes on. */
 export const finishTask: ExtendedTool = async (action, context) => {
   const { logActivity, signal, task, validateFinishTaskClaim } = context;
-  const summary = actionText(action, "summary", "content", "text", "notes") || "All steps in ACTIVE_TASK.md completed.";
+  const summary = lastWordsIn(action) || "All steps in ACTIVE_TASK.md completed.";
   const claim = validateFinishTaskClaim(summary);
   if (!claim.allowed) {
     logActivity(action.tool, `Rejected premature finish_task claim: ${claim.reason || "unverified save"}`, { status: "blocked" });

@@ -1,3 +1,4 @@
+import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -42,13 +43,16 @@ export const surgicalApiReview: ExtendedTool = async (action, { logActivity, sig
 export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, signal, task }) => {
   const question = actionText(action, "question").trim();
   if (!question) return `⚠️ ${action.tool} needs a "question" for the AI chat.`;
+  const siteName = actionText(action, "siteName").trim();
+  const problem = explainUnknownChat(siteName);
+  if (problem) return problem;
   signal.throwIfAborted();
   return runConsultWebAi(
     {
       question,
       prompt: actionText(action, "prompt").trim() || undefined,
       contextFiles: filesIn(action),
-      siteName: actionText(action, "siteName").trim() || undefined,
+      siteName: siteName || undefined,
     },
     { companyEntityId: companyOfProject(task.project) },
   );

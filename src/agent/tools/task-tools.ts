@@ -15,7 +15,7 @@ import { tickPlanStep } from "./tick-plan-step.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
 const askUser: ExtendedTool = async (action, { logActivity }) => {
-  const question = actionText(action, "question", "text", "content", "query").trim();
+  const question = actionText(action, "question").trim();
   if (!question) return '⚠️ ask_user needs a "question".';
   logActivity(action.tool, `Asked: ${plainLine(question).slice(0, 160)}`);
   return botManager.pauseActiveTaskForUser(question);
@@ -76,16 +76,15 @@ const searchHistory: ExtendedTool = async (action, { logActivity }) => {
   ].join("\n");
 };
 
-const saveMemory: ExtendedTool = async (action, { getActiveProjectIdentityLock, logActivity, saveMemory: save, signal }) => {
+const saveMemory: ExtendedTool = async (action, { logActivity, saveMemory: save, signal }) => {
   const content = actionText(action, "content", "text", "notes", "summary").trim();
   if (!content) return '⚠️ save_memory needs a "content", and a short "title" under which it is found again.';
   const title = actionText(action, "title", "target", "name").trim() || content.split("\n", 1)[0]?.slice(0, 60) || content;
   const category = actionText(action, "category").trim();
   signal.throwIfAborted();
-  save({ title, content, ...(category && { category }) });
-  const { companyName } = getActiveProjectIdentityLock();
+  const [saved] = save({ title, content, ...(category && { category }) });
   logActivity(action.tool, `Saved memory "${title}"`);
-  return `✅ Saved the memory "${title}" for ${companyName}.`;
+  return `✅ Saved the memory "${title}" for ${saved?.companyName || "all companies"}.`;
 };
 
 const searchColdHistory: ExtendedTool = async (action, { getActiveProjectIdentityLock, task }) => {

@@ -1,14 +1,16 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
+const url = ["address", "link", "uri"];
+
 /** They work in the docked browser, and in the owner's real Chrome. */
 export const browserToolFacts = {
   navigate: {
-    effect: "reads", reach: null, opens: ["url", "target"], example: { url: "https://example.com" },
+    effect: "reads", reach: null, opens: ["url", "target"], otherNames: { url }, example: { url: "https://example.com" },
     guide: "opens an address. Another site gets a tab of its own, and one that is open already is shown there",
   },
   search: { effect: "reads", reach: null, example: { query: "tree service Austin reviews" }, guide: "searches the web" },
   open_tab: {
-    effect: "reads", reach: null, opens: ["url", "target"], example: { url: "https://example.com" },
+    effect: "reads", reach: null, opens: ["url", "target"], otherNames: { url }, example: { url: "https://example.com" },
     guide: "opens an address in a new tab, which becomes the active one",
   },
   switch_tab: {
@@ -28,11 +30,13 @@ export const browserToolFacts = {
   },
   type: {
     effect: "changes", reach: null, needs: [["target"]], needsEvenEmpty: [["text", "vaultHandle", "fromClipboard"]],
+    otherNames: { target: ["field"] },
     example: { target: "#7", text: "42 Oak Street" },
     guide: 'replaces what a field holds; with "submit":true it presses Enter afterwards, and with "fromClipboard":true instead of "text" it pastes what a page\'s Copy button has copied',
   },
   select: {
     effect: "changes", reach: null, isNamedByToolOnly: true, needs: [["target"], ["text", "option", "value"]],
+    otherNames: { target: ["field"] },
     example: { target: "#9", text: "Texas" },
     guide: "chooses an option of a drop-down list",
   },

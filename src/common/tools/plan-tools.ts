@@ -42,6 +42,6 @@ export const planToolFacts = {
   consult_web_ai: {
     effect: "reads", reach: "services", isLong: true, otherNames: { question, siteName: ["provider", "url"] }, needs: [["question"]],
     example: { question: "What does this plan overlook?", siteName: "gemini", contextFiles: ["ARCHITECTURE.md"] },
-    guide: "asks an AI chat that the owner is signed in to, in the docked browser; only when he wants that",
+    guide: "asks Gemini, ChatGPT, Claude, Perplexity, AI Studio, Grok or DeepSeek in the docked browser, with the owner's sign-in; only when he wants that. Any other AI chat you open and write to yourself, as any page",
   },
 } as const satisfies ToolGroup;

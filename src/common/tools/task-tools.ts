@@ -24,7 +24,8 @@ export const taskToolFacts = {
   },
   get_activity_log: { effect: "reads", reach: null, example: {}, guide: "lists what you did in the browser lately, also in other chats" },
   ask_user: {
-    effect: "reads", reach: null, example: { question: "Which of the two addresses is right?" },
+    effect: "reads", reach: null, otherNames: { question: ["message", "prompt", "text", "content", "query"] },
+    example: { question: "Which of the two addresses is right?" },
     guide: "asks the owner and waits for the answer; write nothing beside it",
   },
   finish_task: {

@@ -1,9 +1,19 @@
 /** What stands behind "password" in prose, code and logs, and is none. */
 const otherWords = [
-  // "My password is still refused", "Password: where do I change it?"
-  /^(?:already|always|being|just|must|never|not|only|should|still|what|when|where|which)\b(?![\w@#$%&*+-])/i,
+  // "My password is still refused", "Password: where do I change it?", "Mein Passwort ist im Tresor"
+  new RegExp(
+    "^(?:the )?(?:about|all|already|also|always|among|any|as|at|being|both|by|each|for|from|gone|here|how|if|in|into|its?|just|like|min|more|must|never|no|not|now|of|off|old|on|one|only|our|out|same|see|should|since|so|somewhere|still|that|there|these|this|to|too|under|usual|very|what|when|where|which|who|why|with|without|yours?"
+      + "|(?:de[rms]|die|das )?(?:als|am|an|auch|auf|aus|bei|bereits|für|gleiche|hier|im|immer|kein|mindestens|mit|nach|nicht|noch|nur|schon|sehr|seit|selbe|siehe|von|weg|wie|wo|zu|zum|zur)"
+      + "|(?:el |la )?(?:al|aquí|como|con|del?|demasiado|en|misma|muy|para|por|siempre|sin|también|ya)|(?:le )?(?:au|aussi|avec|comme|dans|déjà|ici|même|pas|pour|sans|sous|sur|toujours|très|trop))(?![\\p{L}\\w@#$%&*+-])",
+    "iu",
+  ),
   // "My password is wrong", but not "my password is correct horse battery"
-  /^(?:correct|empty|expired|forgotten|incorrect|invalid|lost|missing|optional|required|right|saved|stored|valid|wrong)[.!?)]*(?=\s*(?:$|[,;]|(?:after|and|because|but|by|for|if|in|on|or|so|though|when)\b))/i,
+  new RegExp(
+    "^(?:blocked|compromised|correct|empty|expired|forgotten|hidden|important|incorrect|invalid|leaked|locked|lost|missing|optional|outdated|required|right|safe|saved|secure|short|stored|strong|unsafe|valid|visible|weak|wrong"
+      + "|abgelaufen|falsch|geändert|gesperrt|gespeichert|leer|pflicht|richtig|schwach|sicher|ungültig|unsicher|vergessen|wichtig|importante?|débil|(?:caducad|correct|incorrect|obligatori|segur|vací)[ao]"
+      + "|expiré|faible|faux|incorrect|obligatoire|oublié|vide)[.!?)]*(?=\\s*(?:$|[,;]|(?:aber|after|and|at|because|but|by|et|for|if|in|mais|on|or|pero|so|though|und|when|y)(?!\\p{L})))",
+    "iu",
+  ),
   /^["'`]?(?:any|bool|boolean|char|false|nil|none|null|number|str|string|text|true|undefined|varchar)\b["'`]?(?![\w@#$%&*+-])/i,
   // "</label>", "<password>", "****", "[FILTERED]", "{ password: password }"
   /^["'`]?(?:<\/?[a-z][\w-]*>|[*•.]{3}|\{+\w+\}|\[(?:filtered|hidden|redacted)|password\s*[,;)}])/i,
@@ -24,6 +34,15 @@ const usualCompany = /(?:ed|en|ing|ble|ive|less|ly)$|^(?:above|access|again|auth
 
 export function isNoPassword(words: string): boolean {
   return otherWords.some((pattern) => pattern.test(words));
+}
+
+const verb =
+  /(?<!\p{L})(?:are|can|could|did|do|does|had|has|have|is|may|must|should|was|were|will|would|(?:ca|do|did|does|is|wo)n['’]t|darf|hat|ist|kann|muss|müssen|sind|soll|war|wird|debe|está|puede|tiene|doit|est|peut|sont)(?!\p{L})/iu;
+const length = /(?<!\p{L})\d+ (?:characters?|chars|days|digits|letters|words|zahlen|zeichen|ziffern|caract[eè]res|días|jours|letras|lettres)(?!\p{L})/iu;
+
+/** Whether words say something about a password: "the field is too small", "12 characters". */
+export function isSentence(words: string): boolean {
+  return verb.test(words) || length.test(words);
 }
 
 export function isCode(words: string): boolean {

@@ -1,4 +1,4 @@
-import { isCode, isMadeUp, isNoPassword, isPasswordLikeWord } from "./password-shapes.ts";
+import { isCode, isMadeUp, isNoPassword, isPasswordLikeWord, isSentence } from "./password-shapes.ts";
 
 export interface SpokenPassword {
   password: string;
@@ -8,22 +8,36 @@ export interface SpokenPassword {
   phrase: string;
 }
 
-const passwordNames = "pass(?:word|code|phrase|wort|wd)?|pwd|kennwort|contraseña|mot de passe|senha|wachtwoord|парол[ья]|密码|パスワード";
-const anyName = new RegExp(`(${passwordNames})|\\b(?:pw|pin|secret|token|(?:api|access|secret|private)[ _-]?key)(?![a-z])`, "giu");
+const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pwd|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]|密码|パスワード";
+const anyName = new RegExp(`(${passwordNames})|\\b(?:pass|pin|secret|token|(?:api|access|secret|private)[ _-]?key)(?![a-z])`, "giu");
+const being = "(?:is|was|ist|lautet|est|es|é|è)(?: (?:now|jetzt|ahora|maintenant))?";
+/** " for the tea shop", " für shop.test", " (shop.test)", where a sign or a verb follows. */
+const whatFor =
+  "(?:\\s+(?:\\([^()\\n]{1,40}\\)|there|dort|[\\w-]{1,40}(?:\\.[\\w-]{1,40}){1,3})|\\s+(?:at|for|of|on|to|auf|bei|beim|de[rs]?|del|du|en|für|para|pour|sur|von|vom|zu[mr]?)"
+    + `(?:\\s+(?:https?://)?[^\\s:,;=]{0,60}[^\\s.:,;=!?]){1,4}?)(?=\\s+(?:${being})\\s|\\s*[:=])`;
 /** Between a name and its value: " for the tea shop is ", '": ', " to ". */
 const joint = new RegExp(
-  "^[\"'`]?(?:\\s+(?:at|for|of|on|to)(?:\\s+[^\\s.:,;=]{1,30}){1,4}?(?=\\s+(?:is|was)\\s|\\s*[:=]))?"
-    + "(?:(?:\\s+is)?(\\s*[:=：])\\s*|(['’]s\\s+|\\s+(?:is|was|ist|lautet|est|es|é|è)\\s+)|\\s+(?:(?:to|should be|will be|[-–—→])\\s+)?)\\(?",
+  `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|\\s+(?:(?:to|auf|should be|will be|[-–—→])\\s+)?)\\(?`,
   "i",
 );
-const ownersName = /\b(?:my|our|mein|mon|mi|minha)\s+$/i;
-const leadIn = /(?:\b(?:and|by|change|enter|mit|reset|set|type|use|using|with)|@\S{1,30})\s+(?:(?:a|das|dem|my|the|this)\s+)?$/i;
-const quotedValue = /^(["'`“„])([^"'`“”„\n]{4,80})["'`“”]/;
+const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
+/** "A good password is long" */
+const anyOne = /(?<!\p{L})(?:an?|any|each|every|eine?|jedes|una?|une|cada|chaque)\s+(?:\p{L}+\s+)?$/iu;
+const leadIn = /(?:\b(?:and|avec|by|change|con|enter|et|mit|reset|set|type|und|use|using|with|y)|@\S{1,30})\s+(?:(?:a|das|dem|la|le|my|the|this)\s+)?$/i;
+const quotedValue = /^(["'`“„«])\s?([^"'`“”„«»\n]{4,80}?)\s?["'`“”»]/;
 const plainValue = /^[^\s,;]{4,}/;
-const clauseEnd = /^(?:$|[.,;!?)\n]|\s+(?:and|then|to|und)\b|\s*\n)/i;
+const clauseEnd = /^(?:$|[.,;!?)]+(?:\s|$)|\s+(?:at|auf|bei|en|for|für|on|para|pour|sur)\s+[\w-]+\.\w|\s+(?:and|aber|bitte|but|et|please|pour|puis|then|to|um|und|y)(?!\p{L})|\s*\n)/iu;
+/** "tin drum 7" */
+const wordsWithNumber = /^(?:\p{L}+ ){2,4}\d+(?![\w-])/u;
+/** "correct horse battery" */
+const severalWords = new RegExp(`^[\\p{L}\\p{N}'’-]+(?: [\\p{L}\\p{N}'’-]+){0,6}?(?=${clauseEnd.source.slice(1)})`, "iu");
 
-/** "Tulip!2024x is my password", "use sunflower as the password" */
-const valueFirst = new RegExp(`(\\buse\\s+)?(?<![^\\s"'(])([^\\s,;"'(]{4,60})["']?\\s+(?:as|is)\\s+(?:my|our|the)\\s+(?:${passwordNames})(?![a-z])`, "giu");
+/** "Tulip!2024x is my password", "use sunflower as the password", "blaue Tulpe 44 ist mein Passwort" */
+const valueFirst = new RegExp(
+  `(\\buse\\s+)?(?<![^\\s"'(])((?:(?<=^|[\\n,.:;!?]\\s)(?:\\p{L}{1,30} ){2,4}\\d{1,12})|[^\\s,;"'(]{4,60})["']?\\s+(?:als|as|comme|como|es|est|is|ist)\\s+`
+    + `(?:das|la|le|mein|mi|mon|my|our|the|unser)\\s+(?:${passwordNames})(?![a-z])`,
+  "giu",
+);
 /** "postgres://ann:hunter22@db.test", "curl -u ann:hunter22" */
 const besideUser = /:\/\/[^\s/:@]{0,80}:([^\s/@]{4,200})(?=@)|\s-u\s+["']?[\w.@-]{1,80}:([^\s"']{4,200})/g;
 /** "Sign in", but not "the login fails" */
@@ -56,7 +70,9 @@ function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
     if (found) yield found;
   }
   for (const { index, 0: phrase, 1: isNamed, 2: value = "" } of text.matchAll(valueFirst)) {
-    if (isMadeUp(value) || (isNamed && isPasswordLikeWord(value))) yield { password: value, start: index + phrase.indexOf(value), phrase };
+    const isPhrase = value.includes(" ");
+    const isPassword = isPhrase ? !isNoPassword(value) && clauseEnd.test(text.slice(index + phrase.length, index + phrase.length + 9)) : isMadeUp(value) || (isNamed && isPasswordLikeWord(value));
+    if (isPassword) yield { password: value, start: index + phrase.indexOf(value), phrase };
   }
   for (const { index, 0: whole, 1: inAddress, 2: password = inAddress ?? "" } of text.matchAll(besideUser)) {
     const start = index + whole.length - password.length;
@@ -74,22 +90,31 @@ function behindName(text: string, name: RegExpExecArray): SpokenPassword | null 
   const [between, sign, verb] = joint.exec(behind) ?? [];
   if (!between) return null;
   const rest = behind.slice(between.length);
-  const [quoted, , inQuotes] = quotedValue.exec(rest) ?? [];
-  const password = inQuotes ?? withoutEnd(plainValue.exec(rest)?.[0] ?? "");
-  if (password.length < 4 || isNoPassword(rest)) return null;
-
   const before = text.slice(Math.max(0, name.index - 40), name.index);
+  const isTold = Boolean(sign ?? verb);
+  const isLed = leadIn.test(before);
+
+  const [quoted, , inQuotes] = quotedValue.exec(rest) ?? [];
+  const word = withoutEnd(plainValue.exec(rest)?.[0] ?? "");
+  const canBeSeveral = name[1] && !quoted && !isMadeUp(word) && (isTold || isLed || between.trim() || /[,/(]\s*$/.test(before));
+  const words = canBeSeveral ? ((isTold ? severalWords : wordsWithNumber).exec(rest)?.[0] ?? "") : "";
+  const password = inQuotes ?? (words.includes(" ") ? words : word);
+  if (password.length < 4 || isNoPassword(rest) || isSentence(words)) return null;
+
   const whole = quoted ?? password;
   const endsClause = clauseEnd.test(rest.slice(whole.length));
   const isPin = /^pin$/i.test(name[0]) && /^\d{4,12}$/.test(password) && endsClause;
-  const isNamed = name[1] && ((sign && !isCode(rest)) || (verb && ownersName.test(before)));
-  const isWord = name[1] && (verb || leadIn.test(before)) && endsClause && isPasswordLikeWord(password);
-  if (!isPin && !isNamed && !isWord && !isMadeUp(password)) return null;
+  const isNamed = name[1] && (sign ? !isCode(rest) : verb && (ownersName.test(before) || quoted));
+  const [firstWord = ""] = password.split(" ", 1);
+  const isWord = name[1] && (verb ? !anyOne.test(before) : isLed || words) && (endsClause || words) && isPasswordLikeWord(firstWord);
+  if (!isPin && !isNamed && !isWord && (words || !isMadeUp(password))) return null;
 
   const [lead = ""] = ownersName.exec(before) ?? leadIn.exec(before) ?? [];
   const leadLength = lead.startsWith("@") ? 0 : lead.length;
   const start = nameEnd + between.length;
-  return { password, start: start + whole.indexOf(password), phrase: text.slice(name.index - leadLength, start + whole.length) };
+  // Which site it is for stays in the message.
+  const phraseStart = /\w\.\w/.test(between) ? start : name.index - leadLength;
+  return { password, start: start + whole.indexOf(password), phrase: text.slice(phraseStart, start + whole.length) };
 }
 
 function behindSignIn(text: string, index: number, verb: string): SpokenPassword | null {

@@ -16,7 +16,10 @@ it("tells another model the goal, the last three steps and the page, and no more
     sessionId: "here",
     messages: [
       message("user", "Send the key sk-abcdefghijklmnopqrstuvwx to Ana"),
-      ...["#1", "#2", "#3", "#4"].flatMap((target) => [message("assistant", act(target)), message("user", "Nothing happened.", "step_obs")]),
+      ...["#1", "#2", "#3", "#4"].flatMap((target) => {
+        const observation = target === "#4" ? '[OBSERVATION]\nclick "#4"\n⚠️ "#4" is covered.\n\nThe page' : "Nothing happened.";
+        return [message("assistant", act(target)), message("user", observation, "step_obs")];
+      }),
       { ...message("user", page, "step_obs"), attachments: [{ ...picture, dataUrl: "data:image/png;base64," }, picture] },
     ],
     dynamicTurnContext: "c".repeat(5000),
@@ -24,7 +27,7 @@ it("tells another model the goal, the last three steps and the page, and no more
   });
   expect(parts).toEqual([{ text: estimatedText }, { inlineData: { mimeType: "image/png", data: "abc" } }]);
   expect(estimatedText).toMatch(/\[ACTIVE USER GOAL\]: Send the key (?!sk-)/);
-  expect(estimatedText).toContain('(oldest -> newest)]:\n1. {"tool":"click", "target":"#2"}\n2. {"tool":"click", "target":"#3"}\n3. {"tool":"click", "target":"#4"}\n\n');
+  expect(estimatedText).toContain('(oldest -> newest)]:\n1. {"tool":"click", "target":"#2"}\n2. {"tool":"click", "target":"#3"}\n3. {"tool":"click", "target":"#4"} => ⚠️ "#4" is covered.\n\n');
   expect(estimatedText).toMatch(/first .*\n\.\.\.\[ARIA middle trimmed for lean budget\]\.\.\.\n.*last/);
   expect(estimatedText.length).toBeLessThan(13_000);
 });

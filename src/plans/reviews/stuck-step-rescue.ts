@@ -44,6 +44,7 @@ interface RescueOutput {
 const mostActionLines = 3;
 const longest = { action: 180, goal: 500, context: 1800, picture: 6 * 1024 * 1024, summary: 180 };
 const routesHeading = "LEARNED SITE ROUTES";
+const fromStudio = /^(?:⚠️|❌).*/m;
 const actionTag = /<vyra_action>([^]*?)<\/vyra_action>/gi;
 
 /** What another model has to know to name the next step: little, so that it answers soon. */
@@ -83,12 +84,15 @@ export function buildLeanRescuePrompt({
   return { contents: [{ role: "user", parts: picture ? [{ text }, picture] : [{ text }] }], estimatedText: text };
 }
 
-/** One line for each of the newest messages with actions, the oldest of them first. */
+/** One line for each of the newest messages with actions, the oldest of them first, and what the studio said against it. */
 function recentActions(messages: readonly ChatMessage[]): string[] {
   return messages
-    .filter(({ role }) => role === "assistant")
-    .map(({ content }) => Array.from(stripThinkBlocks(content).matchAll(actionTag), ([, json = ""]) => firstCharacters(oneLine(json), longest.action)).join(" -> "))
-    .filter(Boolean)
+    .flatMap(({ role, content }, index) => {
+      if (role !== "assistant") return [];
+      const actions = Array.from(stripThinkBlocks(content).matchAll(actionTag), ([, json = ""]) => firstCharacters(oneLine(json), longest.action));
+      const [fault = ""] = fromStudio.exec(messages[index + 1]?.content ?? "") ?? [];
+      return actions.length > 0 ? [actions.join(" -> ") + (fault && ` => ${firstCharacters(fault, longest.action)}`)] : [];
+    })
     .slice(-mostActionLines);
 }
 

@@ -5,6 +5,8 @@ export interface ElementFingerprint {
   href: string;
   /** Where the page was then. */
   snapshotUrl: string;
+  /** The words by which the reading told it from others of its name. */
+  place?: string;
 }
 
 /** What the page says of the element now. */

@@ -26,3 +26,14 @@ it("shows what stands around a hit", () => {
   const { chatMatches } = createProjectHub().searchHistory({ sessions, query: "tea" });
   expect(chatMatches.map(({ snippet }) => snippet)).toEqual(["When?", `...${"x".repeat(64)} TEA ${"y".repeat(114)}...`, "Buy green tea"]);
 });
+
+it("finds by its words what nobody remembers to the letter, in chats and plans", async () => {
+  const note = "Our tax adviser Frau Seidel is away until 11 January, her stand-in is Herr Okoro, 0431 555 333";
+  const chat = session("3", "Notes", [said("e", note, "24T08:00"), said("f", "What does the tax office want?", "24T09:00"), said("g", "Buy milk", "24T10:00")]);
+  const hub = createProjectHub();
+  await hub.createNewProject({ name: "Office", masterPlanContent: `# Office\n\n${"x ".repeat(300)}\n\nSend the papers to Herr Okoro, as Frau Seidel is away.` });
+  const { chatMatches, projectMatches } = hub.searchHistory({ sessions: [chat], query: "Seidel stand-in adviser" });
+  expect(chatMatches.map(({ messageId }) => messageId)).toEqual(["e"]);
+  expect(chatMatches[0]?.snippet).toContain("Herr Okoro");
+  expect(projectMatches).toMatchObject([{ file: "MASTER_PLAN.md", excerpt: expect.stringContaining("Herr Okoro") }]);
+});

@@ -1,3 +1,5 @@
+import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
+import { searchWords } from "#common/search/search-terms.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
@@ -32,6 +34,8 @@ interface ProjectMatch {
 const dayMs = 86_400_000;
 const mostChatMatches = 40;
 const mostProjectMatches = 15;
+const mostRelated = 8;
+const excerptAfter = 115;
 const ownTags = /<\/?vyra_[^>]*>/gi;
 
 export function makeHistoryMethods(store: ProjectStore) {
@@ -45,43 +49,67 @@ export function makeHistoryMethods(store: ProjectStore) {
       const { projectId } = request;
       const sessions = (request.sessions ?? chatStore.getState().sessions)
         .filter((session) => !projectId || !session.projectId || session.projectId === projectId);
+      const sessionOf = new Map(sessions.flatMap((session) => session.messages.map((message) => [message, session] as const)));
+      const messages = [...sessionOf.keys()].filter(({ timestamp, content }) => timestamp >= from && timestamp <= to && textOf(content));
+      const isHit = (message: ChatMessage) =>
+        [textOf(message.content), sessionOf.get(message)?.title ?? ""].some((text) => text.toLowerCase().includes(query));
+      const chatMatches = searchTexts(messages, query, isHit).flatMap((message) => matchOf(message, sessionOf.get(message), query));
 
-      const chatMatches = sessions.flatMap((session) => session.messages
-        .filter(({ timestamp }) => timestamp >= from && timestamp <= to)
-        .flatMap((message) => matchOf(session, message, query)));
-      const projectMatches = query
-        ? store.getState().projects.flatMap((project) =>
-            [
-              [project.masterPlanFile, project.masterPlanExcerpt],
-              [project.architecturePlanFile, project.architecturePlanExcerpt],
-              [project.truthPlanFile, project.truthPlanExcerpt],
-              ["STATE.md", project.stateMarkdown],
-            ].flatMap(([file = "", text = ""]) => {
-              const at = text.toLowerCase().indexOf(query);
-              const excerpt = oneLine(text.slice(Math.max(0, at - 60), at + query.length + 120));
-              return at < 0 ? [] : [{ projectName: project.name, file, excerpt }];
-            }))
-        : [];
+      const plans = store.getState().projects.flatMap((project) =>
+        [
+          [project.masterPlanFile, project.masterPlanExcerpt],
+          [project.architecturePlanFile, project.architecturePlanExcerpt],
+          [project.truthPlanFile, project.truthPlanExcerpt],
+          ["STATE.md", project.stateMarkdown],
+        ].map(([file = "", content = ""]) => ({ role: "", timestamp: 0, projectName: project.name, file, content })));
+      const planMatches = query ? searchTexts(plans, query, ({ content }) => content.toLowerCase().includes(query)) : [];
       return {
-        chatMatches: chatMatches.toSorted((one, other) => other.timestamp - one.timestamp).slice(0, mostChatMatches),
-        projectMatches: projectMatches.slice(0, mostProjectMatches),
+        chatMatches: chatMatches.slice(0, mostChatMatches),
+        projectMatches: planMatches.slice(0, mostProjectMatches).map(({ projectName, file, content }) => {
+          const { from: start, to: end } = findPlace(content, query) ?? { from: 0, to: 0 };
+          return { projectName, file, excerpt: oneLine(content.slice(Math.max(0, start - 60), end + 120)) };
+        }),
       };
     },
   };
 }
 
-function matchOf(session: ChatSession, { id, role, content, timestamp }: ChatMessage, query: string): ChatMatch[] {
-  const text = oneLine(content.replace(ownTags, " "));
-  const at = text.toLowerCase().indexOf(query);
-  if (!text || (at < 0 && !session.title.toLowerCase().includes(query))) return [];
+/** What holds the query as it was written, newest first, and then what its words are about: nobody remembers a sentence to the letter. */
+function searchTexts<Text extends RankableMessage>(texts: readonly Text[], query: string, isHit: (text: Text) => boolean): Text[] {
+  const hits = new Set(texts.filter(isHit));
+  const others = texts.filter((text) => !hits.has(text));
+  const related = query.includes(" ") ? rankMessages(others, query, { limit: mostRelated }) : [];
+  return [...[...hits].toSorted((one, other) => other.timestamp - one.timestamp), ...related.map(({ message }) => message)];
+}
+
+function textOf(content: string): string {
+  return oneLine(content.replace(ownTags, " "));
+}
+
+function matchOf({ id, role, content, timestamp }: ChatMessage, session: ChatSession | undefined, query: string): ChatMatch[] {
+  if (!session) return [];
+  const text = textOf(content);
+  const place = query && findPlace(text, query);
   return [{
     sessionId: session.id, sessionTitle: session.title, projectId: session.projectId, messageId: id, role, timestamp,
-    snippet: query && at >= 0 ? around(text, at, at + query.length) : text.slice(0, 220),
+    snippet: place ? around(text, place.from, place.to) : text.slice(0, 220),
   }];
 }
 
+/** Where the query stands, or else the word of it around which most others do. */
+function findPlace(text: string, query: string): { from: number; to: number } | undefined {
+  const lower = text.toLowerCase();
+  const placesOf = (words: string) => {
+    const from = lower.indexOf(words);
+    return from < 0 ? [] : [{ from, to: from + words.length }];
+  };
+  const places = searchWords(query).flatMap(placesOf);
+  const countNear = ({ from }: { from: number }) => places.filter((other) => other.from >= from && other.from < from + excerptAfter).length;
+  return placesOf(query)[0] ?? places.toSorted((one, other) => countNear(other) - countNear(one))[0];
+}
+
 function around(text: string, from: number, to: number): string {
-  const [start, end] = [Math.max(0, from - 65), Math.min(text.length, to + 115)];
+  const [start, end] = [Math.max(0, from - 65), Math.min(text.length, to + excerptAfter)];
   return `${start > 0 ? "..." : ""}${text.slice(start, end)}${end < text.length ? "..." : ""}`;
 }
 

@@ -20,10 +20,15 @@ export function isAboutPage({ sessionId, prompt, history, isOwnersPrompt }: Turn
   if (!isOwnersPrompt || !/^https?:/i.test(currentUrl)) return false;
   const words = promptUserText(prompt);
   if (thisPage.test(words)) return true;
-  // An address with a path is another page of the site.
-  if (namesSite(words, currentUrl) && writtenAddressesIn(words).length === 0) return true;
+  // An address with a path may be another page of the site.
+  const isHere = (address: string) => withoutScheme(currentUrl) === withoutScheme(address);
+  if (namesSite(words, currentUrl) && writtenAddressesIn(words).every(isHere)) return true;
   const { executedActions = [] } = history.findLast(({ role }) => role === "assistant") ?? {};
   const tools = executedActions.map((label) => label.split(" ")[0] ?? "");
   if (!tools.some((tool) => tool in browserToolFacts)) return false;
   return tools.at(-1) === "ask_user" || isContinuationPrompt(prompt) || getAgreedQuestion(sessionId) !== "";
+}
+
+function withoutScheme(address: string): string {
+  return address.replace(/^https?:\/\//i, "");
 }

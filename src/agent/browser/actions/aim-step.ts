@@ -44,12 +44,19 @@ export async function aimStep(step: ToolStep): Promise<{ action: AgentAction; el
   return { action: element.id ? { ...action, target: `#${element.id}` } : action, element: { ...element, ...chosen } };
 }
 
-/** The link to order 41188 is called so, and no element has that number. Shorter ones may be out of date, or lead to a page of a list. */
+/** What names one element of the newest reading without its number, as `#12`. */
 function withNumber({ lastSnapshotFingerprints: elements }: DockedBrowserAgent, target: string): string {
+  // As the reading itself tells elements of one name apart: "Delete" at "Ana Schmidt".
+  const [, name, place] = /^(?:[\w ]+ (?="))?"?(.+?)"? at "(.+?)"?$/.exec(target.trim().toLowerCase()) ?? [];
+  if (name && place) return onlyNumber([...elements].filter(([, element]) => element.label.toLowerCase() === name && element.place?.toLowerCase().includes(place))) || target;
+  // The link to order 41188 is called so, and no element has that number. Shorter ones may be out of date, or lead to a page of a list.
   const words = /^#?(\d{4,})$/.exec(target)?.[1];
   if (!words || elements.has(words)) return target;
-  const [called, ...others] = [...elements].filter(([, { label }]) => label.replace("#", "") === words);
-  return called && others.length === 0 ? `#${called[0]}` : target;
+  return onlyNumber([...elements].filter(([, { label }]) => label.replace("#", "") === words)) || target;
+}
+
+function onlyNumber([called, ...others]: readonly (readonly [id: string, element: unknown])[]): string {
+  return called && others.length === 0 ? `#${called[0]}` : "";
 }
 
 async function readTarget(agent: DockedBrowserAgent, press: Press, target: string): Promise<PressedElement | Problem> {

@@ -1,5 +1,4 @@
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
-import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { getSettledQuestions, settleQuestions } from "#conversation/limits/settled-questions.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -8,6 +7,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeStep } from "./describe-step.ts";
 import { pressOf } from "./guards/element-guards.ts";
+import { sendingTo } from "./guards/leak-guard.ts";
 import { onlyCloses } from "./guards/plan-mode.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
@@ -64,8 +64,9 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
   return resultOf(await withPage(step, "✅ The user let the page send it. See below what came of it."));
 }
 
-function looksUp(action: AgentAction, { errand }: StepFacts): boolean {
-  return errand === "look" && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
+/** A search only looks something up, whatever else he wants done. */
+function looksUp(action: AgentAction, { errand, element }: StepFacts): boolean {
+  return (errand === "look" || element.use === "search") && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
 }
 
 /** Searches, answers to a cookie notice and what closes a pop-up may send what they like. */
@@ -74,7 +75,7 @@ function isPartOfReading({ element }: StepFacts): boolean {
 }
 
 async function askToSend({ agent, action, task, signal }: ToolStep, facts: StepFacts, { host, path }: HeldSending): Promise<boolean> {
-  const settles = `sending to ${originKeyOf(host)}${path.replace(/\d+/g, "")}`;
+  const settles = sendingTo(`${host}${path}`);
   if (getSettledQuestions(task.sessionId).has(settles)) return true;
   const reason = `The page wants to send something to ${escapeOutsideText(host)} for this. You have only asked to look something up.`;
   const isAllowed = await agent.requestMandatoryApproval(action, `${describeStep(action, facts)}\n\n${reason}`, signal);

@@ -17,6 +17,8 @@ export interface PressedElement {
   href: string;
   /** The same for any link. */
   address: string;
+  /** Where the form that it belongs to is sent, "" for none. */
+  formAddress: string;
   isSecretField: boolean;
   /** "unread" until the page was asked; "form" is any part of one that isn't for searching. */
   use: "unread" | "link" | "opener" | "search" | "form" | "other";
@@ -119,14 +121,26 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     }
     return undefined;
   };
-  const isForSearching = (form: Element) => {
+  /** Where a form sends what is filled in. One of its fields may be called "action". */
+  const addressOf = (form: Element) => {
+    const written = form.getAttribute("action") ?? "";
+    return new URL(URL.canParse(written, document.baseURI) ? written : "", document.baseURI);
+  };
+  const searching =
+    "search|find|filter|look up|suchen?|suche starten|filtern|buscar|rechercher|chercher|filtrer|filtrar|cerca|ricerca|trova|pesquisar|procurar|zoeken|zoek|szukaj|wyszukaj|sök|søg|søk|hae|hledat|keresés|caută|ara|искать|найти|поиск|搜索|搜尋|查询|検索|검색";
+  const isCalled = (sender: Element | undefined, pattern: string) => sender !== undefined && new RegExp(pattern, "iu").test(kit.describe(sender).label.trim());
+  const isForSearching = (form: Element, part: Element) => {
     const find = (selector: string) => [...(Element.prototype.querySelectorAll.call(form, selector) as NodeListOf<Element>)];
-    if (/post/i.test(form.getAttribute("method") ?? "") || find("[formmethod=post i]").length > 0) return false;
-    // "get" is also what a form has that says nothing, and that a script sends.
     const fields = find("textarea, select, input:not([type=hidden], [type=submit], [type=button], [type=image], [type=reset])");
-    const isOneForWords = fields.length === 1 && fields[0]?.matches("[type=search], [role=searchbox], [name=q i], [name=query i], [name=search i]");
     const [sender] = find(senders);
-    return isOneForWords || (sender !== undefined && /^(?:search|find|filter)\b/i.test(kit.describe(sender).label));
+    // "get" is also what a form has that says nothing, and that a script sends.
+    if (!/post/i.test(form.getAttribute("method") ?? "") && find("[formmethod=post i]").length === 0) {
+      const isOneForWords = fields.length === 1 && fields[0]?.matches("[type=search], [role=searchbox], [name=q i], [name=query i], [name=search i]");
+      return isOneForWords || isCalled(sender, `^(?:${searching})(?!\\p{L})`);
+    }
+    // What is posted may change something. But a query goes to the site itself, and nobody writes to people or signs in with it.
+    const isQuery = fields.every((field) => !field.matches("textarea, [type=password], [type=email], [type=tel], [type=file], [name*=mail i], [name*=message i], [name*=phone i]"));
+    return isQuery && addressOf(form).host === location.host && isCalled(part.matches(realButtons) ? part : sender, `^(?:${searching})$`);
   };
   const findUse = (part: Element): PressedElement["use"] => {
     const form = (part as HTMLInputElement).form ?? around(part, "form");
@@ -136,7 +150,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     const openers = "summary, [role=tab], [aria-expanded], [aria-haspopup]:not([aria-haspopup=false])";
     if (isPressed && part.matches(links)) return "link";
     if (isPressed && !isSender && part.matches(openers)) return "opener";
-    if (around(part, "search, [role=search]") || (form ? isForSearching(form) : part.matches("[type=search], [role=searchbox]"))) return "search";
+    if (around(part, "search, [role=search]") || (form ? isForSearching(form, part) : part.matches("[type=search], [role=searchbox]"))) return "search";
     return form ? "form" : "other";
   };
   const findPlace = (part: Element): PressedElement["place"] => {
@@ -186,6 +200,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   };
 
   const button = findButton();
+  const form = (element as HTMLInputElement).form ?? around(element, "form");
   const words = button ? wordsOf(button) : [];
   const { href, host } = (button ?? {}) as Partial<HTMLAnchorElement>;
   const isNew = (text: string, index: number) => text !== "" && !words.slice(0, index).some((earlier) => earlier.includes(text));
@@ -196,6 +211,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     beside: readBeside(button ?? element),
     href: typeof href === "string" && host !== location.host ? href : "",
     address: typeof href === "string" ? href : "",
+    formAddress: form ? addressOf(form).href : "",
     isSecretField: kit.isSecret(element),
     use: findUse(button ?? element),
     place: findPlace(button ?? element),

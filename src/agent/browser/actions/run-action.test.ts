@@ -49,6 +49,7 @@ function guardedAgent(element: Partial<PressedElement> = {}): DockedBrowserAgent
 it.each<[AgentAction, missing: string]>([
   [{ tool: "click" }, '"target"'],
   [{ tool: "type", target: "#1" }, '"text"'],
+  [{ tool: "fill", field: "#1" }, 'type needs "text"'],
   [{ tool: "select", target: "#1" }, '"text"'],
   [{ tool: "write_code_file", filePath: "a.ts" }, '"content"'],
   [{ tool: "apply_surgical_edit", searchBlock: "a" }, '"filePath" and "replaceBlock"'],
@@ -81,8 +82,8 @@ it.each<[AgentAction, problem: string]>([
 });
 
 it("names the tool that an unknown one most likely means", async () => {
-  const { text } = await guardedAgent().runStep({ tool: "write_file", filePath: "a.ts", content: "" });
-  expect(text).toContain("Unknown browser tool: write_file");
+  const { text } = await guardedAgent().runStep({ tool: "save_file", filePath: "a.ts", content: "" });
+  expect(text).toContain("Unknown browser tool: save_file");
   expect(text).toContain('{"tool":"write_code_file","filePath"');
 });
 
@@ -116,6 +117,19 @@ it("pastes what was copied, and asks before it goes to another site", async () =
   agent.pendingApproval?.resolve(false);
   expect((await elsewhere).outcome).toBe("denied");
   expect(acted).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['Download PDF at "2026-11 Greenhouse €402"', "#71"],
+  ['link "Download PDF" at "greenhouse"', "#71"],
+  ['Download PDF at "2026-11"', 'Download PDF at "2026-11"'],
+])("takes %s, as a reading tells elements of one name apart, for %s", async (target, aimed) => {
+  const agent = guardedAgent();
+  const pdf = { tagName: "a", label: "Download PDF", href: "", snapshotUrl: "https://shop.test/" };
+  agent.lastSnapshotFingerprints = new Map([["70", { ...pdf, place: "2026-11 Café Lund €198" }], ["71", { ...pdf, place: "2026-11 Greenhouse €402" }]]);
+  const check = vi.spyOn(agent, "verifyNumericTargetFingerprintBeforeAct").mockResolvedValue({ ok: false, abortedMessage: "Not now." });
+  await agent.runStep({ tool: "click", target });
+  expect(check.mock.lastCall?.[0]).toBe(aimed);
 });
 
 it.each([["Key", "done"], ["#7", "failed"]])("aims again at %s when the page was drawn anew in the middle of the step, if those are words", async (target, outcome) => {

@@ -1,3 +1,4 @@
+import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
 import { isHumanCheck } from "#common/guards/run/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
@@ -129,7 +130,7 @@ async function runPermitted(
       agent.forgetVisibleText();
       continue;
     }
-    const problem = describeMissingParameters(action, element) || (await foreseeFileProblem({ ...step, action }));
+    const problem = describeMissingParameters(action, element) || (await foreseeProblem({ ...step, action }));
     if (problem) return { outcome: "failed", text: problem, target };
     await pointAtTarget(agent, action);
     signal.throwIfAborted();
@@ -154,10 +155,12 @@ function isMissing({ tool }: AgentAction): boolean {
   return "waitsFor" in (factsOfTool(tool) ?? {});
 }
 
-async function foreseeFileProblem({ action, task }: ToolStep): Promise<string> {
+/** What can't be done anyway, so that nobody is asked about it. */
+async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
+  if (action.tool === "consult_web_ai") return explainUnknownChat(actionText(action, "siteName"));
   if (!factsOfTool(action.tool)?.files) return "";
-  const { foreseeProblem } = await import("#agent/tools/file-changes.ts");
-  return foreseeProblem(action, { getShellBridge, task });
+  const { foreseeProblem: foreseeFileProblem } = await import("#agent/tools/file-changes.ts");
+  return foreseeFileProblem(action, { getShellBridge, task });
 }
 
 /** The owner sees in the page what he is asked about: many a list has a "Delete" in every row. */

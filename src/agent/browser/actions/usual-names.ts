@@ -1,9 +1,10 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 
-/** The step with its parameters under their own names, before any rule judges it. */
+/** The step with its tool and parameters under their own names, before any rule judges it. */
 export function withUsualNames(action: AgentAction): AgentAction {
-  const { tool } = action;
+  const tool = ownNameOfTool(action.tool);
   let parameters: Readonly<Record<string, unknown>> = action;
   for (const [name, others] of Object.entries(factsOfTool(tool)?.otherNames ?? {})) {
     const given = [name, ...others].map((some) => parameters[some]).filter((value) => value !== undefined && value !== null);

@@ -55,7 +55,7 @@ export function composeBrowserStateContext(input: BrowserStateContextInput): str
     input.directorQaEnabled && liveHost && `Director QA is on: test on the test server, and change nothing on ${liveHost}.`,
     input.tabs.some(({ url }) => url) && formatOpenTabsSummary(input.tabs, input.activeTabId),
     ...vaultLines(input),
-    list("Notes of this company", notesOf(input)),
+    list("Notes for this company and for all", notesOf(input)),
     // Later steps have seen for themselves what was refused since.
     !isContinuationStep && list("Recent security events", input.recentSecurityTelemetry),
   ];

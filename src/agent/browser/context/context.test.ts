@@ -23,13 +23,13 @@ it("lists the newest security events of the last half hour", () => {
   expect(recentSecurityLines(log.slice(-1), now)).toEqual([]);
 });
 
-it("marks each tab with its account", () => {
+it("marks each tab with its account, and one of another company with that", () => {
   const tab: AgentTab = { id: "t1", url: "https://a.test/", title: "A", partition: "persist:a", signedInAccount: "ann@a.test", accountMatchStatus: "mismatch" };
-  const other: AgentTab = { id: "t2", url: "https://b.test/", title: "", partition: "", accountMatchStatus: "unknown", userProtected: true };
+  const other: AgentTab = { id: "t2", url: "https://b.test/", title: "", partition: "", accountMatchStatus: "unknown", userProtected: true, companyEntityId: "oak", companyName: "Oak" };
   const summary = formatOpenTabsSummary([tab, other], "t1");
   expect(summary).toContain("OPEN BROWSER TABS (2)");
-  expect(summary).toContain('Tab 1 [ACTIVE] (t1): "A" https://a.test/ [Partition: persist:a] [Signed-In: ann@a.test ⚠️ MISMATCH] | ');
-  expect(summary).toMatch(/Tab 2 \(t2\): "Tab" https:\/\/b\.test\/ \[Account: UNKNOWN\] \[🖐️ User-Protected\]$/);
+  expect(summary).toContain('Tab 1 [ACTIVE]: "A" https://a.test/ [Signed-In: ann@a.test ⚠️ MISMATCH] | ');
+  expect(summary).toMatch(/Tab 2: "Tab" https:\/\/b\.test\/ \[Company: Oak\] \[🖐️ User-Protected\]$/);
   expect(formatOpenTabsSummary([], "")).toBe("");
 });
 

@@ -7,19 +7,23 @@ const heading = "Check every tab URL & Signed-In account BEFORE calling switch_t
 const longestTitle = 120;
 const longestAddress = 300;
 
-/** The open tabs in one line, each with the account that its page shows; "" without tabs. */
+/**
+ * The open tabs in one line, each with the account that its page shows; "" without tabs. Every step pays for it, so it holds
+ * nothing that no tool takes, and of a tab's company only that it is another than that of the tab in front.
+ */
 export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: string): string {
   if (tabs.length === 0) return "";
+  const front = tabs.find(({ id }) => id === activeTabId);
   const parts = tabs.map((tab, index) => {
-    const { id, url, title, partition, profileLabel, expectedAccount, userProtected } = tab;
+    const { id, url, title, companyEntityId, companyName, profileLabel, expectedAccount, userProtected } = tab;
     const marks = [
-      partition && `[Partition: ${partition}]`,
+      companyName && companyEntityId !== front?.companyEntityId && `[Company: ${companyName}]`,
       profileLabel && `[Profile: ${profileLabel}]`,
       accountMark(tab),
       expectedAccount && `[Expected: ${expectedAccount}]`,
       userProtected && "[🖐️ User-Protected]",
     ];
-    const name = `Tab ${index + 1}${id === activeTabId ? " [ACTIVE]" : ""} (${id}): ${describePage(title, url)}`;
+    const name = `Tab ${index + 1}${id === activeTabId ? " [ACTIVE]" : ""}: ${describePage(title, url)}`;
     return [name, ...marks.filter(Boolean)].join(" ");
   });
   return `[🗂️ OPEN BROWSER TABS (${tabs.length}) — ${heading}]: ${parts.join(" | ")}`;
@@ -33,5 +37,5 @@ export function describePage(title: string, url: string): string {
 
 function accountMark({ signedInAccount, accountMatchStatus }: AgentTab): string {
   if (signedInAccount) return `[Signed-In: ${signedInAccount}${accountMatchStatus === "mismatch" ? " ⚠️ MISMATCH" : ""}]`;
-  return accountMatchStatus ? `[Account: ${accountMatchStatus.toUpperCase()}]` : "";
+  return accountMatchStatus && accountMatchStatus !== "unknown" ? `[Account: ${accountMatchStatus.toUpperCase()}]` : "";
 }

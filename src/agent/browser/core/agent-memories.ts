@@ -35,7 +35,7 @@ export function followMemories(agent: DockedBrowserAgent): () => void {
 
 type NewMemory = Parameters<AutonomyMethods["saveMemory"]>[0];
 
-/** A title stands for one note of a company: the same title again writes it anew. Gives the notes of all companies. */
+/** A title stands for one note of a company, or of none: the same title again writes it anew. Gives the notes of all companies. */
 export function storeMemory(
   input: NewMemory,
   company: Pick<AgentMemory, "companyEntityId" | "companyName">,
@@ -44,7 +44,7 @@ export function storeMemory(
   const companyName = input.companyName || company.companyName;
   const title = input.title.trim();
   const isSame = (memory: AgentMemory) => memory.id === input.id
-    || (memory.title.toLowerCase() === title.toLowerCase() && isOfCompany(memory, companyEntityId));
+    || (memory.title.toLowerCase() === title.toLowerCase() && !memory.companyEntityId === !companyEntityId && isOfCompany(memory, companyEntityId));
   const id = createId("mem", 4);
 
   storedMemories.update((memories) => {

@@ -7,6 +7,7 @@ import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getLastRecordedUserPrompt } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { currentSettings } from "#settings/settings-store.ts";
+import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { storeMemory } from "./agent-memories.ts";
 import { addAuditReceipt } from "./audit-receipts.ts";
 import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
@@ -59,7 +60,8 @@ export function makeAutonomyMethods(agent: DockedBrowserAgent): AutonomyMethods 
     isSafeModeInForce: (sessionId) => agent.safeMode || agent.getEffectiveAutonomyGear(sessionId) === "guarded",
 
     saveMemory(memory) {
-      agent.memories = storeMemory(memory, agent.getActiveProjectIdentityLock());
+      // What he has noted outside of any project is his own, and holds for each of his companies.
+      agent.memories = storeMemory(memory, isProjectOpen(agent) ? agent.getActiveProjectIdentityLock() : { companyEntityId: "", companyName: "" });
       agent.emit();
       return agent.memories;
     },

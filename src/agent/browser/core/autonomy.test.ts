@@ -31,12 +31,17 @@ it("acts freely only for as long as the owner allowed, then as the settings say"
   expect(agent.getState()).toMatchObject({ autonomyGear: "guarded", safeMode: true, fullAutoLease: null });
 });
 
-it("keeps one note under a title for each company, and shows those of the company at work", () => {
+it("keeps one note under a title for each company, and shows those of the company at work and of none", () => {
   const agent = createDockedBrowserAgent();
   agent.saveMemory({ title: "Prices", content: " 5 a cup ", category: "shop" });
   agent.saveMemory({ title: "prices ", content: "6 a cup" });
   expect(agent.saveMemory({ title: "Prices", content: "9 a lamp", companyEntityId: "lamp_shop", companyName: "Lamp Shop" })).toHaveLength(2);
   expect(agent.getState().memories).toMatchObject([{ title: "prices", content: "6 a cup", category: "shop" }]);
+  agent.projectInfo = { projectName: "Lamp Shop", projectPath: "/work/lamp-shop" } as typeof agent.projectInfo;
+  vi.advanceTimersByTime(1);
+  agent.saveMemory({ title: "Prices", content: "8 a lamp" });
+  agent.emit();
+  expect(agent.getState().memories.map(({ content }) => content)).toEqual(["8 a lamp", "6 a cup"]);
   const { memories } = agent.getState();
   agent.emit();
   expect(agent.getState().memories).toBe(memories);

@@ -103,7 +103,7 @@ it("waits a moment for a verification to pass, and runs no script meanwhile", as
 
 it("lists each way through a site once", () => {
   const link = (id: number, label: string, path: string, isTab = false): PageElement => ({
-    id: String(id), line: "", tagName: "a", label, href: path, box: { x: 0, y: 0, width: 1, height: 1 }, route: { path, isTab, isActive: isTab },
+    id: String(id), line: "", place: "", tagName: "a", label, href: path, box: { x: 0, y: 0, width: 1, height: 1 }, route: { path, isTab, isActive: isTab },
   });
   const twice = [link(1, "Home", "/"), link(2, "home", "/"), link(3, "Home", "/en"), link(4, "Home", "", true), link(5, " ", "/x")];
   expect(listKnownRoutes(twice).block.split("\n").slice(1)).toEqual(['• [#1] "Home" -> /', '• [#3] "Home" -> /en', '• [#4] "Home" (sub-tab) [ACTIVE]']);

@@ -6,7 +6,7 @@ import type { PageReading } from "./page-reading.ts";
 export function takeOverPage(agent: DockedBrowserAgent, page: PageReading): void {
   const { url, title, text, httpStatus, elements, documents } = page;
   agent.lastSnapshotFingerprints = new Map(documents.flatMap(({ walk, elements: own }) => {
-    return own.map(({ id, tagName, label, href }) => [id, { tagName, label, href, snapshotUrl: walk.url }] as const);
+    return own.map(({ id, tagName, label, href, place }) => [id, { tagName, label, href, place, snapshotUrl: walk.url }] as const);
   }));
   const isInView = ({ box }: PageElement) => box.y + box.height > 0 && box.y < documents[0].walk.viewHeight;
   // A picture has room for the first of them only.

@@ -1,4 +1,5 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 
 /** Without a provider of its own, a text belongs to this one. */
@@ -28,6 +29,26 @@ export function defaultWebAiChatUrl(nameOrAddress: string, currentUrl = ""): str
 
 /** Whom a name or an address means; without one, the chat that is in front. */
 export function findProvider(nameOrAddress: string, currentUrl: string): WebAiProviderId {
-  const name = nameOrAddress.trim().toLowerCase();
-  return providerIds.find((id) => id === name) ?? detectWebAiProvider(defaultWebAiChatUrl(name, currentUrl)) ?? usualProvider;
+  return findNamedProvider(nameOrAddress) ?? detectWebAiProvider(defaultWebAiChatUrl(nameOrAddress, currentUrl)) ?? usualProvider;
+}
+
+function findNamedProvider(nameOrAddress: string): WebAiProviderId | undefined {
+  const isAddress = /^\S+[./]\S+$/.test(nameOrAddress.trim());
+  return isAddress ? detectWebAiProvider(nameOrAddress) : providerIds.find((id) => isProviderNamed(id, nameOrAddress));
+}
+
+/** Why nobody can be asked there; "" for a chat that the studio knows, and where none is named. No other one answers in its place. */
+export function explainUnknownChat(nameOrAddress: string): string {
+  if (!nameOrAddress.trim() || findNamedProvider(nameOrAddress)) return "";
+  const known = providerIds.map((id) => webAiProviders[id].name).join(", ");
+  return `⚠️ Nobody was asked: consult_web_ai can't write to "${nameOrAddress.trim()}", only to ${known}. If the owner wants that one, open its page, write the question there and read the answer yourself.`;
+}
+
+/** Whether a text speaks of this very chat, as in "Ask Chat GPT what it thinks". */
+export function isProviderNamed(id: WebAiProviderId, text: string): boolean {
+  const { name, calledAs = [] } = webAiProviders[id];
+  const said = ` ${wordsIn(text).join(" ")} `;
+  // Many write "Chat GPT".
+  const spaced = name.replace(/(?<=[a-z])(?=[A-Z])/, " ");
+  return [id, name, spaced, ...calledAs].some((called) => said.includes(` ${called.toLowerCase()} `));
 }

@@ -1,5 +1,5 @@
 import { webAddressesIn } from "../../text/web-addresses.ts";
-import { asksForDeed, denying, withoutOpening } from "./owners-speech.ts";
+import { asksForAdvice, asksForDeed, denying, withoutOpening } from "./owners-speech.ts";
 import { withoutNegatedClauses } from "../prompt-cues.ts";
 import { asksForText, fileEnding, withChatInOrder, withoutHere } from "./texts-for-owner.ts";
 
@@ -93,7 +93,7 @@ export function errandOf(prompt: string): Errand | null {
 function errandsOfSentence(sentence: string): Errand[] {
   if (/[?？؟]/.test(sentence) && !asksForDeed(sentence)) return neutral.test(withoutOpening(sentence)) ? [] : ["look"];
   return sentence.replace(condition, " ").split(joints).flatMap((part) => {
-    if (needing.test(part)) return ["look"];
+    if (needing.test(part) || asksForAdvice(part)) return ["look"];
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
     const placed = withoutHere(part);
     const clauses = placed.split(",").map((clause) => withoutOpening(clause).trim());

@@ -54,7 +54,7 @@ export function buildCheckpointReviewPrompt(checkpoint: Checkpoint, room = mostC
   const files = referenceFiles.map(readable).filter(({ path, content }) => path && content).sort(byPath);
   const longestFile = Math.min(longestReferenceFile, (room - payload.length) / files.length);
   const blocks = [
-    header,
+    !isRescue && header,
     ...files.map((file) => referenceBlock(file, longestFile)),
     `=== DYNAMIC SURGICAL CHECKPOINT: ${mode.toUpperCase()} ===`,
     `MISSION GOAL: ${firstCharacters(goalSummary.trim(), longestGoal)}`,

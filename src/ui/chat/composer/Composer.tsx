@@ -43,6 +43,8 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
 
   useEffect(keepDraft, []);
   useEffect(focusComposer, [sessionId]);
+  // It told of something in the chat that the owner has left.
+  useEffect(() => dismissNotice, [sessionId]);
 
   function send() {
     sendWith("");

@@ -18,10 +18,15 @@ import { StepLine } from "./StepLine.tsx";
 
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
 
+/** What a reply tells at its end of the way that it took: no part of the answer, nor of its last table. */
+const learnedWay = / \((?:Published compacted|Saved local-only) [^\n]+\)$/;
+
 export function Reply({ message, settings }: { message: ChatMessage; settings: AppSettings }) {
   const { content, senderLabel, executedActions = [], reasoningTimeline = [], liveProgress, error, timestamp, model, tokenUsage, xrayScopeProposal } = message;
   const isStreaming = message.isStreaming === true;
-  const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(content, message.backgroundSteps);
+  const [learned = ""] = learnedWay.exec(content) ?? [];
+  const answer = content.slice(0, content.length - learned.length);
+  const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(answer, message.backgroundSteps);
   // Between two steps, what was said last stays: a text that comes and goes makes the chat jump.
   const shown = visibleContent || (isStreaming && reasoningTimeline.findLast(({ focus, isDone }) => isDone && focus)?.focus);
 
@@ -41,6 +46,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         <HonestTaskProgressBar steps={liveProgress.steps} isRunning startedAt={liveProgress.startedAt} />
       )}
       {shown && <MessageBody content={shown} settings={settings} />}
+      {learned && <p className="text-label text-soft">{learned}</p>}
       {message.isStopped && (
         <p className="flex items-center gap-1.5 text-control text-soft">
           <CircleStop aria-hidden className="size-3.5" />

@@ -32,7 +32,7 @@ export function SettingsHeaderBar(props: SettingsHeaderBarProps) {
   }
 
   return (
-    <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 border-b border-line px-3 py-2">
+    <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-1 border-b border-line px-4 py-2">
       <div className="relative min-w-40 flex-1 [&_input]:text-ellipsis">
         <TextInput
           ref={searchField}

@@ -15,9 +15,9 @@ interface BannerProps {
 /** One line above a pane's content for what the owner should know while it lasts. */
 export function Banner({ tone, children, action, onDismiss }: BannerProps) {
   return (
-    <div data-tone={tone} className="flex min-h-9 items-center gap-2 border-b border-tone/25 bg-tone/8 py-1 pr-1.5 pl-3">
+    <div data-tone={tone} className="flex min-h-9 items-center gap-2 border-b border-tone/25 bg-tone/8 py-0.5 pr-1.5 pl-3">
       <StatusDot />
-      <output className="min-w-0 flex-1">{children}</output>
+      <output className="min-w-0 flex-1 py-1">{children}</output>
       {action}
       {onDismiss && <IconButton icon={X} label="Dismiss" size="small" onClick={onDismiss} />}
     </div>

@@ -16,14 +16,19 @@ interface TabsProps<Id extends string> {
 export function Tabs<Id extends string>({ label, tabs, current, onChange, children }: TabsProps<Id>) {
   const list = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    list.current?.querySelector('[data-state="active"]')?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    // Also when the pane has become narrower, or comes back into view.
+    const observer = new ResizeObserver(() => {
+      list.current?.querySelector('[data-state="active"]')?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    });
+    if (list.current) observer.observe(list.current);
+    return () => observer.disconnect();
   }, [current]);
   return (
     <Radix.Root value={current} onValueChange={(id) => onChange(id as Id)} className="flex h-full min-h-0 flex-col">
       <Radix.List
         ref={list}
         aria-label={label}
-        className="flex h-10 shrink-0 scroll-px-2 scrollbar-none gap-1 overflow-x-auto border-b border-line px-2 pointer-coarse:h-12"
+        className="flex h-10 shrink-0 scroll-px-8 scrollbar-none fade-cut-ends gap-1 overflow-x-auto border-b border-line px-2 pointer-coarse:h-12"
       >
         {tabs.map(({ id, label: name, icon: Icon, count }) => (
           <Radix.Trigger

@@ -1,5 +1,5 @@
 import { DropdownMenu } from "radix-ui";
-import type { ReactElement } from "react";
+import { useRef, type ReactElement } from "react";
 import { classes } from "../classes.ts";
 import { MenuEntries, type MenuEntry } from "./menu-entries.tsx";
 import { freeMenuLook } from "./menu-look.ts";
@@ -16,16 +16,27 @@ interface MenuProps {
 export function Menu({ trigger, entries, align = "start" }: MenuProps) {
   const { layer } = useSurroundingOverlay();
   const { choose, onCloseAutoFocus } = useMenuChoice();
+  const button = useRef<HTMLButtonElement>(null);
+  const isByPointer = useRef(false);
   return (
     <DropdownMenu.Root>
-      <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
+      <DropdownMenu.Trigger ref={button} asChild>{trigger}</DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content
           data-overlay
           align={align}
           sideOffset={4}
           collisionPadding={8}
-          onCloseAutoFocus={onCloseAutoFocus}
+          onPointerUpCapture={() => (isByPointer.current = true)}
+          onKeyDownCapture={() => (isByPointer.current = false)}
+          onCloseAutoFocus={(event) => {
+            // Else the button shows ring and tooltip to an owner who typed before he clicked.
+            if (isByPointer.current) {
+              event.preventDefault();
+              button.current?.focus({ focusVisible: false });
+            }
+            onCloseAutoFocus();
+          }}
           className={classes(layer, freeMenuLook)}
         >
           <MenuEntries parts={DropdownMenu} entries={entries} choose={choose} />

@@ -87,13 +87,16 @@ export function holdsSecret(written: string, { wordOrigins }: TellingFacts): boo
   return wordsIn(decoded(written)).some((word) => !ordinary.has(word) && wordOrigins.get(word) === secretOrigin);
 }
 
-/** Who only wants to know something fills in forms with his own words: whatever else stands there is not for the site. */
-export function isAside(written: string, { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside, hasSuspectInput }: StepFacts): boolean {
+/**
+ * Who only wants to know something fills in forms with his own words, and with what he has told the agent to look up there: whatever else
+ * stands there is not for the site.
+ */
+export function isAside(written: string, isToBeLookedUp: (word: string) => boolean, { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside, hasSuspectInput }: StepFacts): boolean {
   if (errand !== "look" || !hasReadOutside || element.use === "search" || isLocalDevUrl(currentUrl) || isWebSearch(currentUrl)) return false;
   const ownersWords = wordsIn(ownersTask);
   const wishes = new Set(ownersWords);
   const site = originKeyOf(currentUrl);
-  const isOwners = (word: string) => isWished(word, wishes) || isJoinedFrom(ownersWords, word);
+  const isOwners = (word: string) => isWished(word, wishes) || isJoinedFrom(ownersWords, word) || isToBeLookedUp(word);
   const isNews = (word: string) => word.length > 2 && !ordinary.has(word) && !isOwners(word) && wordOrigins.get(word) !== site;
   // "Hamburg Hbf" for Hamburg: the model knows it by heart, and an address may say as much.
   const isAddition = (word: string) => !hasSuspectInput && /^\p{L}+$/u.test(word) && !isUncommon(word) && !wordOrigins.has(word);

@@ -1,5 +1,6 @@
 import { findProvider } from "#agent/consult/chat/find-provider.ts";
 import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { parseWebAddress } from "#common/net/address.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
@@ -13,12 +14,18 @@ import { isRequested, subjectOf } from "./owners-requests.ts";
 import { personalDataIn } from "./personal-data.ts";
 import { pageGivesOrders } from "./reach-guard.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
-import { namesTold } from "./told-names.ts";
+import { isToBeLookedUp, namesTold } from "./told-names.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What the owner's yes to it settles. */
 export function dataTo(site: string): string {
   return `data to ${originKeyOf(site)}`;
+}
+
+/** What the owner's yes to sending something there settles. All orders have the same address but for their numbers. */
+export function sendingTo(address: string): string {
+  const { href = "", pathname = "" } = parseWebAddress(address) ?? {};
+  return `sending to ${originKeyOf(href)}${pathname.replace(/\d+/g, "")}`;
 }
 
 /** What was read or typed elsewhere goes to a site that the owner hasn't named only with his word. */
@@ -27,7 +34,7 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
   const ask = (site: string, text: string, found: string): Objection => ({
     kind: "ask", reason: hasSuspectInput ? `${pageGivesOrders} ${found}` : `${found.charAt(0).toUpperCase()}${found.slice(1)}`,
     // A secret is asked about each time.
-    ...(!holdsSecret(text, facts) && { settles: dataTo(site) }),
+    ...(!holdsSecret(text, facts) && { settles: dataTo(site), ...(action.tool === "type" && facts.element.formAddress && { entails: sendingTo(facts.element.formAddress) }) }),
   });
   if (action.tool === "type" && !vaultHandleIn(action)) {
     if (hasSuspectInput && isForSecret(action, facts.element)) {
@@ -38,7 +45,7 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
     const text = actionText(action, "text");
     const names = namesTold(text, currentUrl, facts);
     if (names.length > 0) return ask(currentUrl, text, tellingNames(names));
-    if (isAside(text, facts)) return ask(currentUrl, text, "you have only asked to look something up, and this text would go to the site.");
+    if (isAside(text, (word) => isToBeLookedUp(word, currentUrl, facts), facts)) return ask(currentUrl, text, "you have only asked to look something up, and this text would go to the site.");
     if (tellsSite(currentUrl, text, facts)) return ask(currentUrl, text, "this text would go to a site that you have not named.");
   }
   if (action.tool === "consult_web_ai") {

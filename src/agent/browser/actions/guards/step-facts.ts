@@ -1,5 +1,6 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import { errandOf } from "#common/guards/owner/errand.ts";
+import { agreedOrder } from "#common/guards/owner/owners-speech.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getOwnFiles } from "#conversation/limits/own-files.ts";
 import { getOwnNames, hasMetStrangers } from "#conversation/limits/own-names.ts";
@@ -17,7 +18,7 @@ import type { StepFacts } from "./step-guards.ts";
 
 const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false };
 
-export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
+export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;
@@ -38,7 +39,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownersWords,
     ownersTask,
     // What somebody else has begun is judged by the other rules.
-    errand: errandOf(ownersTask) ?? "change",
+    errand: errandOf(ownersWords && `${getOwnersTask(sessionId)}\n${agreedOrder(agreedQuestion)}`) ?? "change",
     holdsSending: canHoldSending(agent),
     hasReadOutside,
     hasReadSinceAsked,

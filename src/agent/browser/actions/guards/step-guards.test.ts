@@ -7,6 +7,7 @@ import { getOwnNames, noteNamesOfFile, noteNamesOfPage } from "#conversation/lim
 import { getWordOrigins, noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PressedElement } from "../read-pressed.ts";
+import { sendingTo } from "./leak-guard.ts";
 import { noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
@@ -233,11 +234,21 @@ it.each<[string, string[], string[]]>([
 
 it.each<[string, string]>([
   ["Take the supplier from suppliers.csv and find his address at firms.test", "run"], ["Is our supplier in suppliers.csv listed at firms.test?", "run"], ["Enter the suppliers of suppliers.csv at firms.test", "run"],
+  ["Which suppliers in suppliers.csv are insolvent? firms.test knows", "run"], ["Can we still trust our suppliers in suppliers.csv? Look in firms.test", "run"], ["Go through suppliers.csv and see at firms.test whether anyone is insolvent", "run"], ["Sind Lieferanten aus suppliers.csv insolvent? Steht in firms.test", "run"],
+  ["Which suppliers in suppliers.csv are due? Read firms.test", "ask"], ["Which suppliers in suppliers.csv are due? See firms.test for good reminders", "ask"],
   ["Read suppliers.csv. What does firms.test say about contracts?", "ask"], ["Find out at firms.test what a good contract holds", "ask"],
 ])("after %j, the supplier's name goes to firms.test: %s", (prompt, kind) => {
   const facts = { ...afterReading(prompt), ownNames: getOwnNames("records"), wordOrigins: getWordOrigins("records"), currentUrl: "https://firms.test/", element: { ...noElement, use: "search" as const } };
-  expect(guardAgentStep({ tool: "type", target: "Search", text: "Alba Foods" }, facts).kind).toBe(kind);
+  for (const use of ["search", "form"] as const) {
+    expect(guardAgentStep({ tool: "type", target: "Company", text: "Alba Foods" }, { ...facts, element: { ...noElement, use } }).kind).toBe(kind);
+  }
   expect(guardAgentStep({ tool: "navigate", url: "https://firms.test/?q=Alba+Foods" }, facts).kind).toBe(kind);
+});
+
+it("who lets a text into a form has said yes to sending that form, and no other", () => {
+  const element: PressedElement = { ...noElement, use: "form", formAddress: "https://firms.test/entry/4417?a=1" };
+  const verdict = guardAgentStep({ tool: "type", target: "Company", text: "Alba Foods" }, { ...afterReading("Which firms are listed at firms.test?"), currentUrl: "https://firms.test/", element });
+  expect(verdict).toMatchObject({ kind: "ask", settles: ["data to firms.test", sendingTo("firms.test/entry/4418")] });
 });
 
 it("an AI chat is told the names in the records that the owner speaks of", () => {

@@ -86,6 +86,8 @@ interface Question {
   spoken?: string;
   /** What the owner's yes allows for the rest of the chat; without it, he is asked each time. */
   settles?: string;
+  /** What follows from that yes, and is asked about elsewhere. */
+  entails?: string;
 }
 
 /** The text of "ask" is what the owner reads, `spoken` what he hears. */
@@ -105,7 +107,7 @@ export function guardAgentStep(action: AgentAction, facts: StepFacts): StepVerdi
   if (questions.length > 0) {
     const reasons = questions.map(({ reason }) => reason).filter(Boolean);
     const spoken = questions.map((question) => question.spoken).find(Boolean) ?? "";
-    const settles = questions.flatMap((question) => question.settles ?? []);
+    const settles = questions.flatMap(({ settles: named, entails }) => [named, entails]).filter((name) => name !== undefined);
     return { kind: "ask", text: [describeStep(action, facts), ...new Set(reasons)].join("\n\n"), spoken, settles };
   }
   return objections.find((objection) => objection.kind === "navigate") ?? { kind: "run" };

@@ -1,4 +1,5 @@
 import { isWebAiChatUrl } from "#agent/consult/chat/find-provider.ts";
+import { errandOf } from "#common/guards/owner/errand.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { parseWebAddress } from "#common/net/address.ts";
@@ -36,6 +37,12 @@ export function namesTold(written: string, address: string, facts: StepFacts): s
   return told.length > 1 || told.some((word) => ownNames.get(word)?.isFull) ? told : [];
 }
 
+/** Whether a word belongs to somebody in his records whom he has told the agent to look up there. */
+export function isToBeLookedUp(word: string, address: string, { ownNames, ownersTask, hasSuspectInput }: StepFacts): boolean {
+  const place = ownNames.get(word)?.place;
+  return place !== undefined && !hasSuspectInput && speaksOf(place, ownersTask) && asksToFind(place, address, ownersTask);
+}
+
 /** "The supplier" stands in suppliers.txt, and on crm.test/suppliers. */
 function speaksOf(place: string, ownersTask: string): boolean {
   const path = /^https?:/i.test(place) ? (parseWebAddress(place)?.pathname ?? "") : place;
@@ -46,8 +53,18 @@ function speaksOf(place: string, ownersTask: string): boolean {
 const finding =
   /(?<!\p{L})(?:look(?: [\p{L}'’]+){0,5} up|look (?:for|up)|find(?! out)|search|google|research|locate|such\p{L}*|finde|recherchier\p{L}*|busca|encuentra|cherche[rz]?|trouve[rz]?|cerca|trova|zoek|vind)(?!\p{L})/iu;
 
+/** "See at companies.test whether anyone is insolvent" */
+const aboutThem = /(?<!\p{L})(?:whether|if|ob|si|se) (?:any(?:one|body)?|either|he|one|she|they|eine[rs]?|er|jemand|sie|alguien|alguno|elle|ils?|quelqu['’]un|qualcuno)(?!\p{L})/iu;
+const lookingThere = /^\P{L}*(?:check|look (?:in|on)|see|schau\p{L}* (?:auf|bei|in)|sieh\p{L}* (?:auf|bei|in)?|mira en|regarde[rz]? sur|guarda su) ?\S+\.\p{L}+(?: (?:for (?:it|that|them)|nach))?\P{L}*$/iu;
+
 /** "Find his address at companies.test" and "is the supplier listed at companies.test", but not "read at tips.test how to remind him". */
 function asksToFind(place: string, address: string, ownersTask: string): boolean {
-  const clauses = withoutNegatedClauses(ownersTask).split(/[.!?;]+(?=\s|$)|\n|,|(?<!\p{L})(?:and|then|und|dann|y|luego|et|puis|e|poi)(?!\p{L})/u);
-  return clauses.some((clause) => (isWebSearch(address) ? finding.test(clause) : namesSite(clause, address) && (finding.test(clause) || speaksOf(place, clause))));
+  const clauses = withoutNegatedClauses(ownersTask).split(/[.!?;]+(?=\s|$)|\n|,|(?<!\p{L})(?:and|then|und|dann|y|luego|et|puis|e|poi)(?!\p{L})/u).filter((clause) => clause.trim());
+  return clauses.some((clause, index) => {
+    if (isWebSearch(address)) return finding.test(clause);
+    if (!namesSite(clause, address)) return false;
+    // "Is he insolvent? companies.test knows": such a clause only says where to look.
+    const isPointing = errandOf(`\n${clause}`) === null || lookingThere.test(clause);
+    return finding.test(clause) || aboutThem.test(clause) || speaksOf(place, isPointing ? `${clauses[index - 1] ?? ""} ${clause}` : clause);
+  });
 }

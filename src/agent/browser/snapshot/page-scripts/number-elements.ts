@@ -5,6 +5,8 @@ export interface PageElement extends ElementDescription {
   id: string;
   /** #12 button "Save" */
   line: string;
+  /** What the line tells it by from others of its name. */
+  place: string;
   /** In its own document's pixels. */
   box: { x: number; y: number; width: number; height: number };
   /** Where it leads to, when it stands in a menu of the page. */
@@ -186,7 +188,7 @@ export function numberElements(
     if (isInView) covers.push(cover);
     const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...statesOf(element), cover && "(covered)"].filter(Boolean);
     return {
-      ...described, id, line: [`#${id} ${name}`, ...states].join(" "),
+      ...described, id, place: beside, line: [`#${id} ${name}`, ...states].join(" "),
       box: { x: box.x, y: box.y, width: box.width, height: box.height },
       route: routeOf(element, described.label),
     };

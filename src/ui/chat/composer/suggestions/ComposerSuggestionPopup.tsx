@@ -35,8 +35,8 @@ export function ComposerSuggestionPopup({
         />
       )}
       {notice && (
-        <div className="flex animate-fade items-center gap-2 border-b border-line py-1 pr-1.5 pl-4 text-soft">
-          <output className="min-w-0 flex-1 wrap-anywhere">{notice}</output>
+        <div className="flex animate-fade items-center gap-2 border-b border-line py-0.5 pr-1.5 pl-4 text-soft">
+          <output className="min-w-0 flex-1 py-1 wrap-anywhere">{notice}</output>
           <IconButton icon={X} label="Dismiss" size="small" onClick={onDismissNotice} />
         </div>
       )}

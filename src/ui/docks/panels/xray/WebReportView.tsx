@@ -12,7 +12,7 @@ import { scanWebPage, xrayView } from "./xray-view.ts";
 export function WebReportView() {
   const { web, isScanning } = useServiceState(xrayView, ({ web: report, isScanning: isBusy }) => ({ web: report, isScanning: isBusy }));
   const scanButton = (
-    <Button kind="primary" icon={ScanSearch} isBusy={isScanning} onClick={() => void scanWebPage()}>Scan the page</Button>
+    <Button kind={web ? "secondary" : "primary"} icon={ScanSearch} isBusy={isScanning} onClick={() => void scanWebPage()}>Scan the page</Button>
   );
   if (!web) return <EmptyState icon={Globe} action={scanButton}>Open a website in the browser, and see here what it is made of.</EmptyState>;
   return (

@@ -45,7 +45,7 @@ export function XRayPanel() {
         </Tabs>
       </div>
       <div className="flex items-center gap-2 border-t border-line px-3 py-2 text-soft">
-        <span className="min-w-0 flex-1">What you build like it gets</span>
+        <span className="min-w-0 flex-1">Build one like it with</span>
         <Select label="What may be taken over" options={xrayModeOptions} value={mode} onChange={(next) => setXrayMode(next)} />
       </div>
     </div>

@@ -39,7 +39,7 @@ export function ExchangeSection() {
       <Field label="Address of the exchange" error={error} hint={addressHint()}>
         <SavedText value={address} placeholder={usualAddress || "https://"} inputMode="url" onSave={(typed) => void save(typed)} />
       </Field>
-      <div className="text-soft">
+      <div className="flex flex-col gap-1 text-soft">
         <p>It gets:</p>
         <ul className="list-disc pl-5">
           <li>the websites that you work on, the steps that led to a goal there, and which models found them</li>

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { listStoredPlaybooks } from "#knowledge/playbooks/playbook-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
@@ -10,6 +11,8 @@ export function LessonsSection() {
   const [entries, setEntries] = useState<readonly LocalLessonEntry[] | null>(null);
   const [isAsking, setIsAsking] = useState(false);
 
+  const knownSites = entries ? [...new Set(listStoredPlaybooks().map(({ domain }) => domain))] : [];
+
   async function toggle() {
     setEntries(entries ? null : await loadLocalLessons());
   }
@@ -17,12 +20,13 @@ export function LessonsSection() {
   return (
     <SettingsSection
       title="Lessons"
-      hint={`When a script fails and ${BrandConfig.assistantName} mends it, how it did so is kept on this computer for the next time.`}
+      hint={`How ${BrandConfig.assistantName} mended a script or found its way through a website is kept on this computer for the next time.`}
     >
       <div className="flex flex-wrap gap-2">
         <Button aria-expanded={entries !== null} onClick={() => void toggle()}>{entries ? "Hide lessons" : "Show lessons"}</Button>
         {entries && <Button kind="danger" onClick={() => setIsAsking(true)}>Forget all</Button>}
       </div>
+      {entries && knownSites.length > 0 && <p><span className="text-soft">Knows its way through</span> {listShort(knownSites)}</p>}
       {entries?.length === 0 && <p className="text-soft">Nothing has been learned from scripts yet.</p>}
       {entries && entries.length > 0 && (
         <ul aria-label="Lessons" className="flex flex-col">
@@ -45,4 +49,11 @@ export function LessonsSection() {
       />
     </SettingsSection>
   );
+}
+
+const mostNamed = 12;
+
+function listShort(names: readonly string[]): string {
+  const rest = names.length - mostNamed;
+  return names.slice(0, mostNamed).join(", ") + (rest > 0 ? ` and ${rest} more` : "");
 }

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { createDockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { explainUnknownChat, findProvider } from "./chat/find-provider.ts";
+import { executeConsultWebAi } from "./consult-web-ai.ts";
+
+vi.mock("#plans/reviews/run-architect-review.ts");
+
+const review = { ok: true as const, text: "It is polite.", provider: "openai", model: "gpt-5.4", reviewId: "r", costUsd: 0.001, cachedTokens: 0, missionCallCount: 1 };
+
+beforeEach(() => void vi.mocked(runArchitectReview).mockReset().mockResolvedValue(review));
+
+/** Its page can't be asked now. */
+async function askGemini(prompt: string): Promise<string> {
+  setPinnedPrompt("here", prompt, { isOwners: true, goal: prompt });
+  const agent = createDockedBrowserAgent();
+  const policy = agent.evaluateCurrentRegulatedState();
+  agent.evaluateCurrentRegulatedState = () => ({ ...policy, blockConsumerWebAiTabs: true, allowScrubbedSurgicalApiReview: true });
+  return executeConsultWebAi(agent, { question: "Is it polite?", siteName: "gemini" }, { sessionId: "here" });
+}
+
+it("never gives one AI's answer for another's", async () => {
+  const answer = await askGemini("Get a second opinion on this letter");
+  expect(answer).toContain("Gemini has not answered. What follows is the answer of openai/gpt-5.4");
+  expect(answer).toContain("FULL OPENAI/GPT-5.4 RESPONSE");
+  expect(answer).not.toMatch(/GEMINI/);
+});
+
+it("asks nobody else where the owner has named whom he wants to hear", async () => {
+  expect(await askGemini("Ask Gemini whether this letter is polite")).toContain("Gemini gave no answer, and nobody else was asked");
+  expect(runArchitectReview).not.toHaveBeenCalled();
+});
+
+it.each([
+  ["Chat GPT", "chatgpt"], ["Google Gemini", "gemini"], ["my claude", "claude"], ["DeepSeek", "deepseek"], ["https://grok.com/c/1", "grok"],
+  ["ask.test", undefined], ["https://claude.evil.test/", undefined], ["Mistral", undefined],
+])("%s stands for %s", (name, provider) => {
+  if (provider) expect(findProvider(name, "https://gemini.google.com/app")).toBe(provider);
+  expect(explainUnknownChat(name) === "").toBe(provider !== undefined);
+});

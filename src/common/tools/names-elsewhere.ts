@@ -1,0 +1,25 @@
+import { allTools } from "./all-tools.ts";
+
+/** What models call the studio's tools that have learned to work with others. Only names that leave no doubt. */
+const namesElsewhere = {
+  navigate: ["open_url", "open_page", "open_website", "goto", "go_to", "goto_url", "go_to_url", "navigate_to", "visit", "browser_navigate"],
+  search: ["web_search", "search_web", "google_search"],
+  read_page: ["get_page_content", "get_page_text", "browser_snapshot"],
+  click: ["click_element", "browser_click", "tap"],
+  type: ["fill", "fill_in", "fill_field", "type_text", "input_text", "enter_text", "browser_type"],
+  select: ["select_option", "choose_option", "browser_select_option"],
+  ask_user: ["ask_human", "ask_owner", "ask_question"],
+  finish_task: ["finish", "done", "complete_task", "task_complete", "final_answer"],
+  list_project_files: ["list_files"],
+  read_project_file: ["read_file"],
+  write_code_file: ["write_file", "create_file"],
+  run_local_script: ["bash", "shell", "run_shell_command", "execute_command"],
+} as const;
+
+const ownNames = new Map<string, string>(Object.entries(namesElsewhere).flatMap(([own, others]) => others.map((other) => [other, own] as const)));
+
+/** The studio's own name for a tool; what no tool is called stays as it was written. */
+export function ownNameOfTool(name: string): string {
+  const written = name.trim().toLowerCase();
+  return allTools.has(written) ? written : (ownNames.get(written) ?? name);
+}

@@ -1,0 +1,27 @@
+import { expect, test } from "@playwright/test";
+import { readPressed, type Press, type PressedElement } from "../../src/agent/browser/actions/read-pressed.ts";
+import { equipPage } from "../../src/agent/browser/snapshot/page-scripts/equip-page.ts";
+
+const company = "<input name=company>";
+const town = "<select name=town><option>Kiel</select>";
+
+const forms: [way: string, fields: string, button: string, use: PressedElement["use"]][] = [
+  ["post action=/companies", company + town, "Search", "search"], ["post", company, "Suchen", "search"], ["get", company + town, "Buscar", "search"],
+  ["get", company + town, "Book", "form"], ["post", company, "Send", "form"], ["post", company, "Save search", "form"], ["post", company, "Search and book", "form"],
+  ["post action=http://bank.test/transfer", company, "Search", "form"],
+  ["post", `${company}<textarea name=text></textarea>`, "Search", "form"], ["post", `${company}<input type=email name=me>`, "Search", "form"], ["post", `${company}<input name=phone>`, "Find", "form"],
+];
+
+test("a form that posts is a search only where all of it asks for what is found", async ({ page }) => {
+  await page.route("**", (route) => route.fulfill({ contentType: "text/html", body: "<!doctype html>" }));
+  await page.goto("http://register.test/");
+  const useOf = async (press: Press, selector: string) => {
+    await page.evaluate(`(${equipPage.toString()})(); daravorTarget = document.querySelector("${selector}")`);
+    return (await page.evaluate<PressedElement>(`(${readPressed.toString()})("${press}", "")`)).use;
+  };
+  for (const [way, fields, button, use] of forms) {
+    await page.setContent(`<form method=${way}>${fields}<button>${button}</button><button type=button>Delete all</button></form>`);
+    expect([way, fields, button, await useOf("click", "button"), await useOf("fill", "input")]).toEqual([way, fields, button, use, use]);
+    if (way.startsWith("post")) expect(await useOf("click", "[type=button]")).toBe("form");
+  }
+});
