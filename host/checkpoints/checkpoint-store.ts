@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import type { Checkpoint, CheckpointFileChange, CheckpointUndo } from "#common/operations/checkpoint-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
-import { listOf, withExactGit, type ExactGit } from "./exact-git.ts";
+import { listOf, withExactGit, type ExactWork } from "./exact-git.ts";
 import { describeChanges } from "./file-changes.ts";
 import { unusualRights } from "./file-rights.ts";
 import { findKeptFiles } from "./kept-files.ts";
@@ -34,9 +34,10 @@ export class CheckpointStore {
 
   async create(label: string, now: Date): Promise<{ tag: string; commitShort: string }> {
     const name = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
-    const tag = await this.#inTurn(async (git) => {
-      const { tree, notes, files } = await this.#keepNow(git);
+    const tag = await this.#inTurn(async (work) => {
+      const { tree, notes, files } = await this.#keepNow(work);
       if (files.size === 0) throw new Error(nothingToKeep);
+      await work.keepWritten();
       return this.#saved.save("checkpoints", name, { tree, notes, title: label });
     });
     return { tag, commitShort: (await this.#find(tag)).commitShort };
@@ -55,9 +56,9 @@ export class CheckpointStore {
   /** From the checkpoint to the folder as it stands. */
   async diff(tag: string): Promise<CheckpointFileChange[]> {
     const from = await this.#find(tag);
-    return this.#inTurn(async (git) => {
-      const { now, wayBack } = await this.#compare(git, from);
-      return describeChanges(git, from.commit, now.tree, wayBack.map((change) => ({ ...change, change: opposite[change.change] })));
+    return this.#inTurn(async (work) => {
+      const { now, wayBack } = await this.#compare(work, from);
+      return describeChanges(work.git, from.commit, now.tree, wayBack.map((change) => ({ ...change, change: opposite[change.change] })));
     });
   }
 
@@ -66,10 +67,11 @@ export class CheckpointStore {
     const target = await this.#find(tag);
     const restoredFrom = (isUndo && target.before?.restoredFrom) || tag;
     const onlyFile = filePath ?? (isUndo ? target.before?.onlyFile : undefined);
-    return this.#inTurn(async (git, place) => {
-      const { now, wayBack, rights } = await this.#compare(git, target, onlyFile);
-      const ready = join(place, "files");
-      await makeReady(git, ready, wayBack, rights);
+    return this.#inTurn(async (work) => {
+      const { now, wayBack, rights } = await this.#compare(work, target, onlyFile);
+      const ready = join(work.place, "files");
+      await makeReady(work.git, ready, wayBack, rights);
+      await work.keepWritten();
       const undoRef = await this.#saved.save("undo", `before-rewind-${timeName(time)}`, {
         tree: now.tree, notes: now.notes, before: { restoredFrom, onlyFile, isOfUndo: isUndo }, parent: target.commit,
       });
@@ -100,13 +102,14 @@ export class CheckpointStore {
   }
 
   /** The folder as it stands, and what would turn it into the saved tree. */
-  async #compare(git: ExactGit, saved: SavedTree, onlyFile?: string) {
+  async #compare(work: ExactWork, saved: SavedTree, onlyFile?: string) {
+    const { git } = work;
     const { commit, before } = saved;
     const namesOf = (tree: string) => git(["ls-tree", "-r", "-z", "--name-only", tree]).then(namesIn);
     const [held, broughtSince, { leftOut, rights }] = await Promise.all([
       namesOf(commit), before ? namesOf(`${commit}^`) : [], this.#saved.notesOf(saved),
     ]);
-    const now = await this.#keepNow(git, [...held, ...broughtSince]);
+    const now = await this.#keepNow(work, [...held, ...broughtSince]);
     const isBroughtSince = new Set(broughtSince);
     const isLeftOut = pathsWithin(leftOut);
     const changes = await changesBetween(git, now.tree, commit, onlyFile);
@@ -115,9 +118,15 @@ export class CheckpointStore {
   }
 
   /** With those files in any case that are held elsewhere: git may not see them, and putting others in their place would lose them. */
-  async #keepNow(git: ExactGit, heldElsewhere?: readonly string[]): Promise<{ tree: string; notes: TreeNotes; files: Map<string, Stats> }> {
-    const { files, leftOut } = await findKeptFiles(this.#folder, heldElsewhere);
-    await git(["update-index", "--add", "--remove", "-z", "--stdin"], { input: listOf([...files.keys()]) });
+  async #keepNow({ git }: ExactWork, heldElsewhere?: readonly string[]): Promise<{ tree: string; notes: TreeNotes; files: Map<string, Stats> }> {
+    const [{ files, leftOut, known }, [last]] = await Promise.all([findKeptFiles(this.#folder, heldElsewhere), this.#saved.list()]);
+    // To pack what the repository holds already would take longer than to find it there.
+    const isNew = (path: string) => (last ? Number(files.get(path)?.mtimeMs) > last.createdAt + 1000 : !known.has(path));
+    const paths = [...files.keys()];
+    for (const inOnePack of [true, false]) {
+      const input = listOf(paths.filter((path) => isNew(path) === inOnePack));
+      if (input) await git(["update-index", "--add", "--remove", "-z", "--stdin"], { input, inOnePack });
+    }
     return { tree: (await git(["write-tree"])).trim(), notes: { leftOut, rights: unusualRights(files) }, files };
   }
 
@@ -129,7 +138,7 @@ export class CheckpointStore {
     await Promise.all(spare.map((undo) => this.#saved.forget(undo).catch(() => {})));
   }
 
-  async #inTurn<Result>(work: (git: ExactGit, place: string) => Promise<Result>): Promise<Result> {
+  async #inTurn<Result>(work: (tools: ExactWork) => Promise<Result>): Promise<Result> {
     const result = (lastWork.get(this.#folder) ?? Promise.resolve()).then(() => withExactGit(this.#folder, work));
     const end = result.catch(() => {});
     lastWork.set(this.#folder, end);

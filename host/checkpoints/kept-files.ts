@@ -14,6 +14,8 @@ export interface KeptFiles {
   files: Map<string, Stats>;
   /** Other files that stand there, and folders of them. */
   leftOut: string[];
+  /** What the owner has given to git. */
+  known: ReadonlySet<string>;
 }
 
 /** Secrets, and what the studio keeps in a project. No checkpoint holds them, and no rewind touches them. */
@@ -50,7 +52,7 @@ export async function findKeptFiles(folder: string, heldElsewhere: readonly stri
     // Also a folder: a repository of its own, or one that stands where git knows a file. What it hides there, it doesn't list.
     else leftOut.add(name);
   }
-  return { files, leftOut: [...leftOut] };
+  return { files, leftOut: [...leftOut], known: new Set(known) };
 }
 
 /** As git ends the names of folders. */

@@ -8,7 +8,7 @@ const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
 /** A setting of the repository itself that names a program for the files' texts. */
 const ownFilter = /^(?:local|worktree)$/;
 /** They look at no file's text, which filters are for. */
-const readsNoText = new Set(["rev-parse", "config", "for-each-ref", "update-ref", "commit-tree", "check-attr", "check-ignore", "branch"]);
+const readsNoText = new Set(["version", "rev-parse", "config", "for-each-ref", "update-ref", "commit-tree", "check-attr", "check-ignore", "branch"]);
 
 interface GitInput {
   env?: NodeJS.ProcessEnv;

@@ -7,7 +7,7 @@ import { parseSiteUrl } from "../sites/site-address.ts";
 import { isSiteNamedIn } from "../sites/site-name.ts";
 import { playbookText } from "./matching/playbook-fit.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
-import { listStoredPlaybooks } from "./playbook-store.ts";
+import { listPlaybooksOf } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 
 interface RoutesQuery {
@@ -31,15 +31,12 @@ export function rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl = "", can
   const prompt = userPrompt.toLowerCase();
   const words = wordsIn(prompt).filter((word) => word.length >= 3);
 
-  const usable = listStoredPlaybooks().filter(({ status, failCount, stepsJson }) => status !== "candidate" && failCount < 2 && stepsJson.length > 0);
-  const domains = [...new Set(usable.map(({ domain }) => domain))];
-  const onPage = new Set(domains.filter((domain) => isSameSiteDomain(domain, pageDomain)));
-  const mentioned = new Set(domains.filter((domain) => prompt.includes(domain) || isSiteNamedIn(prompt, domain)));
-  return usable
-    .filter(({ domain }) => onPage.has(domain) || mentioned.has(domain))
+  const isOnPage = (domain: string) => isSameSiteDomain(domain, pageDomain);
+  return listPlaybooksOf((domain) => isOnPage(domain) || prompt.includes(domain) || isSiteNamedIn(prompt, domain))
+    .filter(({ status, failCount }) => status !== "candidate" && failCount < 2)
     .map((playbook) => ({
       playbook,
-      points: (onPage.has(playbook.domain) ? 30 : 12)
+      points: (isOnPage(playbook.domain) ? 30 : 12)
         + (hasPage ? pointsForPath(playbook.urlPathPattern, page.urlPathPattern) : 0)
         + pointsForContents(playbook, words),
     }))

@@ -8,7 +8,7 @@ import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
 import { doesTaskOf, saysTaskOf } from "./matching/same-task.ts";
 import { extractTargetDomains } from "./matching/target-domains.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
-import { listStoredPlaybooks } from "./playbook-store.ts";
+import { listPlaybooksOf, listStoredPlaybooks } from "./playbook-store.ts";
 import type { SitePlaybook } from "./playbook-types.ts";
 
 export interface PlaybookHitDecision {
@@ -47,12 +47,12 @@ export function decidePlaybookHit({ userPrompt, currentUrl = "", canonicalDomain
     isHit: matchedPlaybook !== null, reason, matchedPlaybook, candidateStubsFound, targetDomains,
     ...(task.isLocalhostTask && { localhostRouteSetKey: task.routeSetKey }),
   });
-  const isOnTarget = ({ domain }: SitePlaybook) => targetDomains.some((target) => isSameSiteDomain(domain, target));
+  const isOnTarget = (domain: string) => targetDomains.some((target) => isSameSiteDomain(domain, target));
   const isLocal = ({ domain, localOnly, localhostRouteSetKey }: SitePlaybook) =>
     localOnly || Boolean(localhostRouteSetKey) || isPrivateNetworkHost(domain);
 
-  const known = listStoredPlaybooks().filter((playbook) =>
-    playbook.status !== "invalid" && playbook.status !== "candidate" && ((task.isLocalhostTask && isLocal(playbook)) || isOnTarget(playbook)));
+  const known = (task.isLocalhostTask ? listStoredPlaybooks() : listPlaybooksOf(isOnTarget)).filter((playbook) =>
+    playbook.status !== "invalid" && playbook.status !== "candidate" && (isOnTarget(playbook.domain) || isLocal(playbook)));
   if (known.length === 0) return decide("no_matching_domain_playbook");
   const working = known.filter(({ failCount }) => failCount < 2);
   if (working.length === 0) return decide("low_confidence_or_failing");

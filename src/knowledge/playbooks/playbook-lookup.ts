@@ -5,7 +5,7 @@ import { doesTaskOf } from "./matching/same-task.ts";
 import { decidePlaybookHit } from "./playbook-hit.ts";
 import { computePlaybookHash } from "./playbook-normalizer.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
-import { listStoredPlaybooks } from "./playbook-store.ts";
+import { listPlaybooksOf, listStoredPlaybooks } from "./playbook-store.ts";
 import type { SitePlaybook } from "./playbook-types.ts";
 
 const fewestPoints = 12;
@@ -16,7 +16,7 @@ export function findVerifiedPlaybookForUrl(address: string, canonicalDomainOverr
   if (domain === "unknown") return null;
   const isOfPage = (playbook: SitePlaybook) =>
     playbook.urlPathPattern === urlPathPattern && playbook.failCount < 2 && isSameSiteDomain(playbook.domain, domain);
-  const [best] = listStoredPlaybooks()
+  const [best] = listPlaybooksOf((site) => isSameSiteDomain(site, domain))
     .filter((playbook) => isOfPage(playbook) && (playbook.status ?? "verified") === "verified" && playbook.stepsJson.length > 0)
     .toSorted((one, other) =>
       Number(isMultiStepPlaybook(other)) - Number(isMultiStepPlaybook(one)) || other.successCount - one.successCount);

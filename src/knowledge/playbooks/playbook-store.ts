@@ -12,19 +12,35 @@ const junk = /\/settings\/export|getjobber\.com\/messages|\b404\b|read_page|www\
 const comparedFields = ["exactText", "ariaName", "cssSelector", "targetUrlPattern", "key", "description", "valuePlaceholder"] as const;
 
 const stored = new StoredText("vyra_browser_macro_cache_v2", z.custom<Record<string, unknown>>(isMap));
-let cleaned: unknown;
-let playbooks: readonly SitePlaybook[] = [];
+let read: unknown;
+let entries: readonly [hash: string, entry: Partial<SitePlaybook> | null][] = [];
+let domains: ReadonlySet<string | undefined> = new Set();
+let playbooks: readonly SitePlaybook[] | null = null;
 
-/** Every playbook, for who only reads them: a thousand are looked up several times a step. */
+/** Those of some sites. A step looks them up several times among a thousand, so no others are cleaned. */
+export function listPlaybooksOf(isWanted: (domain: string) => boolean): SitePlaybook[] {
+  reread();
+  const wanted = new Set([...domains].filter((domain) => typeof domain === "string" && isWanted(domain)));
+  return cleanEntries(entries.filter(([, entry]) => wanted.has(entry?.domain)));
+}
+
+/** Every playbook, for who only reads them. */
 export function listStoredPlaybooks(): readonly SitePlaybook[] {
-  stored.reread();
-  if (stored.value === cleaned) return playbooks;
-  const entries = Object.entries(stored.value ?? {});
-  playbooks = entries.map(([hash, entry]) => cleanEntry(hash, entry)).filter((playbook) => playbook !== null);
+  reread();
+  if (playbooks) return playbooks;
+  playbooks = cleanEntries(entries);
   const isClean = playbooks.length === entries.length && playbooks.every((playbook, index) => playbook === entries[index]?.[1]);
   if (!isClean) saveSitePlaybookStore(byHash(playbooks));
-  cleaned = stored.value;
   return playbooks;
+}
+
+function reread(): void {
+  stored.reread();
+  if (stored.value === read) return;
+  read = stored.value;
+  entries = Object.entries(stored.value ?? {}) as typeof entries;
+  domains = new Set(entries.map(([, entry]) => entry?.domain));
+  playbooks = null;
 }
 
 /** The caller's own copy. He may change the playbooks in it, but replaces their steps. */
@@ -48,9 +64,12 @@ function byHash(list: readonly SitePlaybook[]): SitePlaybookStore {
   return new Map(list.map((playbook) => [playbook.playbookHash, playbook]));
 }
 
+function cleanEntries(given: typeof entries): SitePlaybook[] {
+  return given.map(([hash, entry]) => cleanEntry(hash, entry)).filter((playbook) => playbook !== null);
+}
+
 /** The same object when there is nothing to clean; null for what is no way to anywhere. */
-function cleanEntry(hash: string, entry: unknown): SitePlaybook | null {
-  const playbook = entry as Partial<SitePlaybook> | null;
+function cleanEntry(hash: string, playbook: Partial<SitePlaybook> | null): SitePlaybook | null {
   if (!playbook?.domain || !playbook.urlPathPattern || !Array.isArray(playbook.stepsJson)) return null;
   const { domain, urlPathPattern, intentCategory, intentSummary, verificationAssertion } = playbook;
   if (junk.test(`${intentSummary}\n${urlPathPattern}`)) return null;
