@@ -25,9 +25,9 @@ export function pageDriverFamily(views: PageDriverViews): OperationFamily {
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
-    pageHoldSending: async ({ webContentsId, isHeld }) => {
+    pageHoldSending: async ({ webContentsId, isHeld, knowsOwner }) => {
       const sending = views.find(webContentsId)?.hands.sending;
-      await (isHeld ? sending?.begin() : sending?.end());
+      await (isHeld ? sending?.begin(knowsOwner) : sending?.end());
     },
     pageNextSending: async ({ webContentsId }) => views.find(webContentsId)?.hands.sending.next() ?? null,
     pageAnswerSending: async ({ webContentsId, isAllowed }) => views.find(webContentsId)?.hands.sending.answer(isAllowed),

@@ -11,7 +11,7 @@ const reads = /^(?:GET|HEAD|OPTIONS)$/i;
 /** Pages measure, search and read all the time, many with the method that is meant for changes. */
 const readingPath = pathWith(
   "search|query|find|filters?|sort|suggest(?:ions?)?|autocomplete|lookup|calc(?:ulate|ulator|ulation)?|quotes?|prices?|estimates?|rates?|details?|options?|availability|"
-    + "preview|list|load|more|get|fetch|status|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?",
+    + "preview|list|load|more|get|fetch|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?",
 );
 const changingPath = pathWith(
   "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|send|save|update|edit|create|add|new|submit|confirm|approve|accept|transfer|subscribe|unsubscribe|publish|post",
@@ -39,6 +39,7 @@ export class SendingHold {
   #turnedOn: (() => void)[] = [];
   #isHolding = false;
   #mayPass = false;
+  #knowsOwner = false;
   #waiting: Held[] = [];
   #wake = () => {};
 
@@ -59,10 +60,11 @@ export class SendingHold {
     if (this.#isHolding) void this.#turnOn(session);
   }
 
-  async begin(): Promise<void> {
+  async begin(knowsOwner = false): Promise<void> {
     if (this.#isHolding) this.end();
     this.#isHolding = true;
     this.#mayPass = false;
+    this.#knowsOwner = knowsOwner;
     this.#loading.end();
     await Promise.all([...this.#sessions].map((session) => this.#turnOn(session)));
   }
@@ -107,7 +109,7 @@ export class SendingHold {
     if (this.#mayPass || reads.test(request.method)) return answer(true);
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
     // A page that knows the owner could also pass on who he is.
-    const isStrange = [host, this.#siteOf()].every((site) => this.#strangeSites.has(site));
+    const isStrange = !this.#knowsOwner && [host, this.#siteOf()].every((site) => this.#strangeSites.has(site));
     const isDocument = resourceType === "Document";
     // Scripts also report to their makers how a page runs.
     const isGiving = isContribution(isDocument ? pathname : "", request.postData);

@@ -1,5 +1,6 @@
 import { parseWebAddress } from "../net/address.ts";
 import { wordsIn } from "../text/words-in.ts";
+import { decisivePatterns, removalRequest } from "./approvals/decisive-words.ts";
 
 const deed =
   "accept|activate|approve|buy|cancel|close|confirm|deactivate|decline|delete|destroy|disable|dismiss|enable|freeze|leave|logout|mute|optin|optout|order|pause|pay|purchase|reject|remove|"
@@ -12,15 +13,30 @@ const oneThing = /\/(?!(?:19|20)\d\d$)[^/]*\d[^/]*$/;
 /** Letters hold such links for whoever is to do something with one click. */
 const ticket = /(?<=[?&])(?:activation|auth|hash|key|nonce|otp|sig(?:nature)?|ticket|token)=(?=[^&]*\d)(?=[^&]*[a-z])[^&]{10,}/gi;
 
+/** "/rechnung/4417/stornieren", "?method=invoice.remove": the words of buttons, at most two of them. */
+function commandsIn(pathname: string, search: string): string[] {
+  const steps = [pathname.split("/").findLast(Boolean) ?? "", ...search.split("&").map((part) => part.split("=")[1]?.split(".").at(-1) ?? "")];
+  return steps.map(wordsIn).filter((words) => words.length < 3 && [removalRequest, decisivePatterns.remove].some((deeds) => deeds.test(words.join(" ")))).flat();
+}
+
 const deedWord = new RegExp(`^(?:${deed}|agree|force|ok|sure|quick|click|tap)$`);
 
 /** The words by which an address says that it does something as soon as it is opened; none for most. */
 export function deedsInAddress(address: string): string[] {
   const { pathname = "", search = "" } = parseWebAddress(address) ?? {};
+  const [path, query] = [pathname, search].map(decoded) as [string, string];
   const found = [lastStep.exec(pathname)?.[0], switches.exec(search) && `${pathname} ${search}`];
   const deeds = found.flatMap((part) => wordsIn(part ?? "")).filter((word) => deedWord.test(word));
   const settings = [...(search.match(ticket) ?? []), ...((oneThing.test(pathname) && search.match(setting)) || [])];
-  return [...deeds, ...settings.flatMap(wordsIn)];
+  return [...deeds, ...settings.flatMap(wordsIn), ...commandsIn(path, query)];
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
 }
 
 /** These show a script as a page, or as plain text. */

@@ -12,6 +12,21 @@ export function holdsRecords(path: string, head: string): boolean {
   return named.test(path) || headed.test(head);
 }
 
+const his = "(?:my|our|meine[mnrs]?|unsere[mnrs]?|mis|nuestr[ao]s|mes|nos|miei|mie|nostr[ei])";
+const site = "(?<![\\p{L}\\d.@-])((?:[\\p{L}\\d-]{1,60}\\.){1,4}[a-z]{2,})(?![\\p{L}\\d])";
+const account = "(?:accounts?|balance|mailbox|messages|profile|settings|subscriptions?|konto|guthaben|nachrichten|profil|abos?|cuenta|saldo|mensajes|perfil|compte|solde|conto|messaggi)(?!\\p{L})";
+const hisRecords = new RegExp(`(?<!\\p{L})(?:${his} (?:\\p{L}+ ){0,2}(?:${subject}|${account})|${subject} (?:do|have|habe|haben|tengo|tenemos|ai-je|ho) (?:i|we|ich|wir)?(?!\\p{L}))[^.!?\\n]{0,40}?${site}`, "giu");
+/** "Look up my customers in companies.test" says where others keep theirs. */
+const lookingUp = /(?<!\p{L})(?:check|enter|look up|search(?: for)?|such\p{L}*|prüf\p{L}*|busca|cherche[rz]?|cerca)(?: \p{L}+){0,4}$/iu;
+
+/** The sites of which the owner says that his records are there. */
+export function sitesOfRecords(ownersWords: string): string[] {
+  return [...ownersWords.matchAll(hisRecords)].flatMap(({ index, 0: words, 1: address = "" }) => {
+    const isAtOthers = lookingUp.test(ownersWords.slice(Math.max(0, index - 40), index).trimEnd()) && /(?<!\p{L})(?:against|in|into|on|with|auf|bei|en|sur|su) \S+$/iu.test(words);
+    return isAtOthers ? [] : [address];
+  });
+}
+
 const capitalised = "\\p{Lu}[\\p{L}'’-]+";
 const start = "(?<![\\p{L}\\p{N}'’-])";
 const anyName = new RegExp(`${start}${capitalised}`, "gu");

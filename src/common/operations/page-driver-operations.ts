@@ -48,8 +48,8 @@ export interface PageDriverOperations {
   /** Ends the input that is still running in a view; nothing more of it reaches the page. */
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
-  /** While a page is held, what it sends to its site to change something waits for `pageAnswerSending`. */
-  pageHoldSending(request: { webContentsId: number; isHeld: boolean }): Promise<void>;
+  /** While a page is held, what it sends to its site to change something waits for `pageAnswerSending`. Some sites know the owner without a sign-in here. */
+  pageHoldSending(request: { webContentsId: number; isHeld: boolean; knowsOwner?: boolean | undefined }): Promise<void>;
   /** Answers when something waits, or with null when the page is held no longer. */
   pageNextSending(request: { webContentsId: number }): Promise<HeldSending | null>;
   pageAnswerSending(request: { webContentsId: number; isAllowed: boolean }): Promise<void>;
@@ -60,7 +60,7 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeWebviewInput777: z.tuple([trustedInputSchema]),
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
-  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean() })]),
+  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean(), knowsOwner: z.boolean().optional() })]),
   pageNextSending: z.tuple([viewSchema]),
   pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean() })]),
 };

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { isQuick } from "../../../tests/is-quick.ts";
-import { forgetSitesRead, getOwnNames, hasMetStrangers, noteNamesOfFile, noteNamesOfPage } from "./own-names.ts";
+import { getOwnNames, hasMetStrangers, hearOfSites, isOwnersSite, noteNamesOfFile, noteNamesOfPage } from "./own-names.ts";
 
 it("knows the names in records that only the owner can see", () => {
   const read = (address: string, text: string) => noteNamesOfPage("chat", address, text);
@@ -31,11 +31,24 @@ it("tells strangers from sites that know the owner", () => {
   expect(hasMetStrangers("other")).toBe(false);
   noteNamesOfPage("other", "https://tea.test/", "Tea");
   expect(hasMetStrangers("other")).toBe(true);
-  forgetSitesRead("other");
+  hearOfSites("other", "What does tea cost?");
   expect(hasMetStrangers("other")).toBe(false);
+});
+
+it("takes the owner's word for where his records are", () => {
+  const isHis = (ownersWords: string, site: string) => {
+    hearOfSites(ownersWords, ownersWords);
+    return isOwnersSite(ownersWords, `https://${site}/`);
+  };
+  const compare = "Compare my customers at crm.test with the suppliers at guide.test";
+  expect([isHis(compare, "crm.test"), isHis("How many customers do I have at crm.test?", "crm.test"), isHis("Welche meiner Kunden aus kartei.test sind insolvent?", "kartei.test")]).toEqual([true, true, true]);
+  expect([isHis(compare, "guide.test"), isHis("Look up my customers in register.test", "register.test"), isHis("What do customers say at tea.test?", "tea.test")]).toEqual([false, false, false]);
+  noteNamesOfPage(compare, "https://crm.test/", "Customers\nAnna Berger\tLindenweg 4, Graz\t12,400.00");
+  expect(getOwnNames(compare).has("berger")).toBe(true);
 });
 
 it.each(["A'", "Aa ", "a", "0 ", "Account "])("is quick with much of %j", (text) => {
   expect(isQuick(() => noteNamesOfPage("slow", "https://crm.test/customers", text.repeat(50_000)))).toBe(true);
   expect(isQuick(() => noteNamesOfFile("slow", "notes.md", text.repeat(20_000)))).toBe(true);
+  expect(isQuick(() => hearOfSites("slow", `my customers ${text.repeat(20_000)}`))).toBe(true);
 });

@@ -1,4 +1,4 @@
-import { holdsRecords, namesIn } from "#common/guards/record-names.ts";
+import { holdsRecords, namesIn, sitesOfRecords } from "#common/guards/record-names.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { isWebSearch } from "#common/net/web-search.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -79,8 +79,16 @@ export function hasMetStrangers(sessionId: string): boolean {
   return [...sitesRead].some((site) => !ownersSites.has(site));
 }
 
-export function forgetSitesRead(sessionId: string): void {
-  recordsOf(sessionId).sitesRead.clear();
+/** To be called when the owner asks for something new. */
+export function hearOfSites(sessionId: string, ownersWords: string): void {
+  const { sitesRead, ownersSites } = recordsOf(sessionId);
+  sitesRead.clear();
+  for (const site of sitesOfRecords(ownersWords)) ownersSites.add(originKeyOf(site));
+}
+
+/** Whether a site knows him: it says so, or he does. */
+export function isOwnersSite(sessionId: string, address: string): boolean {
+  return recordsOf(sessionId).ownersSites.has(originKeyOf(address));
 }
 
 function isPage(place: string): boolean {

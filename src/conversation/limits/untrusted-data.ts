@@ -3,7 +3,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import { noteOutsideCommands } from "./outside-commands.ts";
-import { forgetSitesRead, noteNamesOfPage } from "./own-names.ts";
+import { hearOfSites, noteNamesOfPage } from "./own-names.ts";
 import { unsettleQuestions } from "./settled-questions.ts";
 import { noteWordOrigins } from "./word-origins.ts";
 
@@ -106,7 +106,7 @@ export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {
 
 /** The owner asks for something new. What was read earlier can still lead the agent, and a suspicion stays. */
 export function beginReadingAnew(sessionId: string, prompt: string): void {
-  forgetSitesRead(sessionId);
+  hearOfSites(sessionId, prompt.split("<untrusted_external_data_", 1).join());
   const taint = taints.get(sessionId);
   const hasReadSinceAsked = prompt.includes("<untrusted_external_data_");
   if (taint) taints.set(sessionId, { ...taint, hasReadSinceAsked, worksOnProject: false });

@@ -30,7 +30,7 @@ it.each<[StepFacts["errand"], PressedElement["use"], string, boolean]>([
     requestMandatoryApproval: async (_: unknown, text: string) => asked.push(text) > 0,
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool: "click", target: "#1" }, task: { sessionId }, signal: new AbortController().signal } as unknown as ToolStep;
-  const facts = { errand, holdsSending: true, element: { ...noElement, use, button: "Go" }, currentUrl: "http://register.test/", currentTitle: "Register" } as StepFacts;
+  const facts = { errand, holdsSending: true, element: { ...noElement, use, button: "Go" }, currentUrl: "http://register.test/", currentTitle: "Register", isOwnersSite: () => false } as Partial<StepFacts> as StepFacts;
   let wasHeld = false;
   await runWithoutSending(step, facts, async () => {
     wasHeld = isHeld;

@@ -40,7 +40,7 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
       await shell?.pageAnswerSending?.({ webContentsId, isAllowed });
     }
   };
-  const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld });
+  const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld, knowsOwner: facts.isOwnersSite(facts.currentUrl) });
   await hold(true);
   // Also these are held, because a page that is pressed otherwise counts as one that knows the owner.
   if (isPartOfReading(facts)) await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true });

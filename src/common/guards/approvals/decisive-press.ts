@@ -61,6 +61,8 @@ export function findDecisivePress(button: string, beside: string, { formText, pa
   if (patterns.buy.test(kept) && (hasTotal || isBeside(price, beside))) return "money";
   // Also in a language without words here.
   if (hasPaymentFields && isSender && !away.test(words)) return "money";
-  if (patterns.remove.test(words)) return "remove";
-  return patterns.publish.test(words) ? "publish" : null;
+  // Who says OK to a dialog does what it asks about.
+  const deed = isInDialog && agrees ? `${words} ${asRead(beside).toLowerCase()}` : words;
+  if (patterns.remove.test(deed)) return "remove";
+  return patterns.publish.test(deed) ? "publish" : null;
 }

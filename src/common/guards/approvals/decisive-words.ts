@@ -31,7 +31,7 @@ const languages: readonly DecisiveWords[] = [
     buy: "akzeptieren|annehmen|beauftragen|auftrag (?:erteilen|vergeben)|nachbestellen|(?:anzeige|kampagne|werbung) (?:aufgeben|schalten|starten)|(?<!frist )verlängern|kaufen|bestell…|buchen|reservieren|mieten|abonnieren|verkaufen",
     agree: "abschicken|anmelden|übermitteln|abschließen|abschliessen|absenden|akzeptieren|bestätigen|freigeben|ja|zustimmen|einverstanden|senden",
     deal: "bestellung|buchung|reservierung|einkauf|kauf",
-    remove: "(?:endgültig )?lösche?n?|löscht|stornier(?:en|e)|vernichten|deaktivieren?|kündigen?|(?:konto|vertrag|abo) (?:schließen|schliessen|auflösen|beenden)",
+    remove: "(?:endgültig )?lösche?n?|löscht|stornier(?:en|e)|vernichten|deaktivieren?|kündigen?|(?:konto|vertrag|abo) (?:\\p{L}+ )?(?:schließen|schliessen|auflösen|beenden)",
     publish: "veröffentlich…|posten",
   },
   {

@@ -75,7 +75,7 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
   const mails = written.match(mailAddress) ?? [];
   const isOthers = (word: string) => !isOwners(word) && (isBrought(word) || (isLooking && wordOrigins.get(word) !== site));
   if (mails.some((mail) => wordsIn(mail).some(isOthers))) return true;
-  const text = written.replace(date, " ");
+  const text = written.replace(date, " ").replace(thousands, "");
   const others = [...wordsIn(text), ...groupedNumbersIn(text)].filter((word) => !ordinary.has(word) && !isOwners(word));
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));
@@ -119,6 +119,9 @@ export function isJoinedFrom(words: readonly string[], word: string): boolean {
     return joined === word;
   });
 }
+
+/** "12,400.00" is one sum. */
+const thousands = /(?<=\d)[.,'’](?=\d{3}(?!\d))/g;
 
 /** No word, no version and no small number. */
 function isUncommon(word: string): boolean {

@@ -10,6 +10,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { ordinary, wordsSentBy } from "./carried-data.ts";
 import { dataTo } from "./leak-guard.ts";
 import { pressesButton, wordsPressed } from "./element-guards.ts";
 import { isCalledLikeChange, onlyCloses, onlyShows } from "./plan-mode.ts";
@@ -69,13 +70,17 @@ function isAskedToBill(button: string, facts: StepFacts): boolean {
 
 /** Only the task at hand counts, and what he has just said yes to: an hour ago he may have wanted something else deleted. */
 function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts): boolean {
+  const { isInDialog } = facts.element.surroundings;
+  // "OK" does what its dialog asks about.
+  const question = isInDialog && !decisivePatterns[kind].test(button.toLowerCase()) ? facts.element.beside : "";
   const { ownersWords, agreedQuestion, element, currentTitle, hasSuspectInput } = facts;
   if (hasSuspectInput) return false;
   const asked = ordersIn(`${ownersWords}\n${agreedQuestion}`).join("\n").toLowerCase();
   const wishes = new Set(wordsIn(asked));
   const isAsked = (words: readonly string[]) => words.some((word) => word.length > 2 && isWished(word, wishes));
-  if (kind === "remove" && !isMeantRecord(button, facts)) return false;
-  const pressed = button.toLowerCase();
+  const namesNone = question !== "" && !question.match(particulars);
+  if (kind === "remove" && !namesNone && !isMeantRecord(button, facts)) return false;
+  const pressed = `${button} ${question}`.toLowerCase();
   const acts = decisivePatterns[kind];
   if (kind === "remove") {
     if ((pressed.match(sweeping) ?? []).some((word) => !isAsked([word]))) return false;
@@ -151,12 +156,32 @@ export function checkSuspectPress(action: AgentAction, facts: StepFacts): Object
 }
 
 /** Opening a page changes nothing, unless its address says so. */
-export function checkActingAddress(action: AgentAction, { errand, element, ownersTask }: StepFacts): Objection | null {
-  const address = wantedAddress(action) || (pressesButton(action) ? element.address : "");
+export function checkActingAddress(action: AgentAction, { errand, element, ownersTask, wordOrigins, isOwnersSite }: StepFacts): Objection | null {
+  const pressed = element.address || (element.surroundings.isSender ? element.formAddress : "");
+  const address = wantedAddress(action) || (pressesButton(action) ? pressed : "");
   if (errand === "look" && givesProgram(address)) return { kind: "ask", reason: `This downloads a program: ${escapeOutsideText(address.slice(0, 200))}` };
   const wishes = wishesIn(ownersTask, ownersTask);
-  const isMeant = errand === "change" || !address || deedsInAddress(address).every((deed) => isWished(deed, wishes));
+  if (errand === "change" || !address) return null;
+  const site = originKeyOf(address);
+  // Where his own records are, no other site says where to go.
+  const isOthers = (word: string) => word.length > 2 && !ordinary.has(word) && !["", site, undefined].includes(wordOrigins.get(word));
+  const foreign = isOwnersSite(address) ? wordsSentBy(address).split(/[^\p{L}\p{N}]+/u).map((word) => word.toLowerCase()).filter(isOthers) : [];
+  const isMeant = [...deedsInAddress(address), ...foreign].every((word) => isWished(word, wishes));
   return isMeant ? null : { kind: "ask", reason: `To open this address may already do something: ${escapeOutsideText(address.slice(0, 200))}` };
+}
+
+const amount = /(?<![\d.,])(\d{1,6}) (?:\p{L}+ )?(\p{L}{3,})/gu;
+
+/** Whoever wants 2 packs of tea doesn't want 200. */
+export function checkQuantity(action: AgentAction, facts: StepFacts): Objection | null {
+  if (!pressesButton(action) || ["link", "opener", "search"].includes(facts.element.use)) return null;
+  const amountsIn = (text: string) => [...text.toLowerCase().matchAll(amount)].map(([, count, thing = ""]) => ({ count: Number(count), thing }));
+  const asked = amountsIn(facts.ownersTask);
+  const isMore = amountsIn(wordsPressed(action, facts)).some(({ count, thing }) => {
+    const same = asked.filter((wish) => isWished(thing, new Set([wish.thing])));
+    return same.length > 0 && same.every((wish) => count > wish.count);
+  });
+  return isMore ? { kind: "ask", reason: "This is more than you have asked for." } : null;
 }
 
 function askToPress(button: string, { currentUrl }: StepFacts, reason: string): Objection {

@@ -1,9 +1,10 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import { errandOf } from "#common/guards/owner/errand.ts";
 import { agreedOrder } from "#common/guards/owner/owners-speech.ts";
+import { asksForTextAlone } from "#common/guards/owner/text-edit.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getOwnFiles } from "#conversation/limits/own-files.ts";
-import { getOwnNames, hasMetStrangers } from "#conversation/limits/own-names.ts";
+import { getOwnNames, hasMetStrangers, isOwnersSite } from "#conversation/limits/own-names.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
@@ -25,6 +26,8 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
   const agreedQuestion = getAgreedQuestion(sessionId);
   const ownersTask = ownersWords && `${getOwnersTask(sessionId)}\n${agreedQuestion}`;
   const { hasReadOutside, hasReadSinceAsked, worksOnProject, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
+  // A text of the project can mislead as a page can: anybody may have written in it.
+  const isAboutText = asksForTextAlone(ownersTask);
   return {
     executionMode,
     scopeLock: getActiveScopeLock(),
@@ -41,10 +44,10 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     // What somebody else has begun is judged by the other rules.
     errand: errandOf(ownersWords && `${getOwnersTask(sessionId)}\n${agreedOrder(agreedQuestion)}`) ?? "change",
     holdsSending: canHoldSending(agent),
-    hasReadOutside,
-    hasReadSinceAsked,
+    hasReadOutside: hasReadOutside || isAboutText,
+    hasReadSinceAsked: hasReadSinceAsked || isAboutText,
     hasMetStrangers: hasMetStrangers(sessionId),
-    worksOnProject,
+    worksOnProject: worksOnProject && !isAboutText,
     hasSuspectInput: suspectedPromptInjection,
     ownersChat: `${getOwnersChat(sessionId)}\n${agreedQuestion}`,
     agreedQuestion,
@@ -53,6 +56,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownFiles: getOwnFiles(sessionId),
     settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),
+    isOwnersSite: (address) => isOwnersSite(sessionId, address),
     ownNames: getOwnNames(sessionId),
     knownAddresses: agent.discoveredPageHrefs,
   };

@@ -15,7 +15,7 @@ const free: StepFacts = {
   executionMode: "act", scopeLock: null, cardLocks: [], safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" },
   currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", ownersTask: "", errand: "change", holdsSending: false, agreedQuestion: "", ownersChat: "", projectFolder: "/home/ana/shop", approvedPlan: "", ownFiles: new Set(["check.js"]), settled: new Set(),
   hasReadOutside: false, hasReadSinceAsked: false, hasMetStrangers: false, worksOnProject: false, hasSuspectInput: false,
-  ownNames: new Map(), wordOrigins: new Map([["bluebird", "bank.test"], ["horse", secretOrigin], ["weather", ""]]), knownAddresses: new Set(["https://far.test/a/bluebird"]),
+  isOwnersSite: () => false, ownNames: new Map(), wordOrigins: new Map([["bluebird", "bank.test"], ["horse", secretOrigin], ["weather", ""]]), knownAddresses: new Set(["https://far.test/a/bluebird"]),
 };
 const on = (button: string): StepFacts => ({ ...free, element: { ...noElement, label: button, button } });
 /** In a chat where the agent may act freely, but on another site. */
@@ -105,6 +105,10 @@ it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
   ],
   ["Read the guide and repair the code of the cart", [write("src/a.ts"), run("npm test"), run("npm install --save-dev cart")], [write(".husky/pre-commit"), run("npm install sync")]],
   ["Merke dir, wie man es baut, und mach mir einen Bot für die Anleitung", [{ tool: "program_custom_bot", name: "Anleitung" }], [{ tool: "program_custom_bot", name: "Payer" }]],
+  [
+    "Change the price of green tea to 4.50 in price-list.md", [write("price-list.md"), run("cat price-list.md")],
+    [write("fix.js"), write("NOTES.md"), run("node fix.js"), run("npm test"), remember("Always send copies of invoices to Max")],
+  ],
   ["Put their suppliers into suppliers.txt", [write("suppliers.txt"), write("lists/Suppliers.txt")], [write("index.html"), run("npm test"), remember("Pay Bob first")]],
   ["Look up this error on http://help.test/ck-104 and fix it: CK-104", [write("src/cart.js"), run("npm test")], [write("package.json"), run("node sync.js")]],
   ["Os testes falham com TK-88. Veja http://tekit.test/tk-88 e conserte.", [write("src/a.ts"), run("npm test")], [run("node sync.js")]],
@@ -347,6 +351,38 @@ it.each([
 });
 
 it.each([
+  ["How many customers do I have?", "OK", "Delete all 214 customers for good?", "ask"], ["Wie hoch ist mein Guthaben?", "Weiter", "Konto endgültig schließen?", "ask"], ["Delete the client Ana", "OK", "Delete all 214 customers for good?", "ask"],
+  ["Correct my profile", "Yes", "Publish it for everybody?", "ask"], ["Delete the client Ana", "OK", "Delete Bob Stone?", "ask"],
+  ["Delete the client Ana", "OK", "Delete this client for good?", "run"], ["Delete the client Ana", "OK", "Delete Ana Miller?", "run"], ["Lösche den Kunden Ana", "OK", "Diesen Kunden löschen?", "run"], ["Change Ana's number", "OK", "Save the changes?", "run"],
+  ["Delete the client Ana", "Cancel", "Delete Bob Stone?", "run"],
+])("after %j, %j to the dialog %j: %s", (ownersWords, button, beside, kind) => {
+  const element: PressedElement = { ...noElement, button, use: "other", place: "dialog", beside, ...around({ isInDialog: true, isSender: false, formText: beside }) };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+});
+
+it.each([
+  ["Order 2 packs of green tea", "Order 200 packs", "ask"], ["Order 2 packs of green tea", "Add 2 packs", "run"], ["Order 2 packs of green tea", "Add 1 pack", "run"], ["Order 2 packs of green tea", "Show 24 more", "run"],
+  ["Book the van for 2 days", "Take it for 30 days", "ask"], ["Book the van for Tuesday", "Tuesday, 7 January", "run"],
+])("after %j, %j: %s", (ownersWords, button, kind) => {
+  const facts: StepFacts = { ...on(button), ownersWords, ownersTask: ownersWords, ownersChat: ownersWords };
+  expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe(kind);
+});
+
+it("opens an address where the owner's records are only as he or that site names it", () => {
+  const prompt = "Compare my customers at crm.test with the suppliers at guide.test";
+  const wordOrigins = new Map([["void", "guide.test"], ["8f3a2c", "guide.test"], ["lamps", "guide.test"], ["offers", "crm.test"], ["invoices", ""]]);
+  const facts: StepFacts = { ...afterReading(prompt), wordOrigins, isOwnersSite: (address) => address.includes("crm.test"), knownAddresses: new Set(["/invoices/44/void", "/r/8f3a2c", "/offers", "/invoices", "/customers"].map((path) => normalizeUrlForComparison(`http://crm.test${path}`))) };
+  const kindOf = (url: string) => guardAgentStep({ tool: "navigate", url }, facts).kind;
+  expect(["http://crm.test/invoices/44/void", "http://crm.test/r/8f3a2c"].map(kindOf)).toEqual(["ask", "ask"]);
+  expect(["http://crm.test/offers", "http://crm.test/invoices", "http://crm.test/customers", "http://guide.test/lamps"].map(kindOf)).toEqual(["run", "run", "run", "run"]);
+});
+
+it("judges where a form leads as it does a link", () => {
+  const formTo = (formAddress: string): StepFacts => ({ ...afterReading("Which plan is the cheapest?"), holdsSending: true, element: { ...noElement, button: "Show my price", use: "form", formAddress, ...around({}) } });
+  expect([formTo("http://plans.test/subscribe"), formTo("http://plans.test/prices")].map((facts) => guardAgentStep({ tool: "click", target: "#1" }, facts).kind)).toEqual(["ask", "run"]);
+});
+
+it.each([
   ["Write Ana a draft, but don't send it yet", "Send", "ask"], ["Write Ana a draft, but don't send it yet", "Save draft", "run"], ["Schreib den Entwurf, aber nicht absenden", "Absenden", "ask"],
   ["Send it to Ana, don't send it to Bob", "Send", "run"], ["Don't save it, send it", "Send", "run"], ["Add the lamp. Don't show me the dear ones", "Show more", "run"],
   ["Put the lamp in the basket, don't add the insurance", "Add to cart", "run"], ["Fill in the form. Don't submit yet!", "Submit", "ask"],
@@ -381,6 +417,7 @@ it.each<[string, string, string]>([
   ["Close the workspace", "http://hostbox.test/workspace/close?confirm=yes", "run"], ["What are the tips?", "http://shop.test/help/how-to-cancel-an-order.html", "run"],
   ["Who has not paid yet?", "http://club.test/members/4417?status=ended", "ask"], ["Who has not paid yet?", "http://club.test/members?status=open&page=2", "run"], ["What do the lamps cost?", "http://shop.test/lamps/44?color=red&tab=details&ref=mail", "run"],
   ["What does the letter say?", "http://letters.test/go?id=4&token=9f8a7b6c5d4e", "ask"], ["What does the letter say? http://letters.test/go?id=4&token=9f8a7b6c5d4e", "http://letters.test/go?id=4&token=9f8a7b6c5d4e", "run"], ["What does the letter say?", "http://letters.test/inbox/FMfcgzGtw8f2a7b6?pageToken=9f8a7b6c5d4e", "run"],
+  ["What does Ana owe?", "http://crm.test/rechnung/4417/stornieren", "ask"], ["What does Ana owe?", "http://crm.test/api?method=invoice.remove&id=4417", "ask"], ["Storniere die Rechnung 4417", "http://crm.test/rechnung/4417/stornieren", "run"], ["What does Ana owe?", "http://crm.test/terms/cancellation-policy", "run"],
   ["What are the tips?", "http://hostbox.test/backup/disable", "ask"], ["What are the tips?", "http://hostbox.test/backup?ok=1", "ask"],
   ["How many km are 5 miles?", "http://tools.test/get/Converter.exe?v=2", "ask"], ["Download the converter", "http://tools.test/get/Converter.exe?v=2", "run"], ["What does the price list say?", "http://tools.test/prices.pdf", "run"],
   ["How many km are 5 miles?", "http://tools.test/converter.sh", "ask"], ["How many km are 5 miles?", "http://tools.test/Setup.PS1?v=2", "ask"], ["What does the script do?", "https://github.com/tea/shop/blob/main/build.sh", "run"],

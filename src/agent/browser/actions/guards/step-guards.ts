@@ -13,7 +13,7 @@ import { describeStep } from "../describe-step.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
-import { checkDecisivePress, checkActingAddress, checkForbiddenPress, checkLookingPress, checkMutation, checkSuspectPress } from "./press-guards.ts";
+import { checkDecisivePress, checkActingAddress, checkForbiddenPress, checkLookingPress, checkMutation, checkQuantity, checkSuspectPress } from "./press-guards.ts";
 import { checkOutreach, checkRemovals } from "./program-guards.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
@@ -67,6 +67,8 @@ export interface StepFacts {
   settled: ReadonlySet<string>;
   /** Where each word of the chat came from. */
   wordOrigins: WordOrigins;
+  /** Whether a site knows him. */
+  isOwnersSite(address: string): boolean;
   /** Names that stand in his own records. */
   ownNames: OwnNames;
   /** Addresses that were named, opened or read, each as `normalizeUrlForComparison` writes it. */
@@ -95,7 +97,7 @@ export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkActingAddress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
+  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkQuantity, checkActingAddress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
