@@ -67,7 +67,8 @@ export class PageDocument {
     this.#isLeaving = false;
     this.#isDialogOpen = false;
     const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? "");
-    if (url) this.#onAddress(url);
+    // A page that has not begun yet stands at ":".
+    if (URL.canParse(url)) this.#onAddress(url);
   }
 
   #setLeaving(frameId: string, isLeaving: boolean): void {
