@@ -1,10 +1,11 @@
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
+import { loadPartsPatiently } from "./scripts/load-parts-patiently.ts";
 import { noteFirstLoad } from "./scripts/note-first-load.ts";
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), noteFirstLoad()],
+  plugins: [react(), tailwindcss(), loadPartsPatiently(), noteFirstLoad()],
   build: {
     outDir: "dist/page",
     target: "es2023",

@@ -62,6 +62,14 @@ test("a task that a crash cut off goes on from where it was", async ({ page, stu
   await expect(page.getByText("cut off")).toBeHidden();
 });
 
+test("the first prompt is answered also when the host was gone while the page still loaded", async ({ page, studio, model }) => {
+  model.say("There are three clients.");
+  await studio.open(page);
+  await studio.restart("SIGKILL", () => page.waitForTimeout(300));
+  await send(page, "Count the clients");
+  await expect(messages(page).getByText("There are three clients.")).toBeVisible();
+});
+
 test("scrolling up leads back to the first message in the archive, and nothing jumps on the way", async ({ page, studio }) => {
   const all = Array.from({ length: 60 }, (_, number) => {
     const role = number % 2 ? "assistant" : "user";
