@@ -85,7 +85,7 @@ export function stepsInWords(steps: readonly PlaybookStep[], done = 0): string {
   return escapeOutsideText(words.join(" -> "));
 }
 
-function stepLabel({ exactText, ariaName, cssSelector, action }: PlaybookStep): string {
+export function stepLabel({ exactText, ariaName, cssSelector, action }: PlaybookStep): string {
   return shorten(exactText || ariaName || cssSelector || action, longestLabel);
 }
 

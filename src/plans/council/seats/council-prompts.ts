@@ -3,6 +3,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
 import type { CouncilTarget, RoleLens } from "../council-types.ts";
 import { buildLivingChecklistBlock, type LivingChecklistRule } from "../learning/living-checklist.ts";
+import { buildPlaybookHintBlock, findPlaybookHints } from "../learning/playbook-hints.ts";
 
 export interface GroundTruthFile {
   /** From the project's folder on. */
@@ -75,6 +76,7 @@ export function buildCouncilReviewerPrompts(request: {
   const userPrompt = [
     `PLAN UNDER REVIEW: "${clean(planTitle)}"`,
     clean(promptBlock),
+    clean(buildPlaybookHintBlock(findPlaybookHints(`${planTitle}\n${wholePlan}`, request.scrubForCloud ?? false))),
     reReview,
     `=== PLAN MARKDOWN ===\n${plan}`,
     files.sections.length > 0 && `=== WORKSPACE GROUND-TRUTH FILES (CONFINED TO REPO ROOT) ===\n${files.sections.join("\n\n")}`,
