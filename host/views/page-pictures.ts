@@ -9,6 +9,7 @@ const stream = {
   maxFramesInFlight: 2, sendLastFrame: true,
 } as const;
 const retryMs = 50;
+const restMs = 150;
 
 /** Sends pictures of a page while somebody looks, as fast as they are drawn there. */
 export class PagePictures {
@@ -18,6 +19,8 @@ export class PagePictures {
   #underWay: { picture: number; streamId: number }[] = [];
   #lastPicture = 0;
   #isShown = false;
+  #isAnew = true;
+  #rest: NodeJS.Timeout | undefined;
 
   constructor(session: DevToolsSession, viewId: number, send: (picture: Uint8Array) => boolean) {
     this.#session = session;
@@ -33,6 +36,7 @@ export class PagePictures {
   show(isShown: boolean): void {
     if (isShown === this.#isShown) return;
     this.#isShown = isShown;
+    clearTimeout(this.#rest);
     if (isShown) void this.#start();
     else this.#session.send("Page.stopScreencast").catch(() => {});
   }
@@ -48,6 +52,7 @@ export class PagePictures {
 
   async #start(): Promise<void> {
     this.#underWay = [];
+    this.#isAnew = true;
     while (this.#isShown) {
       // The browser refuses while the page is on its way to another site.
       const hasStarted = await this.#session.send("Page.startScreencast", stream).then(() => true, () => false);
@@ -64,5 +69,9 @@ export class PagePictures {
     message.write(data, pictureHeaderBytes, "base64");
     this.#underWay.push({ picture, streamId: sessionId });
     this.#send(message);
+    // On a busy machine, the browser may keep back the last of several. It always gives one at the beginning.
+    clearTimeout(this.#rest);
+    if (!this.#isAnew) this.#rest = setTimeout(() => void this.#start(), restMs);
+    this.#isAnew = false;
   }
 }
