@@ -83,6 +83,8 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     }
     const said = describeResult(account, result);
     agent.logActivity("login", said.summary, { status: result.kind === "signed-in" ? "completed" : "failed" });
+    // What broke it off may be another page, of which nothing is there yet.
+    if (result.kind === "stuck") await agent.waitForNetworkAndDomIdle();
     // He may have signed in by hand.
     await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
