@@ -23,8 +23,7 @@ export async function makeReady(git: ExactGit, ready: string, changes: readonly 
  */
 export async function putBack(folder: string, ready: string, changes: readonly TreeChange[], saved: ReadonlyMap<string, Stats>): Promise<string[]> {
   const isReal = realFolders(folder);
-  const isFree = (path: string) => {
-    const now = look(join(folder, path));
+  const isFree = (path: string, now = look(join(folder, path))) => {
     const then = saved.get(path);
     return !now || (now.ino === then?.ino && now.size === then.size && now.mtimeMs === then.mtimeMs);
   };
@@ -37,8 +36,8 @@ export async function putBack(folder: string, ready: string, changes: readonly T
   const bring = (path: string) => {
     if (isReal(dirname(path)) === false) return false;
     mkdirSync(dirname(join(folder, path)), { recursive: true });
-    isRemovedWhenEmpty(join(folder, path));
-    if (!isFree(path)) return false;
+    const now = look(join(folder, path));
+    if (!(now?.isDirectory() ? isRemovedWhenEmpty(join(folder, path)) : isFree(path, now))) return false;
     moveFile(join(ready, path), join(folder, path));
     return true;
   };
