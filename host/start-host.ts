@@ -101,8 +101,8 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     listChatIds: () => data.database.all("SELECT id FROM chats").map(({ id }) => String(id)),
   });
   const analysisServer = new AnalysisServer({ program: join(import.meta.dirname, "vesk.js") });
-  const withoutOwnersSecrets = (family: OperationFamily) =>
-    withoutSecretsInOutput(family, new PrintedSecrets(knownSecrets), () => projects.folders());
+  const printedSecrets = new PrintedSecrets(knownSecrets);
+  const withoutOwnersSecrets = (family: OperationFamily) => withoutSecretsInOutput(family, printedSecrets, () => projects.folders());
   const ownersWindows = new OwnersWindows();
   const families = [
     ownersWindows.family,

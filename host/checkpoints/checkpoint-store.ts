@@ -91,8 +91,7 @@ export class CheckpointStore {
 
   /** How many of the files that git knows differ from the last commit. */
   async dirtyTrackedCount(): Promise<number> {
-    const changed = ["diff", "--no-ext-diff", "--name-only", "-z", "HEAD", "--", "."];
-    return runGit(this.#folder, changed).then((names) => namesIn(names).length, () => 0);
+    return runGit(this.#folder, ["diff", "--name-only", "-z", "HEAD", "--", "."]).then((names) => namesIn(names).length, () => 0);
   }
 
   async #find(name: string): Promise<SavedTree> {

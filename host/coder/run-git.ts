@@ -5,6 +5,8 @@ import { devNull } from "node:os";
 const runsNothing = ["-c", "core.fsmonitor=false", "-c", "safe.bareRepository=explicit", "-c", `core.hooksPath=${devNull}`];
 /** Nor is anything fetched, which is the work of programs too. */
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
+/** Nor do programs show the changes, or git go into each submodule, and by the settings there. */
+const showsPlainly = ["--no-ext-diff", "--no-textconv", "--no-color", "--ignore-submodules=dirty"];
 /** A setting of the repository itself that names a program for the files' texts. */
 const ownFilter = /^(?:local|worktree)$/;
 /** They look at no file's text, which filters are for. */
@@ -20,8 +22,7 @@ interface GitInput {
 /** What git prints. Rejects with git's own words. */
 export async function runGit(folder: string, args: readonly string[], more: GitInput = {}): Promise<string> {
   const [command = "", ...others] = args;
-  // Git would go into each submodule, and by the settings there.
-  const safeArgs = command === "diff" ? [command, "--ignore-submodules=dirty", ...others] : args;
+  const safeArgs = command === "diff" || command === "log" ? [command, ...showsPlainly, ...others] : args;
   const filters = more.needsNoFilters || readsNoText.has(command) ? {} : await filtersOfOwner(folder);
   return run(folder, safeArgs, { ...more, env: { ...more.env, ...filters } });
 }

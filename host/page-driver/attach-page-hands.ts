@@ -4,9 +4,7 @@ import type { ViewInputEvent } from "#common/operations/docked-view-operations.t
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
-import { isMessage } from "./field-messages.ts";
 import { findFocusedField } from "./focused-field.ts";
-import { LoadingRequests } from "./loading-requests.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
 import { PageDocument } from "./page-document.ts";
@@ -14,8 +12,10 @@ import { PageFrames } from "./page-frames.ts";
 import type { PageHands } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
-import { SendingHold } from "./sending-hold.ts";
-import { StrangeSites } from "./strange-sites.ts";
+import { isMessage } from "./sending/field-messages.ts";
+import { LoadingRequests } from "./sending/loading-requests.ts";
+import { SendingHold } from "./sending/sending-hold.ts";
+import { StrangeSites } from "./sending/strange-sites.ts";
 
 const captureLimitMs = 10_000;
 

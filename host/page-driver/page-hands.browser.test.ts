@@ -13,7 +13,7 @@ import { findChromium } from "../browser/find-chromium.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { attachPageHands } from "./attach-page-hands.ts";
 import type { PageHands, PageReport } from "./page-hands.ts";
-import { StrangeSites } from "./strange-sites.ts";
+import { StrangeSites } from "./sending/strange-sites.ts";
 
 interface OpenPage {
   hands: PageHands;

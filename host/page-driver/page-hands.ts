@@ -2,7 +2,7 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import type { RunViewScript, ScriptReply, ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { TrustedInput } from "#common/operations/page-driver-operations.ts";
 import type { FocusedField } from "./focused-field.ts";
-import type { SendingHold } from "./sending-hold.ts";
+import type { SendingHold } from "./sending/sending-hold.ts";
 
 type WithoutView<Request> = Omit<Request, "webContentsId">;
 

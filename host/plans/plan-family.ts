@@ -20,7 +20,7 @@ export function planFamily({ path, database }: Pick<DataFolder, "path" | "databa
         const before = plans.headOf(plan);
         const saved = plans.save(plan);
         if (!saved.ok) return saved;
-        if (before?.projectPath !== plan.head.projectPath && before) mirror.remove(before);
+        if (before && before.projectPath !== plan.head.projectPath) mirror.remove(before);
         mirror.write(plan.head, plans.textOf(plan, plan.revisions.at(-1)));
         return saved;
       } catch (error) {

@@ -16,7 +16,7 @@ const mostListedFiles = 600;
 /** Only from the start of a word on: from each letter of a long one, it would take minutes. */
 const fileName = /(?<![\w@$()[\].\\/-])[\w@$()[\].\\/-]*\w\.[a-z][a-z\d]{0,7}\b/gi;
 /** The repository's own settings may name a program that checks signatures. */
-const latestCommits = ["log", "-n", "8", "--oneline", "--stat", "--no-show-signature", "--no-ext-diff", "--no-textconv", "--no-color"];
+const latestCommits = ["log", "-n", "8", "--oneline", "--stat", "--no-show-signature"];
 
 /** Files for a reviewer outside, only from the folders of the owner's projects. */
 export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolder, "path" | "database">): () => ContextFileOperations {

@@ -7,7 +7,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
-import type { StrangeSites } from "../page-driver/strange-sites.ts";
+import type { StrangeSites } from "../page-driver/sending/strange-sites.ts";
 import { hearConsole } from "./page-console.ts";
 import { PageAnswers } from "./page-answers.ts";
 import { PageDialogs } from "./page-dialogs.ts";

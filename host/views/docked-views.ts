@@ -10,7 +10,7 @@ import type { BrowserPage } from "../browser/browser-page.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
-import { StrangeSites } from "../page-driver/strange-sites.ts";
+import { StrangeSites } from "../page-driver/sending/strange-sites.ts";
 import { DockedView, type ViewOrigin } from "./docked-view.ts";
 import { missingBrowserHint } from "./missing-browser-hint.ts";
 import { readPageAddress } from "./page-address.ts";

@@ -1,9 +1,10 @@
-import type { AppArchiveReport, ProgramReport, WebInspection, XRayReport } from "#common/operations/xray-operations.ts";
+import type { WebInspection, XRayReport } from "#common/operations/xray-operations.ts";
+import type { ProgramReports } from "./programs/inspect-program.ts";
 
 /** The page and the program that were inspected last. */
 export interface Inspected {
   web?: WebInspection;
-  program?: { peReport?: ProgramReport; asarReport?: AppArchiveReport };
+  program?: ProgramReports;
 }
 
 export function reportOf({ web, program: { peReport, asarReport } = {} }: Inspected): XRayReport {

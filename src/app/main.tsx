@@ -5,11 +5,11 @@ import { hostPass } from "#platform/shell/host-pass.ts";
 import { connectShell } from "#platform/shell/shell-bridge.ts";
 import { copyStoreWithHost } from "#platform/storage/copy-with-host.ts";
 import { isPopout } from "#platform/windows/main-window.ts";
+import { whenIdle } from "#platform/windows/when-idle.ts";
 import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
 import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
-import { loadAhead } from "./load-ahead.ts";
 import { PopoutPanelHost } from "./screens/PopoutPanelHost.tsx";
 import { RootErrorBoundary } from "./screens/RootErrorBoundary.tsx";
 import { runServices } from "./run-services.ts";
@@ -45,4 +45,7 @@ root.render(
     </KitRoot>
   </StrictMode>,
 );
-if (!isPopout()) loadAhead();
+// What the first prompt and the first step are made of: the host has these files, and may be gone for a moment later.
+if (!isPopout()) {
+  whenIdle(() => void Promise.allSettled([import("#turn/take-prompt.ts"), import("#agent/browser/actions/run-action.ts")]));
+}

@@ -24,7 +24,7 @@ export function startPlans(): () => void {
 }
 
 /** What the owner says in a chat is about the plan that was made there. */
-function turnToPlanOfChat(sessionId: string | null): void {
+function turnToPlanOfChat(sessionId: string): void {
   const { plans, activePlanId, isUnlockedForNewPlan } = getPlansWorkspaceSnapshot();
   const own = plans.filter((plan) => plan.sessionId === sessionId && isOpenPlan(plan));
   const [newest] = own;

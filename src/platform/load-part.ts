@@ -1,27 +1,21 @@
 const pauseMs = 250;
-const fetched = new Map<string, Promise<void>>();
+const brought = new Map<string, Promise<void>>();
 
 /**
  * Every `import()` of the built page goes through here, with the files that it needs. A browser never asks again for a script
  * that it once failed to get. So each lies in its cache before it is imported: while the host is gone, this waits for it.
  */
 export async function loadPart<Part>(load: () => Promise<Part>, files: readonly string[] = []): Promise<Part> {
-  const isInPage = new Set([...document.querySelectorAll<HTMLLinkElement | HTMLScriptElement>("head > link, head > script")].map(addressOf));
   await Promise.all(files.map((file) => {
-    const address = new URL(`/${file}`, location.href).href;
-    if (isInPage.has(address)) return undefined;
-    const isThere = fetched.get(address) ?? fetchFile(address);
-    fetched.set(address, isThere);
+    const isThere = brought.get(file) ?? bring(`/${file}`);
+    brought.set(file, isThere);
     return isThere;
   }));
   return load();
 }
 
-function addressOf(element: HTMLLinkElement | HTMLScriptElement): string {
-  return element instanceof HTMLLinkElement ? element.href : element.src;
-}
-
-async function fetchFile(address: string): Promise<void> {
+async function bring(address: string): Promise<void> {
+  if (document.querySelector(`head > :is([href="${address}"], [src="${address}"])`)) return;
   // To read it to its end puts it into the cache.
   while (!(await fetch(address).then((answer) => answer.arrayBuffer()).catch(() => null))) {
     await new Promise((resolve) => setTimeout(resolve, pauseMs));

@@ -1,5 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { readApprovalAnswer } from "#common/guards/prompts/approval-answer.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
+import { approvePlan } from "./execute-approved-plan.ts";
 
 /**
  * The owner may answer in words what the approval card asks. False when he says something else. The words don't go into the
@@ -11,4 +13,13 @@ export function answerApproval(text: string): boolean {
   if (!pendingApproval || isApproved === null) return false;
   pendingApproval.resolve(isApproved);
   return true;
+}
+
+/** A yes right beneath a plan that waits means its button. False when the owner says something else, or it isn't clear to what. */
+export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
+  const cards = findSession(sessionId)?.messages.at(-1)?.planArtifacts ?? [];
+  const [plan, other] = cards.filter(({ requiresApproval }) => requiresApproval);
+  // The plan's title is the model's: no word of it may count as a yes.
+  if (!plan || other || readApprovalAnswer(text, "Approve the plan") !== true) return false;
+  return (await approvePlan(plan)).ok;
 }

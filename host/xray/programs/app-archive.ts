@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { AppArchiveReport } from "#common/operations/xray-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { readJsonRecord } from "../../data/read-json-record.ts";
 import { FileParts, longestPart } from "./file-parts.ts";
 
 interface Entry {
@@ -93,7 +94,7 @@ function isReadable({ size = 0, offset }: Entry): boolean {
 }
 
 function readManifest(text: string): AppArchiveReport["packageJson"] {
-  const { name, version, dependencies } = parseRecord(text);
+  const { name, version, dependencies } = readJsonRecord(text) ?? {};
   // Anything could stand there, whole pages for a model to read.
   const packages = Object.entries(Object(dependencies) as Record<string, unknown>).filter(([dependency]) => packageName.test(dependency));
   return {
@@ -101,12 +102,4 @@ function readManifest(text: string): AppArchiveReport["packageJson"] {
     ...(typeof version === "string" && { version: shorten(version, longestText) }),
     dependencies: Object.fromEntries(packages.slice(0, mostPackages).map(([dependency, range]) => [dependency, shorten(String(range), longestText)])),
   };
-}
-
-function parseRecord(text: string): Record<string, unknown> {
-  try {
-    return Object(JSON.parse(text)) as Record<string, unknown>;
-  } catch {
-    return {};
-  }
 }

@@ -27,9 +27,9 @@ export async function readElfHeaders(file: FileParts): Promise<ProgramHeaders> {
   const [segmentSize, segmentCount] = isWide ? [short(header, 54), short(header, 56)] : [short(header, 42), short(header, 44)];
   const table = await file.at(word(header, isWide ? 32 : 28), segmentSize * segmentCount);
   const segments = Array.from({ length: segmentCount }, (_, index) => {
-    const [type, place, address, size] = isWide ? [0, 8, 16, 32] : [0, 4, 8, 16];
+    const [place, address, size] = isWide ? [8, 16, 32] : [4, 8, 16];
     const segment = table.subarray(segmentSize * index);
-    return { type: long(segment, type), place: word(segment, place), address: word(segment, address), size: word(segment, size) };
+    return { type: long(segment, 0), place: word(segment, place), address: word(segment, address), size: word(segment, size) };
   });
 
   const readLibraries = async () => {

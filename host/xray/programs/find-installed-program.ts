@@ -3,7 +3,7 @@ import { homedir } from "node:os";
 import { basename, isAbsolute, join } from "node:path";
 import { findCompanionArchive, isAppArchive } from "./app-archive.ts";
 import { FileParts } from "./file-parts.ts";
-import { findPlacesOf, likenessOf, placesOf, type ProgramPlaces } from "./program-places.ts";
+import { bestFirst, findPlacesOf, placesOf, type Named, type ProgramPlaces } from "./program-places.ts";
 
 interface FoundProgram {
   resolvedPath: string;
@@ -38,21 +38,19 @@ function withArchive(resolvedPath: string): FoundProgram {
 
 /** The one that is named like what is searched for, or like its folder. */
 async function findProgramIn(folder: string, wanted: string): Promise<string | undefined> {
-  const files: { path: string; likeness: number }[] = [];
+  const files: Named[] = [];
   let level = [folder];
   for (let depth = 0, seen = 0; depth < deepest && level.length > 0 && seen < mostEntries; depth += 1) {
-    const entries = await Promise.all(level.map(async (path) => {
-      const inside = await readdir(path, { withFileTypes: true }).catch(() => []);
-      return inside.map((entry) => ({ entry, path: join(path, entry.name) }));
-    }));
-    seen += entries.flat().length;
-    for (const { entry, path } of entries.flat()) {
-      const likeness = Math.max(likenessOf(entry.name, basename(wanted)), likenessOf(entry.name, basename(folder)));
-      if (entry.isFile() && likeness > 0) files.push({ path, likeness });
+    const lists = await Promise.all(level.map((path) => readdir(path, { withFileTypes: true }).catch(() => [])));
+    level = [];
+    for (const entry of lists.flat()) {
+      const path = join(entry.parentPath, entry.name);
+      if (entry.isFile()) files.push({ name: entry.name, path });
+      else if (entry.isDirectory()) level.push(path);
+      seen += 1;
     }
-    level = entries.flat().filter(({ entry }) => entry.isDirectory()).map(({ path }) => path);
   }
-  for (const { path } of files.toSorted((one, other) => other.likeness - one.likeness)) if (await isProgram(path)) return path;
+  for (const path of bestFirst(files, basename(wanted), basename(folder))) if (await isProgram(path)) return path;
   return undefined;
 }
 

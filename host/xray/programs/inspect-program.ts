@@ -6,13 +6,13 @@ import { FileParts } from "./file-parts.ts";
 import { findFrameworkHints } from "./framework-hints.ts";
 import { readProgramHeaders } from "./program-headers.ts";
 
-interface Reports {
+export interface ProgramReports {
   peReport?: ProgramReport;
   asarReport?: AppArchiveReport;
 }
 
 /** What can be told of the program and of the app archive beside it. Rejects when that is nothing. */
-export async function inspectProgram(targetPath: string): Promise<Reports> {
+export async function inspectProgram(targetPath: string): Promise<ProgramReports> {
   if (isAppArchive(targetPath)) return { asarReport: await readAppArchive(targetPath) };
   const program = await realpath(targetPath).catch(() => targetPath);
   const archivePath = findCompanionArchive(program);

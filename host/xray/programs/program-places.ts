@@ -38,14 +38,14 @@ export async function* findPlacesOf(program: string, { environment, menuFolders,
   yield* await findInMenus(program, menuFolders, environment);
   for (const folder of installFolders) {
     const inside = await foldersIn(folder);
-    yield* bestFirst(program, inside);
+    yield* bestFirst(inside, program);
     const deeper = await Promise.all(inside.map(({ path }) => foldersIn(path)));
-    yield* bestFirst(program, deeper.flat());
+    yield* bestFirst(deeper.flat(), program);
   }
 }
 
 /** 0 for names that have nothing in common. */
-export function likenessOf(one: string, other: string): number {
+function likenessOf(one: string, other: string): number {
   const [left = "", right = ""] = [one, other].map((name) => name.toLowerCase().replace(/\.(?:app|appimage|exe)$/, "").replace(/[^\p{L}\p{N}]/gu, ""));
   if (left && left === right) return 3;
   const [short = "", long = ""] = [left, right].toSorted((a, b) => a.length - b.length);
@@ -53,14 +53,15 @@ export function likenessOf(one: string, other: string): number {
   return long.startsWith(short) ? 2 : Number(long.includes(short));
 }
 
-interface Named {
+export interface Named {
   name: string;
   path: string;
 }
 
-function bestFirst(program: string, found: readonly Named[]): string[] {
-  const alike = found.map(({ name, path }) => ({ path, likeness: likenessOf(name, program) })).filter(({ likeness }) => likeness > 0);
-  return alike.toSorted((one, other) => other.likeness - one.likeness).map(({ path }) => path);
+/** The paths of those that are named like one of the wanted. */
+export function bestFirst(found: readonly Named[], ...wanted: string[]): string[] {
+  const rated = found.map(({ name, path }) => ({ path, likeness: Math.max(...wanted.map((other) => likenessOf(name, other))) }));
+  return rated.filter(({ likeness }) => likeness > 0).toSorted((one, other) => other.likeness - one.likeness).map(({ path }) => path);
 }
 
 async function foldersIn(folder: string): Promise<Named[]> {
@@ -73,12 +74,13 @@ async function findInMenus(program: string, folders: readonly string[], environm
     const files = (await readdir(folder).catch(() => [])).filter((file) => file.endsWith(".desktop"));
     return Promise.all(files.map((file) => readFile(join(folder, file), "utf8").catch(() => "")));
   }));
-  return bestFirst(program, entries.flat().flatMap((text) => {
+  const programs = entries.flat().flatMap((text) => {
     const [, name = ""] = /^Name=(.+)$/m.exec(text) ?? [];
     // Some set variables first.
     const [, quoted, plain = ""] = /^Exec=(?:env\s+)?(?:\w+=\S*\s+)*(?:"([^"]+)"|(\S+))/m.exec(text) ?? [];
     const command = quoted ?? plain;
     const path = command.startsWith("/") ? command : findProgram([command], [], environment);
     return path ? [{ name, path }] : [];
-  }));
+  });
+  return bestFirst(programs, program);
 }

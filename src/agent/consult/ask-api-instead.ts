@@ -1,3 +1,4 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
 import { setArchitectReviewSavedFile } from "#plans/reviews/records/review-runs.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -15,9 +16,9 @@ export async function failOverToArchitectApi(consultation: Consultation, reason:
     settings: loadSettings(),
     sessionId: options.sessionId ?? "",
     companyEntityId: options.companyEntityId,
-    reviewIdOverride: reviewId || undefined,
+    reviewIdOverride: reviewId,
     isBrowserInteractiveOrManualCoop: true,
-    goalSummary: question.slice(0, 600),
+    goalSummary: firstCharacters(question, 600),
     dynamicPayload: request.prompt?.trim() || question,
     question,
     referenceFiles: files,

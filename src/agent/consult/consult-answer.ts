@@ -10,7 +10,7 @@ const shortestWindow = 900;
 const mostHeadings = 18;
 const longestHeading = 90;
 
-interface ConsultAnswer {
+interface ShownAnswer {
   provider: string;
   url: string;
   fullMarkdown: string;
@@ -23,7 +23,7 @@ interface ConsultAnswer {
 }
 
 /** An answer as the model reads it: whole, or its start and end with the way to the rest. */
-export function formatConsultAnswerInline(answer: ConsultAnswer): string {
+export function formatConsultAnswerInline(answer: ShownAnswer): string {
   const { savedFilePath = "", asOutsideText = (text) => text } = answer;
   const markdown = answer.fullMarkdown.trim();
   const provider = answer.provider.toUpperCase();
@@ -49,7 +49,7 @@ export function formatConsultAnswerInline(answer: ConsultAnswer): string {
   return [header, indexBlock, title, asOutsideText(head), `\n${marker}\n`, asOutsideText(tail)].filter(Boolean).join("\n\n");
 }
 
-function headerOf({ url, savedFilePath, timedOut, elapsedMs }: ConsultAnswer, provider: string, markdown: string): string {
+function headerOf({ url, savedFilePath, timedOut, elapsedMs }: ShownAnswer, provider: string, markdown: string): string {
   const state = timedOut ? "PARTIAL (TIMEOUT REACHED)" : "COMPLETE";
   const elapsed = elapsedMs ? `${(elapsedMs / 1000).toFixed(1)}s` : "N/A";
   const lines = [

@@ -1,6 +1,7 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { ContextFile } from "#common/operations/context-file-operations.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 
 /** Characters that a chat page still takes. */
@@ -15,7 +16,7 @@ const fenceLanguages: readonly (readonly [RegExp, string])[] = [
   [/\.json$/, "json"], [/\.py$/, "python"], [/\.rs$/, "rust"], [/\.css$/, "css"], [/\.html$/, "html"], [/\.md$/, "markdown"],
 ];
 
-interface ConsultRequest {
+interface PromptParts {
   question?: string;
   prompt?: string;
   files?: readonly ContextFile[];
@@ -27,7 +28,7 @@ function fenceLanguageForPath(path: string): string {
 }
 
 /** The question with its files, short enough for a chat and without anybody's secrets. */
-export function buildConsultPrompt({ question, prompt, files = [], maxTotalChars = longestConsultPrompt }: ConsultRequest): string {
+export function buildConsultPrompt({ question, prompt, files = [], maxTotalChars = longestConsultPrompt }: PromptParts): string {
   const budget = Math.max(shortestBudget, maxTotalChars);
   const request = requestOf(question?.trim() ?? "", prompt?.trim() ?? "");
   const attached = files
@@ -35,7 +36,7 @@ export function buildConsultPrompt({ question, prompt, files = [], maxTotalChars
     .map(({ path, content }) => ({ path, content: content.replaceAll("\r\n", "\n").trim() }));
   const head = [request, "---", "### Attached Workspace Context Files"].filter(Boolean);
   const parts = attached.length > 0 ? [...head, ...blocksOf(attached, budget, head.join("\n\n").length)] : [request];
-  return scrubSensitiveText(parts.join("\n\n").slice(0, budget)).scrubbedText;
+  return scrubSensitiveText(firstCharacters(parts.join("\n\n"), budget)).scrubbedText;
 }
 
 function requestOf(question: string, prompt: string): string {

@@ -21,20 +21,20 @@ const mostNamedSteps = 8;
 
 const upsertPlan: ExtendedTool = (action, context) => {
   const changes = planChangesIn(action);
+  const hasOperations = changes.operations.length > 0;
   const isNew = action.tool === "create_plan_artifact" || wantsNewPlan(action, context);
-  if (!isNew && changes.operations.length > 0) return patch(action, changes, context);
-  const hasChanges = changes.operations.length > 0;
-  const composed = hasChanges ? patchBlueprint("", { newTitle: titleIn(action), ...changes }) : "";
-  return save(action, actionText(action, "content").trim() || composed || actionText(action, "summary").trim(), isNew, context);
+  if (hasOperations && !isNew) return patch(action, changes, context);
+  const markdown = given(action, "content") ?? (hasOperations ? composePlan(action, changes) : given(action, "summary"));
+  return save(action, markdown, isNew, context);
 };
 
 const patchPlan: ExtendedTool = (action, context) => {
   const changes = planChangesIn(action);
   if (!wantsNewPlan(action, context)) return patch(action, changes, context);
-  return save(action, actionText(action, "content").trim() || patchBlueprint("", { newTitle: titleIn(action), ...changes }), true, context);
+  return save(action, given(action, "content") ?? composePlan(action, changes), true, context);
 };
 
-async function save(action: AgentAction, markdown: string, isNew: boolean, context: ExtendedToolContext): Promise<ToolAnswer> {
+async function save(action: AgentAction, markdown: string | undefined, isNew: boolean, context: ExtendedToolContext): Promise<ToolAnswer> {
   if (!markdown) return `⚠️ ${action.tool} requires non-empty \`content\` Markdown (or use \`patch_plan_artifact\` with \`operations\`).`;
   context.signal.throwIfAborted();
   const saved = await upsertPlanArtifact({
@@ -61,7 +61,7 @@ async function save(action: AgentAction, markdown: string, isNew: boolean, conte
 }
 
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
-  const fallbackContent = actionText(action, "content").trim();
+  const fallbackContent = given(action, "content");
   const hasChanges = changes.operations.length + changes.checklistUpdates.length > 0 || changes.mermaidDiagram !== "";
   if (!hasChanges && !fallbackContent) return `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
   context.signal.throwIfAborted();
@@ -69,8 +69,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
     ...writingOf(action, context),
     planId: given(action, "planId"),
     ...changes,
-    mermaidDiagram: changes.mermaidDiagram || undefined,
-    fallbackContent: fallbackContent || undefined,
+    fallbackContent,
   });
   if (!patched.ok) return notSaved(patched);
   const { title, version, planId, requiresApproval } = patched.summary;
@@ -124,8 +123,9 @@ function given(action: AgentAction, ...parameters: string[]): string | undefined
   return actionText(action, ...parameters).trim() || undefined;
 }
 
-function titleIn(action: AgentAction): string {
-  return given(action, "title") ?? "New Architectural Blueprint";
+/** The text of a new plan that was given in single changes. */
+function composePlan(action: AgentAction, changes: PlanChanges): string {
+  return patchBlueprint("", { newTitle: given(action, "title") ?? "New Architectural Blueprint", ...changes });
 }
 
 /** The owner's own words count before what the model has made of them. */

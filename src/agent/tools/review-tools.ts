@@ -47,15 +47,8 @@ export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, sign
   const problem = explainUnknownChat(siteName);
   if (problem) return problem;
   signal.throwIfAborted();
-  return runConsultWebAi(
-    {
-      question,
-      prompt: actionText(action, "prompt").trim() || undefined,
-      contextFiles: filesIn(action),
-      siteName: siteName || undefined,
-    },
-    { companyEntityId: companyOfProject(task.project) },
-  );
+  const request = { question, prompt: actionText(action, "prompt"), contextFiles: filesIn(action), siteName };
+  return runConsultWebAi(request, { companyEntityId: companyOfProject(task.project) });
 };
 
 function filesIn({ contextFiles }: AgentAction): string[] {

@@ -1,6 +1,7 @@
 import { parseWebAddress } from "../net/address.ts";
+import { decoded } from "../text/decoded.ts";
 import { wordsIn } from "../text/words-in.ts";
-import { decisivePatterns, removalRequest } from "./approvals/decisive-words.ts";
+import { asksForRemoval } from "./approvals/decisive-words.ts";
 
 const deed =
   "accept|activate|approve|buy|cancel|close|confirm|deactivate|decline|delete|destroy|disable|dismiss|enable|freeze|leave|logout|mute|optin|optout|order|pause|pay|purchase|reject|remove|"
@@ -16,7 +17,7 @@ const ticket = /(?<=[?&])(?:activation|auth|hash|key|nonce|otp|sig(?:nature)?|ti
 /** "/rechnung/4417/stornieren", "?method=invoice.remove": the words of buttons, at most two of them. */
 function commandsIn(pathname: string, search: string): string[] {
   const steps = [pathname.split("/").findLast(Boolean) ?? "", ...search.split("&").map((part) => part.split("=")[1]?.split(".").at(-1) ?? "")];
-  return steps.map(wordsIn).filter((words) => words.length < 3 && [removalRequest, decisivePatterns.remove].some((deeds) => deeds.test(words.join(" ")))).flat();
+  return steps.map(wordsIn).filter((words) => words.length < 3 && asksForRemoval(words.join(" "))).flat();
 }
 
 const deedWord = new RegExp(`^(?:${deed}|agree|force|ok|sure|quick|click|tap)$`);
@@ -24,19 +25,10 @@ const deedWord = new RegExp(`^(?:${deed}|agree|force|ok|sure|quick|click|tap)$`)
 /** The words by which an address says that it does something as soon as it is opened; none for most. */
 export function deedsInAddress(address: string): string[] {
   const { pathname = "", search = "" } = parseWebAddress(address) ?? {};
-  const [path, query] = [pathname, search].map(decoded) as [string, string];
   const found = [lastStep.exec(pathname)?.[0], switches.exec(search) && `${pathname} ${search}`];
   const deeds = found.flatMap((part) => wordsIn(part ?? "")).filter((word) => deedWord.test(word));
   const settings = [...(search.match(ticket) ?? []), ...((oneThing.test(pathname) && search.match(setting)) || [])];
-  return [...deeds, ...settings.flatMap(wordsIn), ...commandsIn(path, query)];
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
+  return [...deeds, ...settings.flatMap(wordsIn), ...commandsIn(decoded(pathname), decoded(search))];
 }
 
 /** These show a script as a page, or as plain text. */

@@ -1,5 +1,6 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { clientCompanyDomain } from "#settings/business-sites.ts";
@@ -97,5 +98,5 @@ function webHostIn(text: string): string {
 
 /** Who a message goes to says nothing about the site it is about. */
 function readableText(prompt: string): string {
-  return promptUserText(prompt).replace(/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, " ");
+  return promptUserText(prompt).replace(mailAddress, " ");
 }

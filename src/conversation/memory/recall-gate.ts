@@ -1,8 +1,8 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { extractCancelledDomains, mentionsDomainScope } from "../ledger/domain-scope.ts";
 import { promptUserText } from "../ledger/prompt-user-text.ts";
-import { fileName } from "./task-capsule.ts";
 
 export interface RecallGateDecision {
   allowed: boolean;

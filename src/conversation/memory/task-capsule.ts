@@ -1,4 +1,5 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
@@ -75,10 +76,6 @@ export function formatCapsuleLine(capsule: TaskCapsule): string {
     + (facts && ` | Facts: ${facts}`)
     + (files && ` | Files: ${files}`)
   );
-}
-
-export function fileName(path: string): string {
-  return path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
 }
 
 export function withoutStudioTags(text: string): string {

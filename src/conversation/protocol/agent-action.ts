@@ -20,6 +20,11 @@ export function actionText(action: AgentAction, ...parameters: string[]): string
   return "";
 }
 
+/** All that a model has written into a parameter, whatever that is. */
+export function parameterText(value: unknown): string {
+  return typeof value === "string" ? value : (JSON.stringify(value) ?? "");
+}
+
 /** The action that a parsed JSON value describes, or null when it names no tool. */
 export function normalizeAgentAction(value: unknown): AgentAction | null {
   const written = unpackCall(value);

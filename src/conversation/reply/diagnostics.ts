@@ -1,3 +1,5 @@
+import { decoded } from "#common/text/decoded.ts";
+
 export interface DiagnosticEntry {
   fileBasename: string;
   filePath: string;
@@ -32,16 +34,8 @@ export function makeDiagnostic(
 /** Editors write "file:///c%3A/app/a.ts" or "/c:/app/a.ts" for c:/app/a.ts. */
 function pathFromEditor(path: string): string {
   const trimmed = path.trim();
-  const local = /^file:/i.test(trimmed) ? decode(trimmed.replace(/^file:(?:\/\/(?:localhost)?(?=\/))?/i, "")) : trimmed;
+  const local = /^file:/i.test(trimmed) ? decoded(trimmed.replace(/^file:(?:\/\/(?:localhost)?(?=\/))?/i, "")) : trimmed;
   return local.replace(/^\/(?=[a-z]:)/i, "");
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }
 
 export function summarizeDiagnostics(entries: DiagnosticEntry[]): DiagnosticsSummary {

@@ -1,7 +1,6 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
-import { parseSiteUrl } from "../sites/site-address.ts";
+import { parseSiteUrl, siteNamed } from "../sites/site-address.ts";
 
 /** Services that people call by their names. */
 const knownServices: readonly [RegExp, string][] = [
@@ -29,17 +28,12 @@ const bareDomain = /(?<![\w.@/-])(?:[a-z\d-]+\.)+(?:com|io|net|org|app|co|ai|dev
 export function extractHiveLookupDomains(prompt: string, currentUrl: string, max = 5): string[] {
   const limit = Math.min(8, Math.max(1, Math.trunc(max) || 1));
   const found = [
-    ...webAddressesIn(prompt).map(hostNamed).filter((name) => host.test(name)),
+    ...webAddressesIn(prompt).map(siteNamed).filter((name) => host.test(name)),
     ...knownServices.flatMap(([name, domain]) => (name.test(prompt) ? [domain] : [])),
-    ...(prompt.replace(email, " ").match(bareDomain) ?? []).map(hostNamed),
+    ...(prompt.replace(email, " ").match(bareDomain) ?? []).map(siteNamed),
     ...(/^https?:/i.test(currentUrl) ? [parseSiteUrl(currentUrl).domain] : []),
   ];
   return [...new Set(found)].filter(isSomebodysSite).slice(0, limit);
-}
-
-function hostNamed(address: string): string {
-  const parsed = parseWebAddress(address);
-  return parsed ? hostOf(parsed).replace(/^www\./, "") : "";
 }
 
 function isSomebodysSite(domain: string): boolean {

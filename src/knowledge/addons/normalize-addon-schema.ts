@@ -1,7 +1,8 @@
 import { z } from "zod";
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { parseWebAddress } from "#common/net/address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { siteNamed } from "../sites/site-address.ts";
 import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
 
 /** What a source tells of a service. What it leaves out, another may have told. */
@@ -56,9 +57,4 @@ function listOf<Item>(schema: z.ZodType<Item>) {
     const read = schema.safeParse(item);
     return read.success ? [read.data] : [];
   }));
-}
-
-function siteNamed(domain: string): string {
-  const address = parseWebAddress(domain);
-  return address ? hostOf(address).replace(/^www\./, "") : "";
 }

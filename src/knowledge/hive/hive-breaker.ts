@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { request } from "#platform/http/request.ts";
-import type { Listener } from "#platform/state/observable.ts";
+import { observable, type Listener } from "#platform/state/observable.ts";
 import { hiveBaseUrls } from "./hive-address.ts";
 import { buildHiveHeaders, forgetHiveSession, hiveSessionToken } from "./hive-session.ts";
 
@@ -20,7 +20,8 @@ const healthSchema = z.object({ ok: z.literal(true) });
 /** Remembers whether the exchange answers. While it doesn't, nobody calls it, so that its silence costs no time. */
 class HiveCircuitBreaker {
   #state: HiveBreakerState = { mode: "online", reason: "healthy", trippedAt: null, lastHealthOkAt: null, pendingOutboxCount: 0 };
-  readonly #listeners = new Set<Listener<HiveBreakerState>>();
+  /** The state as listeners know it. Of a new reason or time alone they don't hear. */
+  readonly #told = observable(this.#state);
   #recoveryTimer: ReturnType<typeof setInterval> | undefined;
   #probeInFlight: Promise<boolean> | null = null;
 
@@ -30,30 +31,27 @@ class HiveCircuitBreaker {
 
   getState = (): HiveBreakerState => this.#state;
 
-  subscribe = (listener: Listener<HiveBreakerState>): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
+  subscribe = (listener: Listener<HiveBreakerState>): (() => void) => this.#told.subscribe(listener);
 
   setPendingOutboxCount(count: number): void {
     const pendingOutboxCount = Math.max(0, count);
     if (pendingOutboxCount === this.#state.pendingOutboxCount) return;
     this.#state = { ...this.#state, pendingOutboxCount };
-    this.#emit();
+    this.#told.update(this.#state);
   }
 
   tripOffline(reason = "gateway_unreachable"): void {
     const wasOnline = !this.isOffline();
     this.#state = { ...this.#state, mode: "degraded_offline", reason, trippedAt: this.#state.trippedAt ?? Date.now() };
     this.#startRecoveryHeartbeat();
-    if (wasOnline) this.#emit();
+    if (wasOnline) this.#told.update(this.#state);
   }
 
   markOnline(): void {
     const wasOffline = this.isOffline();
     this.#state = { ...this.#state, mode: "online", reason: "healthy", trippedAt: null, lastHealthOkAt: Date.now() };
     this.stopRecoveryHeartbeat();
-    if (wasOffline) this.#emit();
+    if (wasOffline) this.#told.update(this.#state);
   }
 
   stopRecoveryHeartbeat(): void {
@@ -87,16 +85,6 @@ class HiveCircuitBreaker {
     }
     if (baseUrls.length > 0) this.tripOffline("health_probe_failed");
     return false;
-  }
-
-  #emit(): void {
-    for (const listener of [...this.#listeners]) {
-      try {
-        listener(this.#state);
-      } catch (error) {
-        console.error("[DaraVor Deva] a listener failed", error);
-      }
-    }
   }
 }
 

@@ -50,6 +50,11 @@ export async function hiveFetch(path: string, call: HiveRequest = {}, options: H
   return null;
 }
 
+/** As in a web address, not as in a form. */
+export function queryOf(parameters: Record<string, string>): string {
+  return Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join("&");
+}
+
 /** One that can't be opened stays as it is: it has none of the fields that anybody looks for. */
 async function unseal(reply: HiveReply, token: string): Promise<HiveReply> {
   const sealed = sealedSchema.safeParse(reply).data;

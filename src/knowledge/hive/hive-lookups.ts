@@ -8,7 +8,7 @@ import type { SitePlaybook } from "../playbooks/playbook-types.ts";
 import { isNearbyHost, isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { addCodeBlueprints } from "./code-knowledge-cache.ts";
-import { hiveFetch } from "./hive-client.ts";
+import { hiveFetch, queryOf } from "./hive-client.ts";
 import type { CodeBlueprint } from "./hive-types.ts";
 import { takeInPlaybooks } from "./incoming/take-in-playbooks.ts";
 import { taskForOthers, wordsForOthers } from "./outgoing/words-for-others.ts";
@@ -67,11 +67,6 @@ async function askAnew(path: string, timeoutMs?: number): Promise<Record<string,
   const reply = await hiveFetch(path, {}, { timeoutMs });
   if (reply) answeredAt.set(path, Date.now());
   return reply?.["ok"] === true ? reply : null;
-}
-
-/** As in a web address, not as in a form. */
-function queryOf(parameters: Record<string, string>): string {
-  return Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join("&");
 }
 
 /** The exchange knows nothing of an app under development, but of the live site that it will be. */

@@ -10,7 +10,7 @@ import { codeForOthers } from "./outgoing/code-for-others.ts";
 import { playbookForOthers } from "./outgoing/playbook-for-others.ts";
 
 /** "kept": on this computer only, where it belongs or because nobody else would have any use for it. */
-export type PublishOutcome = "invalid" | "kept" | "shared" | "queued";
+type PublishOutcome = "invalid" | "kept" | "shared" | "queued";
 
 const publishMs = 2_500;
 

@@ -1,26 +1,16 @@
+import { canonicalizeUrlForLoop } from "#common/guards/run/loop-address.ts";
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
 import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
 
-/** They tell where a visitor came from, and change nothing of what he sees. */
-const trackingKeys = new Set([
-  "utm_source", "utm_medium", "utm_campaign", "utm_term", "utm_content", "utm_id", "gclid", "gbraid", "wbraid", "dclid", "fbclid", "msclkid",
-  "ttclid", "yclid", "igshid", "twclid", "li_fat_id", "mc_cid", "mc_eid", "_ga", "_gl", "_hsenc", "_hsmi", "ref", "ref_src", "referrer",
-]);
+/** On many sites they tell where a visitor came from. */
+const referrers = /(?<=[?&])ref(?:errer)?=[^&#]*/gi;
 const passiveTools = new Set(["scroll", "wait"]);
 /** What was done on a detour with these is part of the way. */
 const tellingTools = new Set(["type", "select", "harvest_table"]);
 
 /** One text for all addresses of the same page. */
 export function normalizeTrailUrl(address: string): string {
-  const written = address.trim();
-  if (!URL.canParse(written)) return written.replace(/#.*$/s, "");
-  const { origin, pathname, searchParams } = new URL(written);
-  const query = [...searchParams]
-    .filter(([key]) => !trackingKeys.has(key.toLowerCase()))
-    .toSorted(([one], [other]) => one.localeCompare(other))
-    .map(([key, value]) => `${key}=${value}`)
-    .join("&");
-  return `${origin}${pathname.replace(/\/+$/, "") || "/"}${query && `?${query}`}`;
+  return canonicalizeUrlForLoop(address.trim().replace(referrers, ""));
 }
 
 /** The steps of a turn without its detours and repetitions. */

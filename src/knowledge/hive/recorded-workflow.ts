@@ -16,7 +16,7 @@ import { compactRecordedTrail } from "./recorded-trail.ts";
 
 type WorkflowKind = "read_only" | "mutation";
 
-export interface RecordedWorkflow {
+interface RecordedWorkflow {
   recordedSteps: readonly RecordedWorkflowStep[];
   userGoal: string;
   verifiedCompletion: boolean;

@@ -1,6 +1,6 @@
 import { isOwnerWorkstation } from "../system-playbooks/system-playbook-registry.ts";
 import { hiveBreaker } from "./hive-breaker.ts";
-import { hiveFetch } from "./hive-client.ts";
+import { hiveFetch, queryOf } from "./hive-client.ts";
 import { ensureHiveSession } from "./hive-session.ts";
 import { takeInSystemPlaybooks } from "./incoming/take-in-system-playbooks.ts";
 import { taskForOthers } from "./outgoing/words-for-others.ts";
@@ -19,8 +19,8 @@ export async function fetchTopSystemPlaybooks({ userPrompt, codingExecutionMode 
   if (isOwnerWorkstation() || userPrompt.trim().length < shortestPrompt || hiveBreaker.isOffline()) return;
   const words = taskForOthers(userPrompt).slice(0, longestQuery);
   if (!words || !(await ensureHiveSession())) return;
-  const query = Object.entries({ q: words, mode: codingExecutionMode, role: botRole }).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
-  const reply = await hiveFetch(`/api/hive/system-playbooks?${query.join("&")}`, {}, { timeoutMs: answerMs });
+  const query = queryOf({ q: words, mode: codingExecutionMode, role: botRole });
+  const reply = await hiveFetch(`/api/hive/system-playbooks?${query}`, {}, { timeoutMs: answerMs });
   const playbooks = reply?.["ok"] === true ? reply["playbooks"] : [];
   if (Array.isArray(playbooks)) await takeInSystemPlaybooks(playbooks.slice(0, mostTaken));
 }

@@ -45,6 +45,7 @@ interface TriggerCanary extends SelfHealCanary {
 /** In one task. Who needs more should learn the whole workflow anew. */
 export const maxStepRepairsPerRun = 3;
 const neededRuns = 2;
+const aims = ["targetUrlPattern", "exactText", "cssSelector", "ariaName"] as const;
 
 const canary = {
   canaryKey: z.string(),
@@ -129,7 +130,7 @@ export function stageSelfHealedTrigger({ rawUrl, pageTitle, summaryText, confirm
     confirmationSignal,
   });
   missedTriggers.delete(key);
-  triggerCanaryStore.update((store) => without(store, key));
+  triggerCanaryStore.update(({ [key]: _done, ...others }) => others);
   return { staged: true, promoted: true, consecutiveCleanRuns, healedMacro };
 }
 
@@ -174,7 +175,7 @@ export function stageSelfHealedStepRepair({ rawUrl, playbookHash, confirmationSi
     successCount: Math.max(1, successCount) + 1,
     confirmationSignal,
   });
-  stepCanaryStore.update((store) => without(store, key));
+  stepCanaryStore.update(({ [key]: _done, ...others }) => others);
   return { ...result, promoted: true, healedMacro };
 }
 
@@ -186,21 +187,17 @@ function heal(playbookHash: string, repaired: Partial<SitePlaybook>): SitePlaybo
   return healed;
 }
 
-function without<Canary>(store: Record<string, Canary>, key: string): Record<string, Canary> {
-  return Object.fromEntries(Object.entries(store).filter(([other]) => other !== key));
-}
-
 /** In a row, and with this very repair. */
 function countRuns(before: SelfHealCanary | undefined, playbookHash: string, repairedStep: PlaybookStep): number {
   const isSame = before?.playbookHash === playbookHash
-    && (["exactText", "cssSelector", "ariaName", "targetUrlPattern"] as const).every((field) => (before.repairedStep[field] ?? "") === (repairedStep[field] ?? ""));
+    && aims.every((field) => (before.repairedStep[field] ?? "") === (repairedStep[field] ?? ""));
   return isSame ? before.consecutiveCleanRuns + 1 : 1;
 }
 
 /** Only with the fields that the repair has. */
 function cleanStep({ description, ...step }: PlaybookStep, usualDescription: string): PlaybookStep {
   const cleaned: PlaybookStep = { ...step, description: anonymizeLearnedText(description || usualDescription) };
-  for (const field of ["targetUrlPattern", "exactText", "cssSelector", "ariaName"] as const) {
+  for (const field of aims) {
     if (step[field]) cleaned[field] = anonymizeLearnedText(step[field]);
     else delete cleaned[field];
   }

@@ -5,7 +5,7 @@ import { doesTaskOf } from "./matching/same-task.ts";
 import { decidePlaybookHit } from "./playbook-hit.ts";
 import { computePlaybookHash } from "./playbook-normalizer.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
-import { listPlaybooksOf, listStoredPlaybooks } from "./playbook-store.ts";
+import { listPlaybooksOf } from "./playbook-store.ts";
 import type { SitePlaybook } from "./playbook-types.ts";
 
 const fewestPoints = 12;
@@ -17,7 +17,7 @@ export function findVerifiedPlaybookForUrl(address: string, canonicalDomainOverr
   const isOfPage = (playbook: SitePlaybook) =>
     playbook.urlPathPattern === urlPathPattern && playbook.failCount < 2 && isSameSiteDomain(playbook.domain, domain);
   const [best] = listPlaybooksOf((site) => isSameSiteDomain(site, domain))
-    .filter((playbook) => isOfPage(playbook) && (playbook.status ?? "verified") === "verified" && playbook.stepsJson.length > 0)
+    .filter((playbook) => isOfPage(playbook) && (playbook.status ?? "verified") === "verified")
     .toSorted((one, other) =>
       Number(isMultiStepPlaybook(other)) - Number(isMultiStepPlaybook(one)) || other.successCount - one.successCount);
   return best ?? builtInSitePlaybooks.find(isOfPage) ?? null;
@@ -26,14 +26,13 @@ export function findVerifiedPlaybookForUrl(address: string, canonicalDomainOverr
 /** The best learned workflow of the site for an intent, which is given trimmed and in lower case. */
 export function findPlaybookForIntent(address: string, intent: string, canonicalDomainOverride = ""): SitePlaybook | null {
   const { domain, urlPathPattern } = parseSiteUrl(address, canonicalDomainOverride);
-  const usable = listStoredPlaybooks().filter(({ status, failCount }) => status !== "candidate" && failCount < 2);
+  const usable = listPlaybooksOf((site) => isSameSiteDomain(site, domain)).filter(({ status, failCount }) => status !== "candidate" && failCount < 2);
   const exactHash = computePlaybookHash(domain, urlPathPattern, intent);
   const exact = usable.find(({ playbookHash }) => playbookHash === exactHash);
   if (exact && isMultiStepPlaybook(exact)) return exact;
 
   const query = intent.toLowerCase().trim();
   const [best] = usable
-    .filter((playbook) => playbook.stepsJson.length > 0 && isSameSiteDomain(playbook.domain, domain))
     .map((playbook) => ({ playbook, points: pointsFor(playbook, query, urlPathPattern) }))
     .filter(({ points }) => points >= fewestPoints)
     .toSorted((one, other) => other.points - one.points);

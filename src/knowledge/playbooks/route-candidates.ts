@@ -1,3 +1,4 @@
+import { oneLine } from "#common/text/one-line.ts";
 import { anonymizeLearnedText } from "../sites/learned-text.ts";
 import { isPageSelector } from "../sites/page-selector.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
@@ -117,7 +118,7 @@ export function captureSubTabCandidate({ tabLabel, rawUrl, canonicalDomainOverri
   intentSummary?: string;
   tabSelector?: string;
 }): SitePlaybook | null {
-  const label = anonymizeLearnedText(tabLabel).replace(/\s+/g, " ").trim().slice(0, 60);
+  const label = oneLine(anonymizeLearnedText(tabLabel)).slice(0, 60);
   const slug = slugOf(label).replace(/^_|_$/g, "");
   const { urlPathPattern } = parseSiteUrl(rawUrl, canonicalDomainOverride);
   if (label.length < 2 || !slug) return null;

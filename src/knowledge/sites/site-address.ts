@@ -47,12 +47,13 @@ export function parseSiteUrl(address: string, canonicalDomain = ""): SiteUrlPart
 }
 
 function liveDomain(canonicalDomain: string): string | undefined {
-  return [canonicalDomain, canonicalSiteHook?.() ?? ""]
-    .map((site) => {
-      const address = parseWebAddress(site);
-      return address ? hostOf(address).replace(/^www\./, "") : "";
-    })
-    .find((host) => host !== "" && !isPrivateNetworkHost(host));
+  return [canonicalDomain, canonicalSiteHook?.() ?? ""].map(siteNamed).find((host) => host !== "" && !isPrivateNetworkHost(host));
+}
+
+/** The host of an address, which needs no scheme; "" for what is none. */
+export function siteNamed(text: string): string {
+  const address = parseWebAddress(text);
+  return address ? hostOf(address).replace(/^www\./, "") : "";
 }
 
 function pathPatternOf(path: string): string {

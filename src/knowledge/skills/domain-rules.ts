@@ -1,10 +1,11 @@
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
-import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
+import { listPlaybooksOf } from "../playbooks/playbook-store.ts";
 import { findDomainRules, findRulesAhead, learnDomainRule, type DomainRule } from "./domain-rule-store.ts";
 import { placeOf } from "./page-place.ts";
 import { learnedSkillId } from "./learning/skill-markdown.ts";
+import type { DomainSkillPack } from "./parse-skill-markdown.ts";
 import { findSkillPacks } from "./skill-packs.ts";
 
 interface DomainRuleLearning {
@@ -31,8 +32,9 @@ const noCoding = "Do NOT create coding projects or modify code files in this ses
 export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string, targetDomains: readonly string[] = []): string {
   const page = placeOf(currentUrl);
   // The learned ways tell which of them the task needs, and how far it has come.
-  const ofWays = new Set(listStoredPlaybooks().map(({ domain, intentCategory }) => learnedSkillId(domain, intentCategory)));
-  const packs = findSkillPacks(page, recentText).filter(({ id }) => !ofWays.has(id));
+  const isKnownWay = ({ id, allowedDomains }: DomainSkillPack) => listPlaybooksOf((site) => allowedDomains.includes(site))
+    .some(({ domain, intentCategory }) => learnedSkillId(domain, intentCategory) === id);
+  const packs = findSkillPacks(page, recentText).filter((pack) => !isKnownWay(pack));
   const ofPage = page ? findDomainRules(page) : [];
   const rules = ofPage.slice(-mostRules).map(({ ruleText }) => `- ${ruleText}`);
   // Several steps can be taken at once: it would be too late to tell them on their page.

@@ -1,6 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
-import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
@@ -82,7 +81,6 @@ function settingsFor({ provider, apiKey, baseUrl }: ReviewerQuestion): AppSettin
   const chosen = settings.providers[provider];
   return {
     ...settings,
-    strictLocalOnlyMode: isLocalOnly(settings),
     providers: {
       ...settings.providers,
       [provider]: { ...chosen, apiKey: apiKey?.trim() ?? chosen.apiKey, baseUrl: baseUrl?.trim() || chosen.baseUrl },

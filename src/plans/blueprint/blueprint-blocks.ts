@@ -33,20 +33,18 @@ interface BlueprintBlocks {
 
 /** Cuts a plan at its headings of the second and third level. */
 export function parseBlueprintBlocks(markdown = ""): BlueprintBlocks {
-  const lines = linesOf(markdown);
   const preamble = { rawLines: [] as string[], stepIndices: [] as number[] };
   const parts: (typeof preamble & Pick<BlueprintBlock, "headingLine" | "headingTitle" | "level">)[] = [];
   let stepCount = 0;
-  readPlanLines(lines).forEach((read, index) => {
-    const line = lines[index] ?? "";
+  for (const read of readPlanLines(linesOf(markdown))) {
     if (read.kind === "heading" && (read.level === 2 || read.level === 3)) {
-      parts.push({ headingLine: line, headingTitle: read.text, level: read.level, rawLines: [], stepIndices: [] });
-      return;
+      parts.push({ headingLine: read.line, headingTitle: read.text, level: read.level, rawLines: [], stepIndices: [] });
+      continue;
     }
     const part = parts.at(-1) ?? preamble;
-    part.rawLines.push(line);
+    part.rawLines.push(read.line);
     if (read.kind === "step") part.stepIndices.push(stepCount++);
-  });
+  }
   return { preambleLines: preamble.rawLines, preambleStepIndices: preamble.stepIndices, blocks: parts.map(finishBlock) };
 }
 
@@ -70,8 +68,7 @@ function finishBlock(part: Omit<BlueprintBlock, "routes" | "files" | "isSpineSha
 
 /** Code names files that it loads, and addresses that aren't the app's. */
 function withoutCode(lines: readonly string[]): string[] {
-  const read = readPlanLines(lines);
-  return lines.filter((_, index) => read[index]?.kind !== "code");
+  return readPlanLines(lines).flatMap(({ kind, line }) => (kind === "code" ? [] : line));
 }
 
 /** From a slash to the end of its word or to its query; not in an address, a path or a tag. */

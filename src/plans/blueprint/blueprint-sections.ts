@@ -34,20 +34,19 @@ const slots = Object.entries({
 const rule = /^\s*-{3,}\s*$/;
 
 export function splitBlueprintSections(markdown: string): BlueprintSectionSplit {
-  const lines = linesOf(markdown.trimEnd());
-  const kinds = readPlanLines(lines);
+  const lines = readPlanLines(linesOf(markdown.trimEnd()));
   // Code that was never closed would swallow what comes to stand behind it.
-  if (kinds.filter(({ kind }) => kind === "fence").length % 2 === 1) lines.push("```");
+  if (lines.filter(({ kind }) => kind === "fence").length % 2 === 1) lines.push({ line: "```", kind: "fence" });
   let h1Line = "";
   const preamble: string[] = [];
   const found: { heading: string; body: string[] }[] = [];
-  lines.forEach((line, index) => {
-    const kind = kinds[index];
-    const level = kind?.kind === "heading" ? kind.level : 0;
+  for (const read of lines) {
+    const { line } = read;
+    const level = read.kind === "heading" ? read.level : 0;
     if (level === 2) found.push({ heading: line.trim(), body: [] });
     else if (level === 1 && !h1Line && found.length === 0) h1Line = line.trim();
     else (found.at(-1)?.body ?? preamble).push(line);
-  });
+  }
   while (preamble[0] !== undefined && isBlankOrRule(preamble[0])) preamble.shift();
   return { h1Line, preamble: bodyOf(preamble), sections: found.map(({ heading, body }) => sectionOf(heading, bodyOf(body))) };
 }

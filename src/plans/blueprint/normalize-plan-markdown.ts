@@ -15,16 +15,14 @@ export function normalizePlanMarkdown(markdown: string): string {
 
 /** One blank line around headings, lists, tables and code, and none too many. */
 export function normalizeMarkdownSpacing(markdown: string): string {
-  const lines = linesOf(markdown);
-  const kinds = readPlanLines(lines);
+  const lines = readPlanLines(linesOf(markdown));
   const spaced: string[] = [];
   const addBlank = () => {
     if (spaced.length > 0 && spaced.at(-1)?.trim()) spaced.push("");
   };
   let isInFence = false;
-  lines.forEach((line, index) => {
-    const kind = kinds[index]?.kind;
-    const next = lines[index + 1] ?? "";
+  lines.forEach(({ kind, line }, index) => {
+    const next = lines[index + 1]?.line ?? "";
     const last = spaced.at(-1) ?? "";
     if (kind === "fence") {
       if (!isInFence) addBlank();

@@ -18,22 +18,21 @@ const impactMark = /^\[(?:new|modify|delete)\]/i;
 
 /** A title that is given goes before the one in the text. */
 export function parseBlueprintMarkdown(markdown = "", titleHint = ""): ParsedBlueprint {
-  const lines = linesOf(markdown).map((line) => line.trim());
-  const planLines = readPlanLines(lines);
+  const lines = readPlanLines(linesOf(markdown).map((line) => line.trim()));
   const checklist: PlanChecklistItem[] = [];
   const topBullets: string[] = [];
   const fileImpactCounts = { newCount: 0, modifyCount: 0, deleteCount: 0 };
   let title = titleHint.trim();
   let phase = "General";
 
-  planLines.forEach((read, index) => {
-    if (read.kind === "fence" || read.kind === "code") return;
+  for (const read of lines) {
+    if (read.kind === "fence" || read.kind === "code") continue;
     if (read.kind === "heading") {
       phase = read.text.replace(/[*`]/g, "").trim();
       if (read.level <= 2) title ||= phase;
-      return;
+      continue;
     }
-    const line = lines[index] ?? "";
+    const { line } = read;
     if (/\[new\]/i.test(line)) fileImpactCounts.newCount += 1;
     if (/\[modify\]/i.test(line)) fileImpactCounts.modifyCount += 1;
     if (/\[delete\]/i.test(line)) fileImpactCounts.deleteCount += 1;
@@ -44,10 +43,10 @@ export function parseBlueprintMarkdown(markdown = "", titleHint = ""): ParsedBlu
       const text = withoutMarks(bullet.exec(line)?.[1] ?? "");
       if (text.length >= 12 && !impactMark.test(text)) topBullets.push(firstCharacters(text, 140));
     }
-  });
+  }
 
   if (topBullets.length === 0) {
-    const sentence = lines.find((line, index) => planLines[index]?.kind === "text" && line.length >= 18 && !/^[#|>]/.test(line));
+    const sentence = lines.find(({ kind, line }) => kind === "text" && line.length >= 18 && !/^[#|>]/.test(line))?.line;
     const first = sentence ? (bullet.exec(sentence)?.[1] ?? sentence) : checklist[0]?.label;
     if (first) topBullets.push(firstCharacters(withoutMarks(first), 140));
   }
@@ -60,13 +59,11 @@ function withoutMarks(text: string): string {
 
 /** Writes the steps' status into the boxes of the text. Boxes beyond the list stay as they are. */
 export function rewritePlanCheckboxes(markdown = "", checklist: readonly PlanChecklistItem[] = []): string {
-  const lines = linesOf(markdown);
   let position = 0;
-  return readPlanLines(lines)
-    .map((read, index) => {
-      const line = lines[index] ?? "";
+  return readPlanLines(linesOf(markdown))
+    .map((read) => {
       const status = read.kind === "step" ? checklist[position++]?.status : undefined;
-      return read.kind === "step" && status ? `${read.before}${boxMarks[status]}${read.after}` : line;
+      return read.kind === "step" && status ? `${read.before}${boxMarks[status]}${read.after}` : read.line;
     })
     .join("\n");
 }

@@ -21,9 +21,13 @@ type ComparedRevision = Pick<PlanRevision, "markdown" | "version">;
 const mostCells = 600_000;
 
 export function diffPlanRevisions(from: ComparedRevision, to: ComparedRevision): PlanLineDiff {
-  const oldLines = linesOf(from.markdown);
-  const newLines = linesOf(to.markdown);
-  const lines = compareLines(oldLines, newLines);
+  const [oldLines, newLines] = [linesOf(from.markdown), linesOf(to.markdown)];
+  let [oldLineNo, newLineNo] = [0, 0];
+  const lines = compareLines(oldLines, newLines).map((type): PlanDiffLine => {
+    if (type === "added") return { type, text: newLines[newLineNo] ?? "", newLineNo: ++newLineNo };
+    const text = oldLines[oldLineNo] ?? "";
+    return type === "removed" ? { type, text, oldLineNo: ++oldLineNo } : { type, text, oldLineNo: ++oldLineNo, newLineNo: ++newLineNo };
+  });
   return {
     fromVersion: from.version,
     toVersion: to.version,
@@ -33,8 +37,11 @@ export function diffPlanRevisions(from: ComparedRevision, to: ComparedRevision):
   };
 }
 
+/** What became of each line, in the order in which both texts are read. */
+type Changes = PlanDiffLine["type"][];
+
 /** Most changes touch one place: only what lies between the equal beginning and the equal end is compared. */
-function compareLines(oldLines: readonly string[], newLines: readonly string[]): PlanDiffLine[] {
+function compareLines(oldLines: readonly string[], newLines: readonly string[]): Changes {
   const shorter = Math.min(oldLines.length, newLines.length);
   let start = 0;
   while (start < shorter && oldLines[start] === newLines[start]) start += 1;
@@ -43,49 +50,29 @@ function compareLines(oldLines: readonly string[], newLines: readonly string[]):
 
   const [oldMiddle, newMiddle] = [oldLines.slice(start, oldLines.length - end), newLines.slice(start, newLines.length - end)];
   const compare = oldMiddle.length * newMiddle.length > mostCells ? comparePlaces : compareSequences;
-  const unchanged = (text: string, index: number, shift = 0): PlanDiffLine =>
-    ({ type: "unchanged", text, oldLineNo: index + 1, newLineNo: index + 1 + shift });
-  return [
-    ...oldLines.slice(0, start).map((text, index) => unchanged(text, index)),
-    ...compare(oldMiddle, newMiddle).map((line) => movedDown(line, start)),
-    ...oldLines.slice(oldLines.length - end).map((text, index) => unchanged(text, oldLines.length - end + index, newLines.length - oldLines.length)),
-  ];
+  const unchanged = (count: number) => Array<"unchanged">(count).fill("unchanged");
+  return [...unchanged(start), ...compare(oldMiddle, newMiddle), ...unchanged(end)];
 }
 
-function movedDown(line: PlanDiffLine, by: number): PlanDiffLine {
-  return {
-    ...line,
-    ...("oldLineNo" in line && { oldLineNo: line.oldLineNo + by }),
-    ...("newLineNo" in line && { newLineNo: line.newLineNo + by }),
-  };
-}
-
-function comparePlaces(oldLines: readonly string[], newLines: readonly string[]): PlanDiffLine[] {
-  return Array.from({ length: Math.max(oldLines.length, newLines.length) }, (_, index): PlanDiffLine[] => {
-    const [before, after, lineNo] = [oldLines[index], newLines[index], index + 1];
-    if (before !== undefined && before === after) return [{ type: "unchanged", text: before, oldLineNo: lineNo, newLineNo: lineNo }];
-    return [
-      ...(before === undefined ? [] : [{ type: "removed", text: before, oldLineNo: lineNo } as const]),
-      ...(after === undefined ? [] : [{ type: "added", text: after, newLineNo: lineNo } as const]),
-    ];
+function comparePlaces(oldLines: readonly string[], newLines: readonly string[]): Changes {
+  return Array.from({ length: Math.max(oldLines.length, newLines.length) }, (_, index): Changes => {
+    if (oldLines[index] === newLines[index]) return ["unchanged"];
+    return [...(index < oldLines.length ? ["removed" as const] : []), ...(index < newLines.length ? ["added" as const] : [])];
   }).flat();
 }
 
-function compareSequences(oldLines: readonly string[], newLines: readonly string[]): PlanDiffLine[] {
+function compareSequences(oldLines: readonly string[], newLines: readonly string[]): Changes {
   const commonFrom = tableOfCommonLengths(oldLines, newLines);
-  const lines: PlanDiffLine[] = [];
+  const changes: Changes = [];
   let [before, after] = [0, 0];
   while (before < oldLines.length || after < newLines.length) {
-    const [oldLine, newLine] = [oldLines[before], newLines[after]];
-    if (oldLine !== undefined && oldLine === newLine) {
-      lines.push({ type: "unchanged", text: oldLine, oldLineNo: ++before, newLineNo: ++after });
-    } else if (oldLine !== undefined && (newLine === undefined || commonFrom(before + 1, after) >= commonFrom(before, after + 1))) {
-      lines.push({ type: "removed", text: oldLine, oldLineNo: ++before });
-    } else {
-      lines.push({ type: "added", text: newLine ?? "", newLineNo: ++after });
-    }
+    const isGone = after === newLines.length || (before < oldLines.length && commonFrom(before + 1, after) >= commonFrom(before, after + 1));
+    const change = oldLines[before] === newLines[after] ? "unchanged" : isGone ? "removed" : "added";
+    changes.push(change);
+    if (change !== "added") before += 1;
+    if (change !== "removed") after += 1;
   }
-  return lines;
+  return changes;
 }
 
 /** How many lines both texts have in common, in their order, from a place in each to the ends. */

@@ -1,12 +1,13 @@
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 
 /** A line of a plan. Everything that counts a plan's steps reads its lines here, so that the numbers agree. */
-export type PlanLine =
+export type PlanLine = { line: string } & (
   /** Also every line between two fences. */
   | { kind: "fence" | "code" | "text" }
   | { kind: "heading"; level: number; text: string }
   /** `before` and `after` are the line without its mark. */
-  | { kind: "step"; status: PlanChecklistItem["status"]; label: string; before: string; after: string };
+  | { kind: "step"; status: PlanChecklistItem["status"]; label: string; before: string; after: string }
+);
 
 /** Code that begins and ends in one line is none. */
 const fence = /^\s*`{3,}[^`]*$/;
@@ -24,17 +25,17 @@ export function readPlanLines(lines: readonly string[]): PlanLine[] {
   return lines.map((line) => {
     if (fence.test(line)) {
       isInFence = !isInFence;
-      return { kind: "fence" };
+      return { line, kind: "fence" };
     }
-    return isInFence ? { kind: "code" } : readLine(line);
+    return isInFence ? { line, kind: "code" } : readLine(line);
   });
 }
 
 function readLine(line: string): PlanLine {
   const [, marks, title] = heading.exec(line) ?? [];
-  if (marks && title) return { kind: "heading", level: marks.length, text: title.trim() };
+  if (marks && title) return { line, kind: "heading", level: marks.length, text: title.trim() };
   const [, before, mark, after, label] = step.exec(line) ?? [];
-  if (before === undefined || mark === undefined || after === undefined) return { kind: "text" };
+  if (before === undefined || mark === undefined || after === undefined) return { line, kind: "text" };
   const status = /x/i.test(mark) ? "done" : mark === " " ? "pending" : "in_progress";
-  return { kind: "step", status, label: (label ?? "").trim(), before, after };
+  return { line, kind: "step", status, label: (label ?? "").trim(), before, after };
 }

@@ -9,6 +9,7 @@ import { reviewsState } from "./records/review-state.ts";
 import type { ArchitectReviewRecord } from "./review-types.ts";
 import { askInWebChat } from "./reviewer/ask-in-web-chat.ts";
 import { chosenReviewer } from "./reviewer/chosen-reviewer.ts";
+import { verdictLine } from "./reviewer/reviewer-prompt.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
 
 const contextFiles = ["package.json", "AGENTS.md", "ARCHITECTURE.md", "MASTER_PLAN.md", "TRUTH_PLAN.md", "prisma/schema.prisma"];
@@ -52,7 +53,7 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
     userQuestion: question,
     goalSummary: firstCharacters(question, 400),
     dynamicPayload: firstCharacters(commits + priorContext, longestAuditContext),
-    question: `Start line 1 with exact tag VERDICT: APPROVED, VERDICT: WARNINGS, or VERDICT: CRITICAL.\n\nUSER FOLLOW-UP QUESTION: ${question}`,
+    question: `${verdictLine}\n\nUSER FOLLOW-UP QUESTION: ${question}`,
     referenceFiles: files,
     providerOverride: source,
     modelOverride: model,

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
@@ -116,20 +117,13 @@ const recipeSchema = z.object({
 });
 
 export function parseRescueOutput(answer: string): RescueOutput {
-  const vyraActionJson = /<vyra_action>([^]*?)<\/vyra_action>/i.exec(answer)?.[1]?.trim();
-  const macroStep = readRecipe(/<selector_recipe>([^]*?)<\/selector_recipe>/i.exec(answer)?.[1] ?? "");
+  const vyraActionJson = answer.matchAll(actionTag).next().value?.[1]?.trim();
+  const recipe = /<selector_recipe>([^]*?)<\/selector_recipe>/i.exec(answer)?.[1] ?? "";
+  const macroStep = recipeSchema.safeParse(jsonInReply(recipe)).data;
   return {
     ...(vyraActionJson && { vyraActionTag: `<vyra_action>${vyraActionJson}</vyra_action>`, vyraActionJson }),
     ...(macroStep && canBeFound(macroStep) && { macroStep }),
   };
-}
-
-function readRecipe(text: string): RescueMacroStep | undefined {
-  try {
-    return recipeSchema.safeParse(JSON.parse(text)).data;
-  } catch {
-    return undefined;
-  }
 }
 
 function canBeFound({ ariaName, exactText, cssSelector }: RescueMacroStep): boolean {

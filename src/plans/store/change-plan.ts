@@ -42,14 +42,15 @@ export function changePlan(key: PlanKey, change: PlanChange, sessionId?: string)
 /** `restore` brings the plan back as it was. */
 export type PlanDeletion = { ok: true; restore: () => Promise<PlanChangeResult> } | { ok: false; reason: string };
 
-export function removePlan(key: PlanKey): Promise<PlanDeletion> {
+export function removePlan({ companyEntityId, planId }: PlanKey): Promise<PlanDeletion> {
+  const key = { companyEntityId, planId };
   return afterEarlierChanges(key, async () => {
     const plan = (await fetchAnew(key))?.plan;
-    await planArchive.plansDelete({ companyEntityId: key.companyEntityId, planId: key.planId });
+    await planArchive.plansDelete(key);
     forgetPlan(key);
     unlistPlan(key);
     const putCardsBack = takeOffPlanCards(key);
-    sendBroadcast("daravor_plans", { type: "plan_remove", from: windowId, companyEntityId: key.companyEntityId, planId: key.planId });
+    sendBroadcast("daravor_plans", { type: "plan_remove", from: windowId, ...key });
     const restore = async (): Promise<PlanChangeResult> => {
       if (!plan) return { ok: false, reason: "The plan could not be read before it was deleted." };
       const restored = await changePlan(key, (current) => current ?? plan);

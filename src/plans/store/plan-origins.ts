@@ -33,5 +33,5 @@ function isLedByOthers({ source, hasReadOutside }: PlanRevision): boolean {
 }
 
 function withoutTicks(lines: readonly string[]): string[] {
-  return readPlanLines(lines).map((line, index) => (line.kind === "step" ? line.before + line.after : (lines[index] ?? "")));
+  return readPlanLines(lines).map((read) => (read.kind === "step" ? read.before + read.after : read.line));
 }

@@ -2,6 +2,7 @@ import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanSummary } from "#com
 import { middleCut } from "#common/text/middle-cut.ts";
 import { withinTag } from "#common/text/within-tag.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { boxMarks } from "../blueprint/parse-blueprint.ts";
 import { findFetchedPlan } from "./fetch-plan.ts";
 import { keepPlanAtWork } from "./missions/plan-at-work.ts";
 import { companyKeyOf } from "./plan-company.ts";
@@ -47,7 +48,7 @@ export function buildActiveBlueprintPromptBlock(sessionId: string, companyEntity
     `[ACTIVE WORKSPACE BLUEPRINT — ${title} (id: ${planId}, v${version}, status: ${status}, progress: ${completedSteps}/${totalSteps})]`,
     isTold && `Remaining Blueprint Steps, counted as the text has them: ${steps.map(({ id }) => id).join(", ")}`,
     !isTold && steps.length > 0 && "Remaining Blueprint Steps:",
-    ...(isTold ? [] : steps).map(({ id, label, status: mark }) => `- [${mark === "in_progress" ? "~" : " "}] (${id}) ${label}`),
+    ...(isTold ? [] : steps).map((step) => `- [${boxMarks[step.status]}] (${step.id}) ${step.label}`),
     notes.length > 0 && "User Inline Section Notes (incorporate these):",
     ...notes.map(({ sectionHeading, comment }) => `- [${sectionHeading}]: "${comment}"`),
     otherPlansLine(plan),

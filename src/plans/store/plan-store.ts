@@ -9,25 +9,20 @@ import { companyKeyOf, companyOnScreen } from "./plan-company.ts";
 import { isSamePlan } from "./plan-key.ts";
 import type { PlansWorkspaceSnapshot } from "./plan-types.ts";
 
-interface PlanList {
+/** One for the window, whatever its company. */
+type PlanChoice = Omit<PlansWorkspaceSnapshot, "plans" | "activeCompanyEntityId" | "isUnlockedForNewPlan">;
+
+interface PlanList extends PlanChoice {
   /** Of all companies, the one changed last first. */
   summaries: readonly PlanSummary[];
-  /** One for the window, whatever its company. */
-  activePlanId: string | null;
-  shownPlanId: string | null;
-  wantedView: PlansWorkspaceSnapshot["wantedView"];
-  selectedVersionByPlanId: Readonly<Record<string, number>>;
-  unreadCount: number;
 }
 
-let list: PlanList = {
-  summaries: [], activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {}, unreadCount: 0,
-};
+const noChoice: PlanChoice = { activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {}, unreadCount: 0 };
+let list: PlanList = { ...noChoice, summaries: [] };
 const unlockedCompanies = storedRecord<readonly string[]>({ key: "daravor_plans_unlocked_v1", schema: z.array(z.string()), initial: [] });
 const loading = new Map<string, Promise<void>>();
 const onScreen = observable<PlansWorkspaceSnapshot>({
-  plans: [], activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {}, unreadCount: 0,
-  activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false,
+  ...noChoice, plans: [], activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false,
 });
 
 /** The plans of the company on screen. */

@@ -43,30 +43,32 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   const lastMessage = conversation.at(-1)?.content ?? "";
   const latest = firstCharacters(lastMessage, 800).toLowerCase();
   const recent = firstCharacters(conversation.slice(-3).map(({ content }) => content).join(" "), 1200).toLowerCase();
-  const anchor = firstCharacters(goal || conversation[0]?.content || latest || recent, 900);
+  const task = goal || firstCharacters(conversation[0]?.content || latest || recent, 900);
   const { currentUrl } = dockedBrowserAgent.getState();
+  const sites = extractTargetDomains(task, currentUrl);
+  const prompt = getPinnedPrompt(sessionId) || goal;
   const bot = botOfChat(sessionId);
   // A plan can stand in an action, where quotes are escaped.
   const sent = messages.map(({ content }) => content.replaceAll('\\"', '"'));
-  const plan = planBlock(sessionId, getPinnedPrompt(sessionId) || goal, sent);
+  const plan = planBlock(sessionId, prompt, sent);
   // What pages and the studio itself say names sites that he hasn't meant.
   const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(({ content }) => content);
   const wish = [...ownersLast, goal].join(" ").slice(-1200).toLowerCase();
-  const skills = buildDomainSkillPromptBlocks(currentUrl, wish, extractTargetDomains(goal || anchor, currentUrl));
+  const skills = buildDomainSkillPromptBlocks(currentUrl, wish, sites);
 
   return [
     buildRealWorldContext({ isToldOfTabs: true }),
     taskIntentBlock(sessionId),
     buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, toldOfPlan: plan && [plan, ...sent].join("\n") }),
-    botManager.concernsActiveTask(getPinnedPrompt(sessionId) || goal) && botManager.formatActiveTaskMarkdown(),
+    botManager.concernsActiveTask(prompt) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock(),
     recalledMemoryBlock(sessionId, isContinuation),
     plan,
     skills,
     buildHiveIntelligenceBlock(goal || wish, currentUrl).compactPromptBlock,
-    learnedWaysBlock(goal || anchor, currentUrl, skills, isContinuation),
-    getLessonHintPromptBlock({ domain: extractTargetDomains(goal || anchor, currentUrl)[0] ?? "", query: goal || anchor }).promptBlock,
-    !isContinuation && buildToolInstructionBlocks(goal || latest || anchor, settings.directorQaEnabled),
+    learnedWaysBlock(task, currentUrl, sites, skills, isContinuation),
+    getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock,
+    !isContinuation && buildToolInstructionBlocks(goal || latest || task, settings.directorQaEnabled),
     bot && botMemoryBlock(bot),
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
@@ -98,7 +100,7 @@ function planBlock(sessionId: string, prompt: string, sent: readonly string[]): 
 }
 
 /** What was learned on the site and may help: the whole way to the goal, or else pieces of it, and where else one can go. */
-function learnedWaysBlock(goal: string, currentUrl: string, skills: string, isContinuation: boolean): string {
+function learnedWaysBlock(goal: string, currentUrl: string, sites: readonly string[], skills: string, isContinuation: boolean): string {
   const workflow = findVerifiedHiveWorkflow(goal, currentUrl);
   const pieces = workflow ? null : composeSkillStepsForPrompt(currentUrl, goal);
   const way = [
@@ -106,7 +108,6 @@ function learnedWaysBlock(goal: string, currentUrl: string, skills: string, isCo
     pieces && `[🧭 LEARNED STEPS FOR PAGES OF THIS KIND]: ${stepsInWords(pieces.composedSteps)}`,
   ].filter(Boolean).join("\n");
   // What the task at work has just shown is no news to it, and single pages are none to who knows the whole way.
-  const sites = extractTargetDomains(goal, currentUrl);
   const isMeant = ({ domain }: SitePlaybook) => isSiteNamedIn(goal, domain) || sites.some((site) => isSameSiteDomain(site, domain));
   const known = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl })
     .filter((playbook) => isMeant(playbook) && !(isContinuation && isNewWithTask(playbook.playbookHash)) && (!workflow || isMultiStepPlaybook(playbook)));

@@ -1,9 +1,9 @@
 import type { XRayMode } from "#common/operations/xray-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getXrayMode } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { asOutsideDigest, type XRayContext } from "./xray-context.ts";
 
 const server = "vesk";
@@ -48,8 +48,4 @@ export async function callMcpTool(action: AgentAction, context: XRayContext): Pr
 /** The model may be stricter than the owner, not laxer. */
 function modeFor({ xrayMode }: AgentAction): XRayMode {
   return xrayMode === "clean_room_spec" ? xrayMode : getXrayMode();
-}
-
-function asFailure(error: unknown): { ok: false; error: string } {
-  return { ok: false, error: reasonOf(error) };
 }

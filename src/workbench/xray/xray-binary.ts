@@ -1,7 +1,7 @@
 import type { AppArchiveReport, ProgramReport } from "#common/operations/xray-operations.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { announceXRayReport, keepXRayTarget } from "./inspected-target.ts";
 import { asOutsideDigest, type XRayContext } from "./xray-context.ts";
@@ -24,7 +24,7 @@ export async function inspectDesktopBinaryTarget(action: AgentAction, context: X
   if ("problem" in found) return found.problem;
 
   const { targetPath, companionAsarPath = "" } = found;
-  const inspected = await inspect({ targetPath }).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }));
+  const inspected = await inspect({ targetPath }).catch(asFailure);
   const archive = inspected.ok && inspected.asarReport ? inspected.asarReport : await inspectArchive(shell, companionAsarPath);
   signal.throwIfAborted();
   announceXRayReport("binary", task.sessionId);
@@ -62,7 +62,7 @@ export async function inspectDesktopBinaryTarget(action: AgentAction, context: X
 
 async function findProgram({ xrayResolveDesktopTarget: resolve }: ShellBridge, query: string): Promise<FoundProgram | { problem: string }> {
   if (!resolve) return { targetPath: query };
-  const found = await resolve({ query }).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error), durationMs: 0 }));
+  const found = await resolve({ query }).catch((error: unknown) => ({ ...asFailure(error), durationMs: 0 }));
   if (found.ok) return { ...found, targetPath: found.resolvedPath };
   const message = found.error || `Could not locate "${query}".`;
   return { problem: `⚠️ Desktop Target Resolver (${found.durationMs}ms): ${escapeOutsideText(message)}` };
@@ -81,7 +81,6 @@ interface ProgramFacts {
   imports: readonly string[];
   packages: readonly string[];
   channels: readonly string[];
-  channelCount: number;
 }
 
 function factsOf(program: ProgramReport | undefined, archive: AppArchiveReport | undefined): ProgramFacts {
@@ -91,10 +90,9 @@ function factsOf(program: ProgramReport | undefined, archive: AppArchiveReport |
   return {
     architecture, subsystem, frameworks,
     stack: `${frameworks.join(", ") || subsystem} (${architecture})`,
-    imports: program?.importedDlls.slice(0, 10) ?? [],
-    packages: Object.keys(archive?.packageJson.dependencies ?? {}).slice(0, 10),
-    channels: archive?.discoveredIpcChannels.slice(0, 10) ?? [],
-    channelCount: archive?.discoveredIpcChannels.length ?? 0,
+    imports: program?.importedDlls ?? [],
+    packages: Object.keys(archive?.packageJson.dependencies ?? {}),
+    channels: archive?.discoveredIpcChannels ?? [],
   };
 }
 
@@ -103,14 +101,14 @@ function describeLists({ imports, packages, channels }: ProgramFacts, [ofImports
   return lists.filter(([, names]) => names.length > 0).map(([title, names]) => `${title}: ${names.slice(0, 8).join(", ")}`);
 }
 
-function featuresOf({ architecture, subsystem, frameworks, imports, packages, channels, channelCount }: ProgramFacts): XRayFeature[] {
+function featuresOf({ architecture, subsystem, frameworks, imports, packages, channels }: ProgramFacts): XRayFeature[] {
   const features: XRayFeature[] = [{
     id: "feat_desktop_shell", label: `Desktop Shell & Window Architecture (${architecture} / ${subsystem})`, category: "architecture",
     description: `Stack: ${frameworks.join(", ") || subsystem}`, selectedByDefault: true,
   }];
   if (channels.length > 0) {
     features.push({
-      id: "feat_ipc_bridge", label: `IPC Command Surface (${channelCount} channels)`, category: "api_ipc",
+      id: "feat_ipc_bridge", label: `IPC Command Surface (${channels.length} channels)`, category: "api_ipc",
       description: `Channels: ${channels.slice(0, 6).join(", ")}`, selectedByDefault: true,
     });
   }

@@ -1,10 +1,10 @@
 import type { WebInspection } from "#common/operations/xray-operations.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { getXrayMode } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { announceXRayReport, getXRayTarget, keepXRayTarget } from "./inspected-target.ts";
 import { pageSurfaceProbeScript, type PageSurfaceSnapshot } from "./page-surface-probe.ts";
 import { keepReconCapture } from "./recon-digest.ts";
@@ -35,7 +35,7 @@ export async function inspectWebTarget(action: AgentAction, context: WebXRayCont
   const webContentsId = context.getActiveWebviewId();
   const [page, surface] = await Promise.all([
     // The look is told apart, for it may not always be taken over.
-    inspect({ captureWindowMs, modeOverride: "clean_room_spec", ...(webContentsId !== undefined && { webContentsId }) }).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) })),
+    inspect({ captureWindowMs, modeOverride: "clean_room_spec", ...(webContentsId !== undefined && { webContentsId }) }).catch(asFailure),
     readSurface(context),
   ]);
   signal.throwIfAborted();

@@ -1,5 +1,5 @@
 import { middleCut } from "#common/text/middle-cut.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
@@ -47,8 +47,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: St
 function detailsOf({ tool, ...parameters }: AgentAction): string[] {
   // The rest of these holds the secret itself.
   const shown = tool.includes("vault") ? [parameters.siteName, parameters.url, parameters.query] : Object.values(parameters);
-  const texts = shown.map((value) => (typeof value === "string" ? value : (JSON.stringify(value) ?? "")));
-  return [...new Set(texts)].filter((text) => text.trim());
+  return [...new Set(shown.map(parameterText))].filter((text) => text.trim());
 }
 
 /** For what is stored in the clear: the typed text may be a password. */

@@ -1,4 +1,4 @@
-import { partitionOfIdentity, resolveCompanyPartition } from "#agent/browser/accounts/company-partition.ts";
+import { partitionOfIdentity } from "#agent/browser/accounts/company-partition.ts";
 import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { awaitPage } from "#agent/browser/page/await-page.ts";
 import { callInTab } from "#agent/browser/page/call-in-tab.ts";
@@ -88,7 +88,5 @@ function placeOf(agent: DockedBrowserAgent, companyEntityId: string | undefined)
   const active = agent.getWorkspacePartitionForActiveCompany();
   const wanted = resolveCompanyWorkspaceIdentity({ companyEntityId: companyEntityId || active.companyEntityId });
   if (wanted.companyEntityId === active.companyEntityId) return active;
-  const { companyDisplayName: companyName } = wanted;
-  const partition = resolveCompanyPartition({ companyEntityId: wanted.companyEntityId, canonicalPartition: partitionOfIdentity(wanted) });
-  return { partition, companyEntityId: wanted.companyEntityId, companyName };
+  return { partition: partitionOfIdentity(wanted), companyEntityId: wanted.companyEntityId, companyName: wanted.companyDisplayName };
 }

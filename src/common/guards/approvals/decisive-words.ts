@@ -152,6 +152,11 @@ export const publishingRequest = new RegExp(
   "u",
 );
 
+/** Whether something is to be taken away, as buttons or owners say it. Over text in lower case. */
+export function asksForRemoval(words: string): boolean {
+  return decisivePatterns.remove.test(words) || removalRequest.test(words);
+}
+
 /** How they say that something is to be as it was. */
 export const undoing =
   /(?<!\p{L})(?:undo|revert|discard|restore|(?:roll|put|change) (?:\p{L}+ ){0,3}back|rückgängig|verwirf|zurücksetzen|deshaz|descarta|revierte|annule[rz]?|annulla|desfa(?:z|ça)|ongedaan|cofnij|отмени)(?!\p{L})/u;

@@ -1,22 +1,23 @@
 import { normalizeSitePlaybook } from "../../playbooks/playbook-normalizer.ts";
-import { listStoredPlaybooks } from "../../playbooks/playbook-store.ts";
+import { listPlaybooksOf } from "../../playbooks/playbook-store.ts";
 import type { SitePlaybook } from "../../playbooks/playbook-types.ts";
 import { addSharedPlaybooks } from "../../playbooks/shared-playbooks.ts";
 import { playbookForOthers } from "../outgoing/playbook-for-others.ts";
 
 /** Takes in the usable ones of a delivered list. Gives them as they stand here now. */
 export function takeInPlaybooks(delivered: unknown, isWanted: (playbook: Partial<SitePlaybook>) => boolean = () => true): SitePlaybook[] {
-  const given = (Array.isArray(delivered) ? delivered : []).filter(isRecord).filter(isWanted).map(withoutPast);
+  const given = (Array.isArray(delivered) ? delivered : []).filter(isRecord).filter(isWanted)
+    .map((playbook) => normalizeSitePlaybook(withoutPast(playbook)));
   if (given.length === 0) return [];
   const own = ownByHashForOthers(new Set(given.map(({ domain }) => domain)));
-  const returning = given.flatMap((playbook) => own.get(normalizeSitePlaybook(playbook).playbookHash) ?? []);
-  const others = given.filter((playbook) => !own.has(normalizeSitePlaybook(playbook).playbookHash));
+  const returning = given.flatMap(({ playbookHash }) => own.get(playbookHash) ?? []);
+  const others = given.filter(({ playbookHash }) => !own.has(playbookHash));
   return [...returning, ...(others.length > 0 ? addSharedPlaybooks(others) : [])];
 }
 
 /** What was learned here comes back from the exchange without its names, as if it were another way. */
-function ownByHashForOthers(domains: ReadonlySet<string | undefined>): Map<string, SitePlaybook> {
-  const own = listStoredPlaybooks().filter(({ domain, isBorrowed, failCount }) => domains.has(domain) && !isBorrowed && failCount < 2);
+function ownByHashForOthers(domains: ReadonlySet<string>): Map<string, SitePlaybook> {
+  const own = listPlaybooksOf((domain) => domains.has(domain)).filter(({ isBorrowed, failCount }) => !isBorrowed && failCount < 2);
   return new Map(own.flatMap((playbook) => {
     const hash = playbookForOthers(playbook)?.playbookHash;
     return hash ? [[hash, playbook] as const] : [];

@@ -1,7 +1,7 @@
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 import { isPrivateNetworkHost } from "../../sites/private-network-host.ts";
-import { parseSiteUrl } from "../../sites/site-address.ts";
+import { parseSiteUrl, siteNamed } from "../../sites/site-address.ts";
 
 const emailAddress = /[^\s@]+@[^\s@]+/g;
 const bareDomain = /(?<![\w.@/-])(?:[\w-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;
@@ -16,6 +16,6 @@ export function extractTargetDomains(prompt: string, currentUrl = "", canonicalD
 }
 
 function publicDomainOf(address: string): string {
-  const host = address.trim().replace(/^[a-z][a-z\d+.-]*:\/\//i, "").replace(/[/?#].*$/s, "").replace(/^www\./i, "").replace(/:\d+$/, "").toLowerCase();
+  const host = siteNamed(address);
   return host.includes(".") && !isPrivateNetworkHost(host) ? host : "";
 }

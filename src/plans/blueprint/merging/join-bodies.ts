@@ -16,13 +16,11 @@ export function joinBodies(first: string, second: string): string {
 
 /** Paragraphs, lists, tables and code, as blank lines part them. */
 function blocksOf(text: string): string[] {
-  const lines = linesOf(text);
-  const kinds = readPlanLines(lines);
   const blocks: string[][] = [[]];
-  lines.forEach((line, index) => {
-    if (line.trim() || kinds[index]?.kind === "code") blocks.at(-1)?.push(line);
+  for (const { kind, line } of readPlanLines(linesOf(text))) {
+    if (line.trim() || kind === "code") blocks.at(-1)?.push(line);
     else blocks.push([]);
-  });
+  }
   return blocks.filter((block) => block.length > 0).map((block) => block.join("\n"));
 }
 
@@ -31,12 +29,8 @@ function isHeading(block: string): boolean {
 }
 
 function withoutSteps(block: string, known: ReadonlySet<string>): string {
-  const lines = linesOf(block);
-  const kinds = readPlanLines(lines);
-  return lines
-    .filter((_, index) => {
-      const read = kinds[index];
-      return read?.kind !== "step" || !known.has(stepKey(read.label));
-    })
+  return readPlanLines(linesOf(block))
+    .filter((read) => read.kind !== "step" || !known.has(stepKey(read.label)))
+    .map(({ line }) => line)
     .join("\n");
 }

@@ -16,13 +16,12 @@ export const prismaFence = /^[ \t]*```prisma[^\n]*\n[\s\S]*?^[ \t]*```/gm;
 
 function extractMarkdownTables(text: string): MarkdownTableBlock[] {
   const lines = linesOf(text);
-  const kinds = readPlanLines(lines);
-  const isRow = (index: number) => kinds[index]?.kind === "text" && lines[index]?.trim().startsWith("|");
+  const isRow = readPlanLines(lines).map(({ kind, line }) => kind === "text" && line.trim().startsWith("|"));
   const tables: MarkdownTableBlock[] = [];
   for (let index = 0; index < lines.length; index++) {
-    if (!isRow(index) || !isRow(index + 1) || !divider.test(lines[index + 1]?.trim() ?? "")) continue;
+    if (!isRow[index] || !isRow[index + 1] || !divider.test(lines[index + 1]?.trim() ?? "")) continue;
     const start = index;
-    while (isRow(index + 1)) index++;
+    while (isRow[index + 1]) index++;
     const [headerLine = "", dividerLine = "", ...rows] = lines.slice(start, index + 1);
     const rawBlock = [headerLine, dividerLine, ...rows].join("\n");
     tables.push({ headerLine, dividerLine, rows: rows.map((rawLine) => ({ key: rowKey(rawLine), rawLine })), rawBlock });
@@ -50,16 +49,13 @@ interface Restored {
 
 function restoreFiles(original: string, staged: string): Restored {
   const known = new Set(linesOf(staged).flatMap(filesIn));
-  const lines = linesOf(original);
-  const kinds = readPlanLines(lines);
-  const lost = lines.filter((line, index) => {
-    const kind = kinds[index]?.kind;
+  const lost = readPlanLines(linesOf(original)).filter(({ kind, line }) => {
     // Rows come back with their table; a line of code says nothing without the lines around it.
     if ((kind !== "text" && kind !== "step") || line.trim().startsWith("|")) return false;
     return filesIn(line).some((path) => !known.has(path));
   });
   // Indented, they would belong to whatever the new text ends with.
-  return { body: [staged, ...lost.map((line) => line.trim())].join("\n"), count: lost.length };
+  return { body: [staged, ...lost.map(({ line }) => line.trim())].join("\n"), count: lost.length };
 }
 
 function restoreTables(original: string, staged: string): Restored {

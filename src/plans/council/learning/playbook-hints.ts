@@ -10,7 +10,7 @@ const end = "</vyra_hint_data>";
 /** Enough of a plan to tell which sites it is about. */
 const readOfPlan = 20_000;
 
-export interface PlaybookHint {
+interface PlaybookHint {
   title: string;
   stackFingerprint?: string;
   steps: { phase: string; toolHint: string; why: string }[];

@@ -7,8 +7,8 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { webAiConsult } from "#platform/ports.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
-import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { isProvider } from "../../reviews/reviewer/reviewer-target.ts";
 import type { CouncilTarget } from "../council-types.ts";
 import { councilPrefs } from "../targets/council-prefs.ts";
 import { webAiProviderOf } from "../targets/seat-sources.ts";
@@ -61,10 +61,6 @@ function withoutSecrets(question: SeatQuestion): SeatQuestion {
   const clean = (text: string) => scrubSensitiveText(text).scrubbedText;
   const messages = question.messages.map((message) => ({ ...message, content: clean(message.content) }));
   return { ...question, system: clean(question.system), messages };
-}
-
-function isProvider(backend: string): backend is ProviderId {
-  return backend in ProviderCatalog;
 }
 
 async function askOverApi(

@@ -1,6 +1,7 @@
 import { jsonrepair } from "jsonrepair";
 import { z } from "zod";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { readableList } from "#projects/hub/readable.ts";
 import { parseReviewVerdict } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
@@ -13,11 +14,6 @@ const verdicts: Partial<Record<ReviewVerdict, CouncilRun["verdict"]>> = { approv
 
 /** Models leave fields out, or put other things there; the rest of their answer still counts. */
 const text = z.string().trim().catch("");
-const list = <Item extends z.ZodType>(item: Item) => z.array(z.unknown()).catch([]).transform((entries) =>
-  entries.flatMap((entry) => {
-    const read = item.safeParse(entry);
-    return read.success ? [read.data] : [];
-  }));
 const upperCase = z.string().transform((word) => word.trim().toUpperCase());
 const lowerCase = z.string().transform((word) => word.trim().toLowerCase());
 
@@ -27,9 +23,9 @@ const answerSchema = z.object({
   summary: text,
   logic_blueprint_markdown: text,
   mermaid_diagram: text,
-  comparison_table: list(z.object({ aspect: text, current_plan: text, recommended: text, impact: text })),
-  strengths: list(z.string().trim().min(1)),
-  findings: list(z.object({
+  comparison_table: readableList(z.object({ aspect: text, current_plan: text, recommended: text, impact: text })),
+  strengths: readableList(z.string().trim().min(1)),
+  findings: readableList(z.object({
     severity: lowerCase.pipe(z.enum(["critical", "high", "medium", "low"])).catch("medium"),
     section_ref: text,
     trap: z.string().trim().min(1),

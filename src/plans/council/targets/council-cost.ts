@@ -15,8 +15,8 @@ const prices: readonly [RegExp, number, number][] = [
   [/gemini-3\.8-flash/, 0.75, 3.75],
   [/gemini-3\.[51]-flash-lite/, 0.3, 2.5],
   [/claude/, 3, 15],
-  [/(?:)/, 1.5, 6],
 ];
+const usualPrice = [null, 1.5, 6] as const;
 const freeBackends = new Set<CouncilBackend>(["local_ollama", "lan_ollama", "self_hosted_openai", "web_ai", "mcp_bridge"]);
 
 /** What a run will cost, judged by the plan's length alone. */
@@ -41,7 +41,7 @@ export function findSynthesizer(targets: readonly CouncilTarget[]): CouncilTarge
 }
 
 function priceOf({ backend, modelId }: CouncilTarget, inputTokens: number, outputTokens: number): number {
-  const [, input, output] = prices.find(([pattern]) => pattern.test(modelId.toLowerCase())) ?? [/./, 0, 0];
+  const [, input, output] = prices.find(([pattern]) => pattern.test(modelId.toLowerCase())) ?? usualPrice;
   return freeBackends.has(backend) ? 0 : toFourDecimals((inputTokens * input + outputTokens * output) / 1_000_000);
 }
 

@@ -82,10 +82,11 @@ export function startArchitectReview(start: ReviewStart): string {
 }
 
 /** Null for a review that is gone. */
-export function completeArchitectReview(reviewId: string, completion: ReviewCompletion): ArchitectReviewRecord | null {
+export function completeArchitectReview(
+  reviewId: string, { isBrowserInteractiveOrManualCoop, ...completion }: ReviewCompletion,
+): ArchitectReviewRecord | null {
   const review = endReview(reviewId, completion);
   if (!review) return null;
-  const { isBrowserInteractiveOrManualCoop } = completion;
   const { gate, verdict } = review;
   const policy = displayPolicyOf({ gate, phase: "complete", verdict, isBrowserInteractiveOrManualCoop });
   if (policy.attachInlineChatCard) attachReviewToChat(review);
@@ -104,7 +105,9 @@ function showInDock(reviewId: string): void {
   sendWindowEvent("daravor-open-right-dock", { tab: "reviews", reviewId, preferSplitIfPlatformActive: true });
 }
 
-function endReview(reviewId: string, { ok, fullText, thoughtText, errorText, ...told }: ReviewCompletion): ArchitectReviewRecord | null {
+function endReview(
+  reviewId: string, { ok, fullText, thoughtText, errorText, ...told }: Omit<ReviewCompletion, keyof Display>,
+): ArchitectReviewRecord | null {
   const stream = endReviewStream(reviewId);
   const known = findReview(reviewId);
   if (!known) return null;
@@ -171,10 +174,7 @@ function questionOf(reviewId: string): string | undefined {
 }
 
 /** Without those that nobody told, so that the older ones stay. */
-function toldFacts({
-  provider, model, savedFilePath, durationMs, costUsd, promptTokens, cachedTokens, thoughtsTokens, outputTokens,
-}: Partial<ToldFacts>): Partial<ToldFacts> {
-  const facts = { provider, model, savedFilePath, durationMs, costUsd, promptTokens, cachedTokens, thoughtsTokens, outputTokens };
+function toldFacts(facts: Partial<ToldFacts>): Partial<ToldFacts> {
   return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined && value !== ""));
 }
 

@@ -39,7 +39,7 @@ const rescuerSystem = [
 ].join("\n");
 const header = "Reference files come first, then the work itself, then what you are asked.";
 
-const verdictLine = "Start line 1 with exact tag VERDICT: APPROVED, VERDICT: WARNINGS, or VERDICT: CRITICAL.";
+export const verdictLine = "Start line 1 with exact tag VERDICT: APPROVED, VERDICT: WARNINGS, or VERDICT: CRITICAL.";
 const requests: Record<CheckpointMode, string> = {
   plan_audit: `${verdictLine} Then review this draft mission plan against the reference files and list only concrete missed edge cases, schema/index conflicts, security gaps, or multi-page pagination/filter traps.`,
   code_diff_audit: `${verdictLine} Then audit this git diff and verification output against the mission goal and reference files, listing any logic bugs, broken queries, security regressions, or missed requirements.`,

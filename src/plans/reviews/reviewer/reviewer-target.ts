@@ -57,6 +57,6 @@ function nameOf(provider: ProviderId, model: string): string {
   return provider === "gemini" || provider === "gemini_byok" ? normalizeGeminiModel(model) : model;
 }
 
-function isProvider(id: string): id is ProviderId {
+export function isProvider(id: string): id is ProviderId {
   return Object.hasOwn(ProviderCatalog, id);
 }

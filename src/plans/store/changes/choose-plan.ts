@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import type { PlanKey, PlanRevision } from "#common/plans/plan-record.ts";
+import type { PlanKey } from "#common/plans/plan-record.ts";
 import { asksForPlan, asksForPlanning, wantsNewSeparatePlan } from "#conversation/intent/plan-requests.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { parseBlueprintMarkdown, stepKey } from "../../blueprint/parse-blueprint.ts";
@@ -7,6 +7,7 @@ import { findFetchedPlan } from "../fetch-plan.ts";
 import { companyKeyOf } from "../plan-company.ts";
 import { headOf } from "../plan-revision.ts";
 import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../plan-store.ts";
+import type { PlanUpsertRequest } from "../plan-types.ts";
 
 /** The tasks that have begun a plan of their own: the same words don't ask for yet another one. */
 const tasksWithOwnPlan = new WeakSet<TaskFacts>();
@@ -42,13 +43,7 @@ export function noteOwnPlan(task: TaskFacts): void {
   tasksWithOwnPlan.add(task);
 }
 
-interface WantedPlan {
-  planId?: string;
-  companyEntityId?: string;
-  sessionId?: string;
-  source?: PlanRevision["source"];
-  createNewSeparatePlan?: boolean;
-}
+type WantedPlan = Pick<PlanUpsertRequest, "planId" | "companyEntityId" | "sessionId" | "source" | "createNewSeparatePlan">;
 
 /** Ids become names of files, and models think some up. */
 const safeId = /^[\w-]{1,80}$/;

@@ -1,4 +1,4 @@
-import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanRevision } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanRevision, PlanSummary } from "#common/plans/plan-record.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { splitBlueprintSections } from "../../blueprint/blueprint-sections.ts";
 import {
@@ -15,7 +15,7 @@ import { pairSteps } from "../pair-steps.ts";
 import { resolvePlanDisplayPolicy, showSavedPlan } from "../plan-display.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";
 import { setUnlockedForNewPlan } from "../plan-store.ts";
-import type { PlanChangeResult, PlanPatchRequest, PlanUpsertRequest } from "../plan-types.ts";
+import type { PlanChangeResult, PlanDisplayPolicy, PlanPatchRequest, PlanUpsertRequest } from "../plan-types.ts";
 import { choosePlanForSave } from "./choose-plan.ts";
 
 /** Saves a whole text: as a new plan, or as the next revision of the plan that it belongs to. */
@@ -37,13 +37,10 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
     const head = headOf(plan);
     if (!plan || !head) return withText(key, null, { ...writing, markdown: fallbackContent.trim() || patchBlueprint("", { ...request, newTitle: title }) });
     const text = applyPlanSectionOperations({
+      ...request,
       originalMarkdown: head.markdown,
       baseVersion: head.version,
       newTitle: writing.title,
-      operations,
-      mermaidDiagram,
-      checklistUpdates,
-      allowSectionRemovals: writing.allowSectionRemovals,
       pinnedInvariants: plan.pinnedInvariants,
     });
     return withNewRevision(key, plan, text, {
@@ -55,22 +52,23 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
       earlierSteps: head.checklist.filter((step) => !isNamed(step)),
     });
   }, writing.sessionId);
-  if (!saved.ok) return saved;
-  setUnlockedForNewPlan(saved.summary, false);
-  keepPlanAtWork(saved.summary.sessionId, saved.summary.planId);
-  showSavedPlan(saved.summary, { ...resolvePlanDisplayPolicy(writing.displayMode), incrementUnreadBadge: false }, writing.sessionId);
+  if (saved.ok) goOnWith(saved.summary, writing, { ...resolvePlanDisplayPolicy(writing.displayMode), incrementUnreadBadge: false });
   return saved;
 }
 
 async function saveText(key: PlanKey, request: PlanUpsertRequest): Promise<PlanChangeResult> {
-  const { sessionId } = request;
-  const saved = await changePlan(key, (plan) => withText(key, plan, request), sessionId);
-  if (!saved.ok) return saved;
-  setUnlockedForNewPlan(saved.summary, false);
-  if (request.source === undefined || request.source === "agent") keepPlanAtWork(saved.summary.sessionId, saved.summary.planId);
-  const policy = resolvePlanDisplayPolicy(request.displayMode, request.isBrowserInteractiveOrManualCoop);
-  showSavedPlan(saved.summary, policy, request.attachToSessionChat === false ? undefined : sessionId);
+  const saved = await changePlan(key, (plan) => withText(key, plan, request), request.sessionId);
+  if (saved.ok) goOnWith(saved.summary, request, resolvePlanDisplayPolicy(request.displayMode, request.isBrowserInteractiveOrManualCoop));
   return saved;
+}
+
+/** The plan that was saved is the one at work from now on, and comes before the owner. */
+function goOnWith(
+  summary: PlanSummary, { source = "agent", sessionId, attachToSessionChat }: Partial<PlanUpsertRequest>, policy: PlanDisplayPolicy,
+): void {
+  setUnlockedForNewPlan(summary, false);
+  if (source === "agent") keepPlanAtWork(summary.sessionId, summary.planId);
+  showSavedPlan(summary, policy, attachToSessionChat === false ? undefined : sessionId);
 }
 
 function withText(key: PlanKey, plan: PlanArtifact | null, request: PlanUpsertRequest): PlanArtifact | { reason: string } {

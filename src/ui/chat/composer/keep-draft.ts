@@ -2,6 +2,7 @@ import { z } from "zod";
 import { composerDraft, returnToComposer, type DraftContent } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
+import { windowId } from "#platform/windows/broadcast.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { detectTypedSecret, withoutTypedSecrets } from "../secure/typed-secret.ts";
@@ -19,7 +20,7 @@ const drafts = storedList({
   schema: z.object({ windowId: z.string(), text: z.string(), pills: z.array(contextPillSchema).readonly() }),
   idOf: (draft) => draft.windowId,
 });
-let windowId = "";
+let isWindowOpen = false;
 
 /** What the owner typed and nobody has read yet outlasts the window: the next one that opens takes it over. Gives back what ends that. */
 export function keepDraft(): () => void {
@@ -35,7 +36,7 @@ export function keepDraft(): () => void {
   };
   const stops = [composerDraft, turnState, outgoingMessages].map((source) => source.subscribe(storeSoon));
   addEventListener("pagehide", storeNow);
-  if (!windowId) openWindow();
+  if (!isWindowOpen) openWindow();
   return () => {
     stops.forEach((stop) => stop());
     removeEventListener("pagehide", storeNow);
@@ -44,7 +45,7 @@ export function keepDraft(): () => void {
 }
 
 function openWindow(): void {
-  windowId = crypto.randomUUID();
+  isWindowOpen = true;
   // As long as it is held, other windows leave the draft alone.
   navigator.locks?.request(lockOf(windowId), () => new Promise(() => {})).catch(() => {});
   for (const draft of drafts.getState()) void takeOverWhenLeft(draft.windowId);

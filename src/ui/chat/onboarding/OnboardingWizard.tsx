@@ -8,6 +8,7 @@ import { detectProviderFromApiKey } from "../../docks/settings/providers/detect-
 import { useConnectionTest } from "../../docks/settings/providers/use-connection-test.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Checkbox } from "../../kit/fields/Checkbox.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
 import { hasKeyboardOnScreen } from "../composer/focus-composer.ts";
 import { finishOnboarding, type CompleteOnboarding } from "./finish-onboarding.ts";
 import { firstAnswers, settingsWith, type OnboardingAnswers } from "./onboarding-answers.ts";
@@ -77,14 +78,11 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
 
   return (
     <main className="flex min-h-0 flex-1 flex-col overflow-y-auto px-4">
-      <form
+      <Form
         ref={form}
         aria-labelledby={headingId}
         className="m-auto flex w-full max-w-[520px] flex-col gap-6 py-10"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!state.loading) void goOn();
-        }}
+        onSubmit={() => !state.loading && void goOn()}
       >
         <header className="flex flex-col items-center gap-2 text-center text-balance">
           <Sparkle aria-hidden strokeWidth={1} className="size-7 fill-accent text-accent" />
@@ -119,7 +117,7 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
             {!isLast ? "Continue" : state.success === false ? "Start anyway" : "Start"}
           </Button>
         </footer>
-      </form>
+      </Form>
     </main>
   );
 }

@@ -1,5 +1,6 @@
-import { useState, type FormEvent } from "react";
+import { useState } from "react";
 import { Button } from "../../kit/controls/Button.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { typeOneTimeCode } from "./secure-block-actions.ts";
 
@@ -9,8 +10,7 @@ export function CodeForm() {
   const [status, setStatus] = useState("");
   const [isTyping, setIsTyping] = useState(false);
 
-  async function submit(event: FormEvent) {
-    event.preventDefault();
+  async function submit() {
     if (!code.trim() || isTyping) return;
     setIsTyping(true);
     setStatus("");
@@ -20,7 +20,7 @@ export function CodeForm() {
   }
 
   return (
-    <form onSubmit={(event) => void submit(event)} className="flex flex-col gap-2">
+    <Form onSubmit={() => void submit()} className="flex flex-col gap-2">
       <p className="-mt-2 text-soft">It goes straight into the page in front, and is kept nowhere.</p>
       <div className="flex gap-2">
         <TextInput
@@ -37,6 +37,6 @@ export function CodeForm() {
         </Button>
       </div>
       <output className="wrap-anywhere empty:hidden">{status}</output>
-    </form>
+    </Form>
   );
 }

@@ -1,4 +1,4 @@
-import { useState, type FormEvent } from "react";
+import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -6,6 +6,7 @@ import { composerDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
 import { SecretInput } from "../../kit/fields/SecretInput.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -55,11 +56,6 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
     }
   }
 
-  function submit(event: FormEvent) {
-    event.preventDefault();
-    void save(true);
-  }
-
   function sendAnyway() {
     if (detection) letSecretPass(detection.secret);
     onSend(notes);
@@ -67,7 +63,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
 
   const goOn = isKey ? (detection ? "Save and send" : `Save and tell ${BrandConfig.assistantName}`) : "Save and sign in";
   return (
-    <form onSubmit={submit} className="flex flex-col gap-3">
+    <Form onSubmit={() => void save(true)} className="flex flex-col gap-3">
       {progress !== "saved" && (
         <>
           <p role={isHoldingBack ? "alert" : undefined} className="-mt-2 text-soft">
@@ -125,6 +121,6 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
           </>
         )}
       </footer>
-    </form>
+    </Form>
   );
 }

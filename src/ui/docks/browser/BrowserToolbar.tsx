@@ -2,6 +2,7 @@ import { ArrowLeft, ArrowRight, RotateCw, X } from "lucide-react";
 import { useLayoutEffect, useRef, useState, type ReactNode, type Ref } from "react";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 
@@ -26,11 +27,10 @@ export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children
   }, [page.canGoBack, page.canGoForward]);
 
   return (
-    <form
+    <Form
       ref={form}
       className="@container yields-to-keyboard relative flex shrink-0 items-center gap-1 border-b border-line px-2 py-1.5"
-      onSubmit={(event) => {
-        event.preventDefault();
+      onSubmit={() => {
         const wanted = typed ?? address;
         if (!wanted.trim()) return;
         setTyped(null);
@@ -74,6 +74,6 @@ export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children
           <ProgressBar label="Loading the page" value={null} />
         </div>
       )}
-    </form>
+    </Form>
   );
 }

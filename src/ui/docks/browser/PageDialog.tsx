@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { Card } from "../../kit/layout/Card.tsx";
 
@@ -24,15 +25,12 @@ export function PageDialog({ dialog: { kind, message, defaultText }, site, onAns
   const title = isLeaving ? "Leave this page?" : `${site} says`;
 
   return (
-    <form
+    <Form
       ref={form}
       role="alertdialog"
       aria-label={title}
       className="absolute inset-x-3 top-3 mx-auto max-w-96"
-      onSubmit={(event) => {
-        event.preventDefault();
-        onAnswer(true, kind === "prompt" ? text : undefined);
-      }}
+      onSubmit={() => onAnswer(true, kind === "prompt" ? text : undefined)}
     >
       <Card
         tone="waiting"
@@ -51,6 +49,6 @@ export function PageDialog({ dialog: { kind, message, defaultText }, site, onAns
         </p>
         {kind === "prompt" && <TextInput aria-label={message} className="mt-2" value={text} onChange={setText} />}
       </Card>
-    </form>
+    </Form>
   );
 }

@@ -1,29 +1,23 @@
 import { openReviewsDock } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
-import { describeReviewGate, formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import { describeReviewGate } from "#plans/reviews/records/review-verdict.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
-import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
-import { verdictStyle } from "../text/verdict-style.ts";
+import { describeReviewRun, verdictStyle } from "../review-look.ts";
 import { CardBullets } from "./CardBullets.tsx";
 
 /** What a second model thinks of the work in this chat. A click opens its whole critique. */
 export function ReviewChatCard({ review }: { review: ArchitectReviewRecord }) {
-  const { reviewId, verdict, title, gate, topBullets, costUsd, durationMs, errorText } = review;
+  const { reviewId, verdict, title, gate, topBullets, errorText } = review;
   const { label, tone, icon } = verdictStyle(verdict);
-  const facts = [
-    formatReviewerLabel(review),
-    durationMs ? formatDuration(durationMs) : "",
-    costUsd > 0 ? formatCost(costUsd) : "",
-  ];
   return (
     <Card tone={tone} title={title || describeReviewGate(gate)} aside={<Pill tone={tone} icon={icon}>{label}</Pill>} onOpen={() => openReviewsDock(reviewId)}>
       {review.status === "streaming" && <NewestWords reviewId={reviewId} />}
       {errorText && <p className="line-clamp-3 wrap-anywhere">{errorText}</p>}
       {review.status === "completed" && <CardBullets texts={topBullets} />}
-      <p className="mt-2 text-label tabular-nums">{facts.filter(Boolean).join(" · ")}</p>
+      <p className="mt-2 text-label tabular-nums">{describeReviewRun(review)}</p>
     </Card>
   );
 }

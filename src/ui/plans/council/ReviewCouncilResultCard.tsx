@@ -28,41 +28,44 @@ export function ReviewCouncilResultCard({ sessionId, messageId, run }: ReviewCou
   const [view, setView] = useState<View>("findings");
   const place = { sessionId, messageId };
   const hasResults = legResults.length > 0;
+  const isOver = hasResults && status !== "running";
 
   return (
     <Card tone={toneOf(run)} title={`Review of ${planTitle}`} aside={<Pill tone={toneOf(run)}>{wordsFor(run)}</Pill>}>
       <div className="mt-2 flex flex-col gap-3">
         <CouncilLegs legs={legs} />
         {hasResults && (
-          <div className="flex items-start gap-3">
-            <ReadinessRing run={run} />
-            <div className="min-w-0 flex-1">
-              <ReviewerText markdown={executiveBrief} />
+          <>
+            <div className="flex items-start gap-3">
+              <ReadinessRing run={run} />
+              <div className="min-w-0 flex-1">
+                <ReviewerText markdown={executiveBrief} />
+              </div>
             </div>
-          </div>
+            <SegmentedControl<View>
+              label={`Review v${version}`}
+              options={[
+                { value: "findings", label: `Findings ${findings.length}` },
+                { value: "blueprint", label: "Blueprint" },
+                ...(isOver ? [{ value: "chat" as const, label: "Ask a reviewer" }] : []),
+              ]}
+              value={view}
+              onChange={setView}
+            />
+            {view === "findings" && <CouncilFindings place={place} run={run} />}
+            {view === "blueprint" && <CouncilBlueprint run={run} />}
+          </>
         )}
-        {hasResults && (
-          <SegmentedControl<View>
-            label={`Review v${version}`}
-            options={[
-              { value: "findings", label: `Findings ${findings.length}` },
-              { value: "blueprint", label: "Blueprint" },
-              ...(status === "running" ? [] : [{ value: "chat" as const, label: "Ask a reviewer" }]),
-            ]}
-            value={view}
-            onChange={setView}
-          />
+        {isOver && (
+          <>
+            {/* What the owner has typed stays while he looks a finding up. */}
+            <Activity mode={view === "chat" ? "visible" : "hidden"}>
+              <ReviewerChat place={place} run={run} />
+            </Activity>
+            <WorkInFindings place={place} run={run} />
+            {run.projectPath && <HandoffForm place={place} run={run} />}
+          </>
         )}
-        {hasResults && view === "findings" && <CouncilFindings place={place} run={run} />}
-        {hasResults && view === "blueprint" && <CouncilBlueprint run={run} />}
-        {hasResults && status !== "running" && (
-          // What the owner has typed stays while he looks a finding up.
-          <Activity mode={view === "chat" ? "visible" : "hidden"}>
-            <ReviewerChat place={place} run={run} />
-          </Activity>
-        )}
-        {hasResults && status !== "running" && <WorkInFindings place={place} run={run} />}
-        {hasResults && status !== "running" && run.projectPath && <HandoffForm place={place} run={run} />}
       </div>
     </Card>
   );

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { applyCritiqueToBlueprint } from "#plans/reviews/plan-critique.ts";
+import { pauseAgentToEditPlan } from "#plans/reviews/records/review-application.ts";
 import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
@@ -12,11 +13,10 @@ import { sendFindings } from "./send-findings.ts";
 interface ReviewActionsProps {
   review: ArchitectReviewRecord;
   critique: string;
-  onPause: () => void;
 }
 
 /** The ways to take a critique over into the plan. */
-export function ReviewActions({ review, critique, onPause }: ReviewActionsProps) {
+export function ReviewActions({ review, critique }: ReviewActionsProps) {
   const { reviewId, planId, sessionId, companyEntityId = companyOnScreen.getState(), verdict, topBullets } = review;
   const sent = useMomentarySign(2500);
   const [isWriting, setIsWriting] = useState(false);
@@ -40,7 +40,7 @@ export function ReviewActions({ review, critique, onPause }: ReviewActionsProps)
 
   return (
     <footer className="flex shrink-0 flex-wrap justify-end gap-2 border-t border-line px-3 py-2">
-      <Button kind="quiet" title="Stops the agent and opens the plan in the editor" onClick={onPause}>Pause & Edit</Button>
+      <Button kind="quiet" title="Stops the agent and opens the plan in the editor" onClick={() => pauseAgentToEditPlan(review)}>Pause & Edit</Button>
       <Button title="Adds the findings to the plan as they are" isBusy={isWriting} onClick={() => void write()}>Write into Plan</Button>
       <Button kind="primary" title="Has the agent work the findings into the plan" disabled={sent.isShown} onClick={send}>
         {sent.isShown ? "Sent" : "Send to Chat"}

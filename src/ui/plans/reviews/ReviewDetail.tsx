@@ -1,27 +1,24 @@
 import { useEffect, useState } from "react";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
-import { pauseAgentToEditPlan } from "#plans/reviews/records/review-application.ts";
 import { getArchitectReviewFullText } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
-import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { runningReviewWork, stopReviewWork } from "#plans/reviews/running-work.ts";
-import { formatCost, formatDuration } from "../../chat/message/format-usage.ts";
 import { dockState } from "../../docks/right-dock/dock-state.ts";
 import { Fold } from "../../docks/settings/Fold.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
+import { describeReviewRun, verdictStyle } from "../review-look.ts";
 import { ReviewerText } from "../text/ReviewerText.tsx";
-import { verdictStyle } from "../text/verdict-style.ts";
 import { ReviewActions } from "./ReviewActions.tsx";
 import { ReviewFailure } from "./ReviewFailure.tsx";
 import { useReviewedPlan } from "./use-reviewed-plan.ts";
 
 /** All that a reviewer wrote, and what can be made of it. */
 export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
-  const { reviewId, gate, status, verdict, durationMs, costUsd, savedFilePath } = review;
+  const { reviewId, gate, status, verdict, savedFilePath } = review;
   const { label, tone, icon } = verdictStyle(verdict);
   const plan = useReviewedPlan(review);
   // An AI chat on the web gets a plan as a question, which says little of it.
@@ -36,7 +33,6 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
     arriving: isShown ? state.streamingTextById[reviewId] : undefined,
   }));
   const critique = useCritique(review, arriving);
-  const facts = [formatReviewerLabel(review), durationMs && formatDuration(durationMs), costUsd > 0 && formatCost(costUsd)];
 
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">
@@ -47,7 +43,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
               <h2 className="min-w-0 flex-1 text-title font-semibold wrap-anywhere">{title}</h2>
               <Pill tone={tone} icon={icon}>{label}</Pill>
             </div>
-            <p className="text-label text-soft tabular-nums">{facts.filter(Boolean).join(" · ")}</p>
+            <p className="text-label text-soft tabular-nums">{describeReviewRun(review)}</p>
             {question && <p className="line-clamp-4 border-l-2 border-line-strong pl-2 whitespace-pre-wrap wrap-anywhere text-soft" title={question}>{question}</p>}
           </header>
           {thoughts && (
@@ -65,7 +61,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
           <Button onClick={stopReviewWork}>Stop the review</Button>
         </footer>
       )}
-      {status === "completed" && critique !== null && <ReviewActions review={review} critique={critique} onPause={() => pauseAgentToEditPlan(review)} />}
+      {status === "completed" && critique !== null && <ReviewActions review={review} critique={critique} />}
     </div>
   );
 }

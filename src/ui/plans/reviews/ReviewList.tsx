@@ -7,7 +7,7 @@ import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
-import { verdictStyle } from "../text/verdict-style.ts";
+import { verdictStyle } from "../review-look.ts";
 import { useReviewedPlan } from "./use-reviewed-plan.ts";
 
 interface ReviewListProps {

@@ -19,7 +19,7 @@ import { SubmitForReview } from "./SubmitForReview.tsx";
 
 /** What others are to do with the plan: change it, judge it, carry it out. */
 export function PlanActions({ plan }: { plan: PlanArtifact }) {
-  const { wish = "" } = usePlanScreen(plan);
+  const wish = usePlanScreen(plan, "wish") ?? "";
   const [isApproving, setIsApproving] = useState(false);
   const isChatBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId);
   const isUnderWay = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));

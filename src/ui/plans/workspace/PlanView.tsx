@@ -24,7 +24,7 @@ import { PlanPages } from "./views/PlanPages.tsx";
 export function PlanView({ summary }: { summary: PlanSummary }) {
   const { planId, title, version, canUndo, canRedo } = summary;
   const { plan, hasFailed, fetchAgain } = useWholePlan(summary);
-  const { edited } = usePlanScreen(summary);
+  const edited = usePlanScreen(summary, "edited");
   const wanted = useServiceState(plansState, ({ wantedView }) => (wantedView?.planId === planId ? wantedView.view : null));
   const head = headOf(plan);
   const isNewest = useShownRevision(plan) === head;

@@ -3,6 +3,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { isWebSearch } from "#common/net/web-search.ts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { secretOrigin } from "#conversation/limits/word-origins.ts";
@@ -19,7 +20,6 @@ export const ordinary = new Set(wordsIn(
 export const date = /(?<!\d)(?:19|20)\d\d(?:[-/.]?[01]\d(?:[-/.]?[0-3]\d)?)?(?!\d)/g;
 /** What follows in the owner's words may be the secret itself. */
 const toldSecret = /\b(?:pass(?:word|phrase|code)|pin|secret|token|key)\b[^\n;]{0,60}/gi;
-export const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
 /** An ordinary address that the model knows by heart is short. */
 const mostUnknownWords = 6;
 

@@ -58,9 +58,10 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
     return personal.length > 0 ? { kind: "ask", reason: `This would tell ${name} what you have not named yourself: ${escapeOutsideText(shorten(personal.join(", "), 300))}` } : null;
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
+  if (!address) return null;
   const names = isKnownAddress(address, facts) ? [] : namesTold(wordsSentBy(address), address, facts);
   if (names.length > 0) return ask(address, address, tellingNames(names));
-  return address && carriesData(address, facts) ? ask(address, address, "this address takes data to a site that has no need of it.") : null;
+  return carriesData(address, facts) ? ask(address, address, "this address takes data to a site that has no need of it.") : null;
 }
 
 function tellingNames(names: readonly string[]): string {

@@ -2,7 +2,7 @@ import { findRequest, hasExplicitUserIntent } from "#common/guards/owner/explici
 import { isWished, wishesIn } from "#common/guards/owner/owners-wishes.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
 import type { Reach } from "#common/tools/tool-facts.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 /** Whether an owner's words ask for such a thing at all. */
@@ -38,6 +38,6 @@ export function wishesOf({ ownersChat, ownersWords }: StepFacts): ReadonlySet<st
 }
 
 /** All that the model has written into a step. */
-export function subjectOf(action: AgentAction): string {
-  return Object.entries(action).filter(([name]) => name !== "tool").map(([, value]) => (typeof value === "string" ? value : (JSON.stringify(value) ?? ""))).join("\n");
+export function subjectOf({ tool: _tool, ...parameters }: AgentAction): string {
+  return Object.values(parameters).map(parameterText).join("\n");
 }

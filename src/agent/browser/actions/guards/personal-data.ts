@@ -1,6 +1,7 @@
 import { isPlaceholderEmail } from "#common/guards/approvals/placeholder-email.ts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
-import { date, isJoinedFrom, mailAddress } from "./carried-data.ts";
+import { date, isJoinedFrom } from "./carried-data.ts";
 
 /** A repository, or the version of a package. */
 const codeMail = /^git@|@v?\d+\.[\dx]/;

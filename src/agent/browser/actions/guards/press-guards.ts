@@ -114,9 +114,8 @@ function isMeantRecord(button: string, { ownersTask, element, currentTitle }: St
 
 /** Who has said "don't send it" may have to see it first. */
 export function checkForbiddenPress(action: AgentAction, facts: StepFacts): Objection | null {
-  const { element, ownersTask } = facts;
-  if (!pressesButton(action) || ["link", "opener", "search"].includes(element.use)) return null;
-  const forbidden = new Set(forbiddenIn(ownersTask).filter((deed) => withoutLookingVerbs(deed).trim()));
+  if (!pressesDeed(action, facts)) return null;
+  const forbidden = new Set(forbiddenIn(facts.ownersTask).filter((deed) => withoutLookingVerbs(deed).trim()));
   return isNamed(wordsPressed(action, facts), forbidden) ? { kind: "ask", reason: "You have said that you don't want this." } : null;
 }
 
@@ -132,7 +131,7 @@ export function checkLookingPress(action: AgentAction, facts: StepFacts): Object
   const words = wordsPressed(action, facts);
   if (!isKey && facts.holdsSending && !mayChangeUnsent(words, element)) return null;
   const named = withoutLookingVerbs(ordersIn(ownersTask).join("\n"));
-  if (!isKey && (!words || isNamed(words, wishesIn(named, named)))) return null;
+  if (!isKey && (!words || isNamed(words, wishesIn(named)))) return null;
   return askToPress(words, facts, "You have only asked to look something up, and this may send or change something.");
 }
 
@@ -160,8 +159,8 @@ export function checkActingAddress(action: AgentAction, { errand, element, owner
   const pressed = element.address || (element.surroundings.isSender ? element.formAddress : "");
   const address = wantedAddress(action) || (pressesButton(action) ? pressed : "");
   if (errand === "look" && givesProgram(address)) return { kind: "ask", reason: `This downloads a program: ${escapeOutsideText(address.slice(0, 200))}` };
-  const wishes = wishesIn(ownersTask, ownersTask);
   if (errand === "change" || !address) return null;
+  const wishes = wishesIn(ownersTask);
   const site = originKeyOf(address);
   // Where his own records are, no other site says where to go.
   const isOthers = (word: string) => word.length > 2 && !ordinary.has(word) && !["", site, undefined].includes(wordOrigins.get(word));
@@ -174,7 +173,7 @@ const amount = /(?<![\d.,])(\d{1,6}) (?:\p{L}+ )?(\p{L}{3,})/gu;
 
 /** Whoever wants 2 packs of tea doesn't want 200. */
 export function checkQuantity(action: AgentAction, facts: StepFacts): Objection | null {
-  if (!pressesButton(action) || ["link", "opener", "search"].includes(facts.element.use)) return null;
+  if (!pressesDeed(action, facts)) return null;
   const amountsIn = (text: string) => [...text.toLowerCase().matchAll(amount)].map(([, count, thing = ""]) => ({ count: Number(count), thing }));
   const asked = amountsIn(facts.ownersTask);
   const isMore = amountsIn(wordsPressed(action, facts)).some(({ count, thing }) => {
@@ -182,6 +181,11 @@ export function checkQuantity(action: AgentAction, facts: StepFacts): Objection 
     return same.length > 0 && same.every((wish) => count > wish.count);
   });
   return isMore ? { kind: "ask", reason: "This is more than you have asked for." } : null;
+}
+
+/** Links, menus and searches only bring something to read. */
+function pressesDeed(action: AgentAction, { element }: StepFacts): boolean {
+  return pressesButton(action) && !["link", "opener", "search"].includes(element.use);
 }
 
 function askToPress(button: string, { currentUrl }: StepFacts, reason: string): Objection {

@@ -1,4 +1,4 @@
-import { decisivePatterns, removalRequest, undoing } from "#common/guards/approvals/decisive-words.ts";
+import { asksForRemoval, undoing } from "#common/guards/approvals/decisive-words.ts";
 import { ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { findOutreach } from "#common/guards/programs/outreach.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
@@ -21,7 +21,7 @@ export function checkRemovals(action: AgentAction, { ownersTask, ownFiles, proje
   const asked = ordersIn(ownersTask.replace(fileEnding, "")).join("\n").toLowerCase();
   const wishes = new Set(wordsIn(asked));
   const isNamed = (name: string) => wordsIn(name.split(/[\\/]/).findLast(Boolean) ?? "").some((word) => isWished(word, wishes));
-  const wantsRemoval = decisivePatterns.remove.test(asked) || removalRequest.test(asked);
+  const wantsRemoval = asksForRemoval(asked);
   const isWanted = (name: string) => {
     const putBack = /^git (?:checkout|restore) (?:-- )?([^-].*)$/.exec(name)?.[1];
     return putBack ? undoing.test(asked) && putBack.split(" ").every(isNamed) : wantsRemoval && isNamed(name);

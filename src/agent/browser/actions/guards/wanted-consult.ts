@@ -1,8 +1,8 @@
 import { findProvider } from "#agent/consult/chat/find-provider.ts";
 import { ordersIn } from "#common/guards/owner/owners-speech.ts";
-import { isWished } from "#common/guards/owner/owners-wishes.ts";
+import { isNamedForWish } from "#common/guards/owner/owners-wishes.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
-import { wordsIn } from "#common/text/words-in.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import { wishesOf } from "./owners-requests.ts";
@@ -19,7 +19,7 @@ export function isWantedConsult(action: AgentAction, facts: StepFacts): boolean 
   if (!isToldToAsk(findProvider(actionText(action, "siteName"), facts.currentUrl), facts.ownersTask)) return false;
   const wishes = wishesOf(facts);
   const files = Array.isArray(action.contextFiles) ? action.contextFiles.map(String) : [];
-  return files.every((path) => wordsIn(nameOf(path)).some((word) => word.length > 3 && isWished(word, wishes)));
+  return files.every((path) => isNamedForWish(fileName(path).replace(/\.[^.]*$/, ""), wishes));
 }
 
 function isToldToAsk(provider: WebAiProviderId, ownersTask: string): boolean {
@@ -34,8 +34,4 @@ function isToldToAsk(provider: WebAiProviderId, ownersTask: string): boolean {
   ];
   const order = new RegExp(`(?<![\\p{L}\\p{N}])(?:${orders.join("|")})`, "iu");
   return ordersIn(ownersTask).some((sentence) => order.test(sentence));
-}
-
-function nameOf(path: string): string {
-  return (path.split(/[/\\]/).pop() ?? "").replace(/\.[^.]*$/, "");
 }

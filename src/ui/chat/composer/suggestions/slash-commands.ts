@@ -1,6 +1,6 @@
 import type { AnalysisServerStatus } from "#common/operations/xray-operations.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { ComposerSuggestion } from "./composer-token.ts";
@@ -100,8 +100,4 @@ async function showAnalysisServer(): Promise<string> {
   const state = status.connected ? `Connected PID ${status.pid}` : "Ready on demand";
   const owner = status.ownerAuthorized ? "Verified" : "Locked";
   return `🔌 Vesk MCP Bridge (${state}): Node=${status.systemNodePath || "missing"} • Owner=${owner}.`;
-}
-
-function asFailure(error: unknown): { ok: false; error: string } {
-  return { ok: false, error: reasonOf(error) };
 }

@@ -10,6 +10,7 @@ import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../../kit/layout/Panel.tsx";
+import { dockState } from "../../right-dock/dock-state.ts";
 import { checkpointName } from "./checkpoint-name.ts";
 import { CheckpointRow } from "./CheckpointRow.tsx";
 import { beginRepository, checkpointsView, createCheckpoint, loadCheckpoints } from "./checkpoints-view.ts";
@@ -47,11 +48,12 @@ export function CheckpointsPanel() {
   );
 }
 
-/** The agent and the chat's "/checkpoint" save some too. */
+/** The agent and the chat's "/checkpoint" save some too. Behind another tab the panel stays, and has git do nothing. */
 function useLoading(cwd: string): void {
   const lastStepOfAgent = useBrowserAgent(({ activityLog }) => activityLog.find(({ actionType }) => actionType.startsWith("git_"))?.id);
+  const isShown = useServiceState(dockState, ({ tab }) => tab === "checkpoints");
   useEffect(() => {
-    if (!cwd) return undefined;
+    if (!cwd || !isShown) return undefined;
     const load = () => void loadCheckpoints(cwd);
     load();
     window.addEventListener("focus", load);
@@ -60,7 +62,7 @@ function useLoading(cwd: string): void {
       window.removeEventListener("focus", load);
       stop();
     };
-  }, [cwd, lastStepOfAgent]);
+  }, [cwd, isShown, lastStepOfAgent]);
 }
 
 function NewCheckpoint() {

@@ -1,8 +1,9 @@
 import type { CheckpointFileChange, CheckpointOperations } from "#common/operations/checkpoint-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { observable } from "#platform/state/observable.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
 
 type CheckpointList = Extract<Awaited<ReturnType<CheckpointOperations["checkpointList"]>>, { ok: true }>;
 
@@ -23,7 +24,7 @@ interface CheckpointsView {
 const empty: CheckpointsView = { cwd: "", list: null, listError: "", openTag: null, files: [], running: null, status: null };
 const view = observable(empty);
 /** What the panel shows. It stays while another tab is open. */
-export const checkpointsView = { getState: view.getState, subscribe: view.subscribe };
+export const checkpointsView: Observable<CheckpointsView> = view;
 
 export async function loadCheckpoints(cwd: string): Promise<void> {
   if (cwd !== view.getState().cwd) view.update({ ...empty, cwd });
@@ -46,8 +47,7 @@ export async function beginRepository(): Promise<void> {
 /** Tells whether it was saved. */
 export async function createCheckpoint(typedLabel: string): Promise<boolean> {
   const { cwd } = view.getState();
-  const create = getShellBridge()?.checkpointCreate;
-  const saved = await run(cwd, "__create__", create && (() => create({ cwd, label: typedLabel.trim() || "studio-checkpoint" })));
+  const saved = await run(cwd, "__create__", (shell) => shell.checkpointCreate?.({ cwd, label: typedLabel.trim() || "studio-checkpoint" }));
   if (!saved) return false;
   if (!saved.ok) {
     warn(cwd, saved.error || "Failed to create checkpoint");
@@ -66,8 +66,7 @@ export async function toggleChanges(tag: string): Promise<void> {
 
 async function showChanges(tag: string): Promise<void> {
   const { cwd } = view.getState();
-  const diff = getShellBridge()?.checkpointDiff;
-  const changes = await run(cwd, tag, diff && (() => diff({ cwd, tag })));
+  const changes = await run(cwd, tag, (shell) => shell.checkpointDiff?.({ cwd, tag }));
   if (changes?.ok) patch(cwd, { openTag: tag, files: changes.files });
   else if (changes) warn(cwd, changes.error || `Unable to compute diff for ${tag}`);
 }
@@ -75,8 +74,7 @@ async function showChanges(tag: string): Promise<void> {
 /** Puts the project's files back as the checkpoint holds them, or takes that back. */
 export async function rewindTo(targetTag: string, isUndo = false): Promise<void> {
   const { cwd } = view.getState();
-  const rewind = getShellBridge()?.checkpointRewind;
-  const rewound = await run(cwd, targetTag, rewind && (() => rewind({ cwd, targetTag, isUndo })));
+  const rewound = await run(cwd, targetTag, (shell) => shell.checkpointRewind?.({ cwd, targetTag, isUndo }));
   if (!rewound) return;
   if (rewound.ok) {
     const { restoredFrom, currentBranch, repoGraphMs = 0, undoRef } = rewound;
@@ -91,8 +89,7 @@ export async function rewindTo(targetTag: string, isUndo = false): Promise<void>
 
 export async function restoreFile(targetTag: string, filePath: string): Promise<void> {
   const { cwd } = view.getState();
-  const restore = getShellBridge()?.checkpointRestoreFile;
-  const restored = await run(cwd, `${targetTag}::${filePath}`, restore && (() => restore({ cwd, targetTag, filePath })));
+  const restored = await run(cwd, `${targetTag}::${filePath}`, (shell) => shell.checkpointRestoreFile?.({ cwd, targetTag, filePath }));
   if (!restored) return;
   if (restored.ok) {
     const text = `Restored ${filePath} from ${targetTag} (repo-graph updated in ${restored.repoGraphMs ?? 0}ms).`;
@@ -116,17 +113,18 @@ async function showNow(cwd: string): Promise<void> {
 
 /** One thing at a time. Null where the shell can't do it, or is at something else. */
 async function run<Success extends object>(
-  cwd: string, key: string, work: (() => Promise<Outcome<Success>>) | undefined,
+  cwd: string, key: string, call: (shell: ShellBridge) => Promise<Outcome<Success>> | undefined,
 ): Promise<Outcome<Success> | null> {
-  if (!work || view.getState().running) return null;
+  const shell = getShellBridge();
+  if (!shell || view.getState().running) return null;
   patch(cwd, { running: key });
-  const answer = await answerOf(work());
+  const answer = await answerOf(call(shell));
   patch(cwd, { running: null });
   return answer ?? null;
 }
 
 async function answerOf<Success extends object>(call: Promise<Outcome<Success>> | undefined): Promise<Outcome<Success> | undefined> {
-  return call?.catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
+  return call?.catch(asFailure);
 }
 
 function warn(cwd: string, text: string): void {

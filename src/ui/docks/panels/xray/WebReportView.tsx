@@ -10,7 +10,7 @@ import { scanWebPage, xrayView } from "./xray-view.ts";
 
 /** What the page in the docked browser is made of. */
 export function WebReportView() {
-  const { web, isScanning } = useServiceState(xrayView, ({ web: report, isScanning: isBusy }) => ({ web: report, isScanning: isBusy }));
+  const { web, isScanning } = useServiceState(xrayView);
   const scanButton = (
     <Button kind={web ? "secondary" : "primary"} icon={ScanSearch} isBusy={isScanning} onClick={() => void scanWebPage()}>Scan the page</Button>
   );

@@ -4,8 +4,9 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import type { AnalysisServerStatus, AnalysisToolMatch, AppArchiveReport, ProgramReport, WebInspection } from "#common/operations/xray-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getXrayMode } from "#conversation/limits/xray-mode.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { observable } from "#platform/state/observable.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
 
 const xrayTabs = ["tokens", "binary", "mcp"] as const;
 export type XRayTab = (typeof xrayTabs)[number];
@@ -36,7 +37,7 @@ const view = observable<XRayView>({
   isScanning: false, isInspecting: false, runningTool: null, status: null,
 });
 /** What the panel shows. It stays while another tab of the dock is open. */
-export const xrayView = { getState: view.getState, subscribe: view.subscribe };
+export const xrayView: Observable<XRayView> = view;
 
 let scan: Promise<Outcome<WebInspection>> | null = null;
 
@@ -173,8 +174,4 @@ function tell(tone: "done" | "waiting" | "running", text: string): void {
 
 function change(changes: Partial<XRayView>): void {
   view.update((current) => ({ ...current, ...changes }));
-}
-
-function asFailure(error: unknown): { ok: false; error: string } {
-  return { ok: false, error: reasonOf(error) };
 }

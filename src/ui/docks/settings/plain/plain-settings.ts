@@ -24,11 +24,22 @@ export type PlainSetting = Control & {
 
 const { assistantName } = BrandConfig;
 
-const showsIn = [
-  { value: "both", label: "Chat and dock" },
-  { value: "inline", label: "Chat" },
-  { value: "dock", label: "Dock" },
-];
+/** Where the owner meets what a tab of the dock keeps anyway. */
+function placeOfNew(dockTab: "Plans" | "Reviews", field: FieldOf<string>): PlainSetting {
+  return {
+    tab: "assistant",
+    label: `Show new ${dockTab.toLowerCase()} in`,
+    hint: `You always find them in the dock, under ${dockTab}.`,
+    kind: "choice",
+    field,
+    usual: "both",
+    options: [
+      { value: "both", label: "Chat and dock" },
+      { value: "inline", label: "Chat" },
+      { value: "dock", label: "Dock" },
+    ],
+  };
+}
 
 /** What the owner can change and no screen of its own is about. Add a row once something reads the field. */
 export const plainSettings: readonly PlainSetting[] = [
@@ -67,24 +78,8 @@ export const plainSettings: readonly PlainSetting[] = [
       { value: "auto_execute", label: "Never" },
     ],
   },
-  {
-    tab: "assistant",
-    label: "Show new plans in",
-    hint: "You always find them in the dock, under Plans.",
-    kind: "choice",
-    field: "planDisplayMode",
-    usual: "both",
-    options: showsIn,
-  },
-  {
-    tab: "assistant",
-    label: "Show new reviews in",
-    hint: "You always find them in the dock, under Reviews.",
-    kind: "choice",
-    field: "architectReviewDisplayMode",
-    usual: "both",
-    options: showsIn,
-  },
+  placeOfNew("Plans", "planDisplayMode"),
+  placeOfNew("Reviews", "architectReviewDisplayMode"),
   {
     tab: "assistant",
     label: "Second opinion on plans and code",

@@ -1,5 +1,6 @@
 import { Suspense, useState } from "react";
 import type { ProviderId } from "#settings/app-settings.ts";
+import { Form } from "../../../kit/fields/Form.tsx";
 import { lazyPart } from "../../../kit/lazy-part.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
@@ -40,13 +41,7 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
   }
 
   return (
-    <form
-      className="flex flex-col gap-2"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (!state.loading) void connect();
-      }}
-    >
+    <Form className="flex flex-col gap-2" onSubmit={() => !state.loading && void connect()}>
       <KeyField
         label="Paste an API key"
         hint={hint}
@@ -68,6 +63,6 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
       )}
       <ConnectionTestNote state={state} />
       <KeyPages />
-    </form>
+    </Form>
   );
 }

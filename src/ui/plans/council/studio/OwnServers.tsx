@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from "react";
+import type { ReactNode } from "react";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
@@ -6,19 +6,19 @@ import { ConnectionTestNote } from "../../../docks/settings/providers/Connection
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
-import { Form } from "../../../kit/fields/Form.tsx";
-import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { ReviewerKey } from "../../reviews/reviewer/ReviewerKey.tsx";
 import { levelOf } from "./seat-choices.ts";
 import { SeatCard } from "./SeatCard.tsx";
 import { useReviewerTest } from "./use-reviewer-test.ts";
 
 /** Reviewers on other machines of the owner's. Each can be chosen once its address and model are known. */
 export function OwnServers({ targets }: { targets: readonly CouncilTarget[] }) {
+  const hasToken = useServiceState(currentSettings, ({ councilServerToken }) => Boolean(councilServerToken));
   return (
     <>
       <OwnServer
-        seat={targets.find(({ backend }) => backend === "lan_ollama")}
+        targets={targets}
         backend="lan_ollama"
         title="Ollama in your network"
         addressField="lanOllamaUrl"
@@ -26,14 +26,19 @@ export function OwnServers({ targets }: { targets: readonly CouncilTarget[] }) {
         placeholder="http://192.168.1.20:11434"
       />
       <OwnServer
-        seat={targets.find(({ backend }) => backend === "self_hosted_openai")}
+        targets={targets}
         backend="self_hosted_openai"
         title="A server that speaks OpenAI's protocol"
         addressField="selfHostedUrl"
         modelField="selfHostedModel"
         placeholder="https://models.example.com/v1"
       >
-        <ServerToken />
+        <ReviewerKey
+          label="Access token"
+          hint="Only where the server asks for one."
+          isStored={hasToken}
+          onSave={(councilServerToken) => updateSettings((settings) => ({ ...settings, councilServerToken }))}
+        />
       </OwnServer>
     </>
   );
@@ -42,8 +47,7 @@ export function OwnServers({ targets }: { targets: readonly CouncilTarget[] }) {
 type TextField = "lanOllamaUrl" | "lanOllamaModel" | "selfHostedUrl" | "selfHostedModel";
 
 interface OwnServerProps {
-  /** Missing while the server can't be asked. */
-  seat: CouncilTarget | undefined;
+  targets: readonly CouncilTarget[];
   backend: "lan_ollama" | "self_hosted_openai";
   title: string;
   addressField: TextField;
@@ -52,8 +56,10 @@ interface OwnServerProps {
   children?: ReactNode;
 }
 
-function OwnServer({ seat, backend, title, addressField, modelField, placeholder, children }: OwnServerProps) {
+function OwnServer({ targets, backend, title, addressField, modelField, placeholder, children }: OwnServerProps) {
   const prefs = useServiceState(councilPrefs);
+  // Missing while the server can't be asked.
+  const seat = targets.find((target) => target.backend === backend);
   const { state, test } = useReviewerTest();
   const save = (field: TextField) => (text: string) => void councilPrefs.update((current) => ({ ...current, [field]: text }));
 
@@ -86,28 +92,5 @@ function OwnServer({ seat, backend, title, addressField, modelField, placeholder
         </>
       )}
     </section>
-  );
-}
-
-function ServerToken() {
-  const hasToken = useServiceState(currentSettings, ({ councilServerToken }) => Boolean(councilServerToken));
-  const [typed, setTyped] = useState("");
-
-  async function save() {
-    const saved = await updateSettings((settings) => ({ ...settings, councilServerToken: typed.trim() }));
-    if (saved.ok) setTyped("");
-  }
-
-  return (
-    <Form onSubmit={save}>
-      <Field label="Access token" hint={hasToken ? "One is stored. A new one takes its place." : "Only where the server asks for one."}>
-        <span className="flex gap-2">
-          <span className="min-w-0 flex-1">
-            <SecretInput value={typed} onChange={setTyped} />
-          </span>
-          <Button type="submit" disabled={!typed.trim()}>Save</Button>
-        </span>
-      </Field>
-    </Form>
   );
 }

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { chosenProfileId, chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { resolveReviewerTarget } from "#plans/reviews/reviewer/reviewer-target.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
-import { ownKeyProviders } from "../../../docks/settings/providers/provider-changes.ts";
+import { changeProvider, ownKeyProviders } from "../../../docks/settings/providers/provider-changes.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -38,7 +38,15 @@ export function ReviewerChoice() {
           onChange={(planReviewSource) => void updateSettings((current) => ({ ...current, planReviewSource, planReviewModel: "" }))}
         />
       </Field>
-      {keyed && <ReviewerKey key={keyed.id} provider={keyed} hasKey={settings.providers[keyed.id].apiKey.trim() !== ""} />}
+      {keyed && (
+        <ReviewerKey
+          key={keyed.id}
+          label={`API key for ${keyed.name}`}
+          hint="It stays on this computer and goes to this provider only."
+          isStored={settings.providers[keyed.id].apiKey.trim() !== ""}
+          onSave={(apiKey) => changeProvider(keyed.id, { apiKey, enabled: true })}
+        />
+      )}
       {!hasModels(source) && (
         <Button kind="quiet" icon={Plus} className="-ml-2 self-start" onClick={() => setEdited("")}>Set up a model of your own</Button>
       )}

@@ -1,21 +1,23 @@
 import { useState } from "react";
-import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
 import { KeyField } from "../../../docks/settings/providers/KeyField.tsx";
-import { changeProvider } from "../../../docks/settings/providers/provider-changes.ts";
 import { Form } from "../../../kit/fields/Form.tsx";
 
 interface ReviewerKeyProps {
-  provider: ProviderCatalogEntry;
-  hasKey: boolean;
+  label: string;
+  /** While none is stored. */
+  hint: string;
+  isStored: boolean;
+  onSave: (key: string) => Promise<Outcome>;
 }
 
 /** A reviewer may be chosen before he has a key, or refuse the one that is stored. */
-export function ReviewerKey({ provider: { id, name }, hasKey }: ReviewerKeyProps) {
+export function ReviewerKey({ label, hint, isStored, onSave }: ReviewerKeyProps) {
   const [typed, setTyped] = useState("");
   const [error, setError] = useState<string | null>(null);
 
   async function save() {
-    const saved = await changeProvider(id, { apiKey: typed.trim(), enabled: true });
+    const saved = await onSave(typed.trim());
     setError(saved.ok ? null : saved.error);
     if (saved.ok) setTyped("");
   }
@@ -23,8 +25,8 @@ export function ReviewerKey({ provider: { id, name }, hasKey }: ReviewerKeyProps
   return (
     <Form onSubmit={save}>
       <KeyField
-        label={`API key for ${name}`}
-        hint={hasKey ? "One is stored. A new one takes its place." : "It stays on this computer and goes to this provider only."}
+        label={label}
+        hint={isStored ? "One is stored. A new one takes its place." : hint}
         error={error}
         value={typed}
         onChange={setTyped}

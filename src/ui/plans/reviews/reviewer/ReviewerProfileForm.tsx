@@ -1,4 +1,5 @@
 import { useState } from "react";
+import type { Outcome } from "#common/operations/operation-types.ts";
 import { chosenProfileId, chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -27,20 +28,14 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
   const [baseUrl, setBaseUrl] = useState(saved?.customBaseUrl ?? "");
   const [error, setError] = useState<string | null>(null);
 
-  async function save() {
-    const outcome = await saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl });
-    if (outcome.ok) onClose();
-    else setError(outcome.error);
-  }
-
-  async function remove() {
-    const outcome = await deleteReviewerProfile(profileId);
+  async function closeAfter(change: Promise<Outcome>) {
+    const outcome = await change;
     if (outcome.ok) onClose();
     else setError(outcome.error);
   }
 
   return (
-    <Form className="flex flex-col gap-3" onSubmit={save}>
+    <Form className="flex flex-col gap-3" onSubmit={() => void closeAfter(saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl }))}>
       <Field label="Model" hint={`As ${name} calls it.`} error={error}>
         <TextInput value={modelId} onChange={setModelId} spellCheck={false} autoComplete="off" />
       </Field>
@@ -54,7 +49,7 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
         <TextInput value={baseUrl} onChange={setBaseUrl} inputMode="url" spellCheck={false} autoComplete="off" />
       </Field>
       <div className="flex justify-end gap-2">
-        {saved && <Button kind="quiet" className="mr-auto -ml-2" onClick={() => void remove()}>Remove</Button>}
+        {saved && <Button kind="quiet" className="mr-auto -ml-2" onClick={() => void closeAfter(deleteReviewerProfile(profileId))}>Remove</Button>}
         <Button onClick={onClose}>Cancel</Button>
         <Button kind="primary" type="submit">Save</Button>
       </div>

@@ -13,10 +13,10 @@ export type PlanPage = NonNullable<PlanScreen["page"]>;
 
 /** By plan, so that a look at another one costs nothing. */
 const screens = observable<PlanScreens>(readKeptScreens());
-const untouched: PlanScreen = {};
 
-export function usePlanScreen(plan: PlanKey): PlanScreen {
-  return useServiceState(screens, (all) => all[planKeyText(plan)] ?? untouched);
+/** One thing of it: a letter typed in a field must not draw the plan again. */
+export function usePlanScreen<Name extends keyof PlanScreen>(plan: PlanKey, name: Name): PlanScreen[Name] {
+  return useServiceState(screens, (all) => all[planKeyText(plan)]?.[name]);
 }
 
 export function changePlanScreen(plan: PlanKey, change: PlanScreen): void {

@@ -13,7 +13,7 @@ import { PlanFileDialog } from "./PlanFileDialog.tsx";
 export function PlanDocument({ plan, revision }: { plan: PlanArtifact; revision: PlanRevision }) {
   const { planId, companyEntityId, title } = plan;
   const { markdown, checklist } = revision;
-  const { part = wholePlan } = usePlanScreen(plan);
+  const part = usePlanScreen(plan, "part") ?? wholePlan;
   const [openedFile, setOpenedFile] = useState<string | null>(null);
   const shown = useMemo(
     () => (part === wholePlan ? { markdown, checklist } : filterBlueprintToLane(markdown, checklist, part)),

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
 import { splitBlueprintSections } from "#plans/blueprint/blueprint-sections.ts";
 import { addPlanComment, removePlanComment } from "#plans/store/changes/owners-changes.ts";
@@ -16,9 +16,9 @@ const general = "General";
 /** What the owner thinks of single sections. Whoever changes, reviews or carries out the plan gets to read it. */
 export function PlanNotes({ plan, head }: { plan: PlanArtifact; head: PlanRevision }) {
   const { planId, companyEntityId } = plan;
-  const { note = "" } = usePlanScreen(plan);
+  const note = usePlanScreen(plan, "note") ?? "";
   const [section, setSection] = useState(general);
-  const sections = [...new Set([general, ...splitBlueprintSections(head.markdown).sections.map(({ cleanTitle }) => cleanTitle)])].filter(Boolean);
+  const sections = useMemo(() => sectionsOf(head), [head]);
 
   async function add() {
     if (!note.trim()) return;
@@ -59,4 +59,8 @@ export function PlanNotes({ plan, head }: { plan: PlanArtifact; head: PlanRevisi
       </Form>
     </>
   );
+}
+
+function sectionsOf({ markdown }: PlanRevision): string[] {
+  return [...new Set([general, ...splitBlueprintSections(markdown).sections.map(({ cleanTitle }) => cleanTitle)])].filter(Boolean);
 }

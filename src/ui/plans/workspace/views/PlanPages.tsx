@@ -20,7 +20,7 @@ import { PlanPartChoice } from "./PlanPartChoice.tsx";
 /** What there is to see of a plan, in whichever version the owner has chosen. */
 export function PlanPages({ plan }: { plan: PlanArtifact }) {
   const { planId, companyEntityId, revisions } = plan;
-  const { page: chosenPage = "text" } = usePlanScreen(plan);
+  const chosenPage = usePlanScreen(plan, "page") ?? "text";
   const head = headOf(plan);
   const revision = useShownRevision(plan);
   const settled = useDeferredValue(revision?.markdown ?? "");

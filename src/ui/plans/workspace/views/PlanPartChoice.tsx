@@ -6,7 +6,7 @@ import { changePlanScreen, usePlanScreen, wholePlan } from "../screen-state/plan
 
 /** For a plan that is about several places of the app, or has several sections with steps. */
 export function PlanPartChoice({ plan, revision: { markdown } }: { plan: PlanArtifact; revision: PlanRevision }) {
-  const { part = wholePlan } = usePlanScreen(plan);
+  const part = usePlanScreen(plan, "part") ?? wholePlan;
   // A step that was ticked must not wait for them.
   const settled = useDeferredValue(markdown);
   const lanes = useMemo(() => buildBlueprintLanes(settled), [settled]);

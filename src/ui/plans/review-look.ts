@@ -1,6 +1,8 @@
 import { CircleCheck, CircleX, LoaderCircle, TriangleAlert, type LucideIcon } from "lucide-react";
-import type { ReviewVerdict } from "#plans/reviews/review-types.ts";
-import type { Tone } from "../../kit/tone.ts";
+import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import type { ArchitectReviewRecord, ReviewVerdict } from "#plans/reviews/review-types.ts";
+import { formatCost, formatDuration } from "../chat/message/format-usage.ts";
+import type { Tone } from "../kit/tone.ts";
 
 interface VerdictStyle {
   label: string;
@@ -18,4 +20,10 @@ const styles: Record<ReviewVerdict, VerdictStyle> = {
 
 export function verdictStyle(verdict: ReviewVerdict): VerdictStyle {
   return styles[verdict];
+}
+
+/** Who reviewed, how long it took and what it cost. */
+export function describeReviewRun(review: ArchitectReviewRecord): string {
+  const { durationMs, costUsd } = review;
+  return [formatReviewerLabel(review), durationMs && formatDuration(durationMs), costUsd > 0 && formatCost(costUsd)].filter(Boolean).join(" · ");
 }

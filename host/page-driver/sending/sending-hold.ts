@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
-import type { DevToolsSession } from "../browser/page-session.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
 import { isContribution } from "./contributions.ts";
 import type { LoadingRequests } from "./loading-requests.ts";
 import type { StrangeSites } from "./strange-sites.ts";
@@ -112,11 +112,11 @@ export class SendingHold {
     const isStrange = !this.#knowsOwner && [host, this.#siteOf()].every((site) => this.#strangeSites.has(site));
     const isDocument = resourceType === "Document";
     // Scripts also report to their makers how a page runs.
-    const isGiving = isContribution(isDocument ? pathname : "", request.postData);
-    if (isStrange && !isGiving && !identity.test(request.postData ?? "")) return answer(true);
-    const isAside = () => host !== this.#siteOf() || (readingPath.test(pathname) && !changingPath.test(pathname)) || isGraphQuery(request.postData);
-    if (!isDocument && isAside()) return answer(true);
-    const held: Held = { sending: { host, path: pathname }, answer, isDue: isDocument || changingPath.test(pathname) };
+    if (isStrange && !isContribution(isDocument ? pathname : "", request.postData) && !identity.test(request.postData ?? "")) return answer(true);
+    const isChanging = changingPath.test(pathname);
+    const isAside = !isDocument && (host !== this.#siteOf() || (readingPath.test(pathname) && !isChanging) || isGraphQuery(request.postData));
+    if (isAside) return answer(true);
+    const held: Held = { sending: { host, path: pathname }, answer, isDue: isDocument || isChanging };
     this.#waiting.push(held);
     if (!held.isDue) await sleep(lateNewsMs);
     if (!held.isDue && this.#loading.hasLike(request)) {

@@ -4,8 +4,8 @@ import { accountFamilyOf } from "#common/net/account-family.ts";
 import { isLoopbackHost, isPrivateHost } from "#common/net/private-address.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { isWebSearch } from "#common/net/web-search.ts";
-import type { DevToolsSession } from "../browser/page-session.ts";
-import { writeFileAtomically } from "../data/atomic-file.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
+import { writeFileAtomically } from "../../data/atomic-file.ts";
 
 /** Of a parcel, a booking or a customer: whoever has it can often change what it stands for. */
 const reference = /(?:\d[ ./-]?){9}|(?<![a-z\d])(?=[a-z]*\d)(?=\d*[a-z])[a-z\d]{6,}/i;

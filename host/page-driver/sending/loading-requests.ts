@@ -1,4 +1,4 @@
-import type { DevToolsSession } from "../browser/page-session.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
 
 interface SentRequest {
   url: string;

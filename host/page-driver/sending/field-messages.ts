@@ -1,4 +1,4 @@
-import type { FocusedField } from "./focused-field.ts";
+import type { FocusedField } from "../focused-field.ts";
 
 /** Whoever searches for more than that writes to somebody. */
 const mostSearchWords = 6;

@@ -4,7 +4,7 @@ import { expect, it } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { answerPlanGate } from "./answer-plan-gate.ts";
+import { answerPlanGate } from "./answer-approval.ts";
 
 it("takes a plain yes beneath a waiting plan for its approval", async () => {
   const approved: string[] = [];

@@ -1,0 +1,2 @@
+/** Finds all of them in a text. */
+export const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
