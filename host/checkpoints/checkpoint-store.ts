@@ -2,6 +2,7 @@ import type { Stats } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Checkpoint, CheckpointFileChange, CheckpointUndo } from "#common/operations/checkpoint-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 import { listOf, withExactGit, type ExactWork } from "./exact-git.ts";
 import { describeChanges } from "./file-changes.ts";
@@ -77,8 +78,7 @@ export class CheckpointStore {
       });
       const left = await putBack(this.#folder, ready, wayBack, now.files);
       if (left.length > 0) {
-        const more = left.length > mostNamed ? ` and ${left.length - mostNamed} more` : "";
-        throw new Error(`All files were put back but these, where something stands that no checkpoint holds: ${left.slice(0, mostNamed).join(", ")}${more}`);
+        throw new Error(`All files were put back but these, where something stands that no checkpoint holds: ${someNames(left, mostNamed)}`);
       }
       await this.#tidyUp(isUndo ? tag : undefined);
       return { restoredFrom, undoRef };

@@ -2,6 +2,7 @@ import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { realNameIn } from "../projects/path-in-folder.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { importsIn, meansFile } from "./module-imports.ts";
@@ -57,7 +58,5 @@ async function readModule(path: string): Promise<string> {
 }
 
 function listOf(title: string, files: readonly string[]): string {
-  if (files.length === 0) return "";
-  const more = files.length > mostNames ? ` and ${files.length - mostNames} more` : "";
-  return `${title}: ${files.slice(0, mostNames).join(", ")}${more}`;
+  return files.length > 0 ? `${title}: ${someNames(files, mostNames)}` : "";
 }

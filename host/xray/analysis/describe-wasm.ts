@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { someNames } from "#common/text/some-names.ts";
 import { FileParts } from "../programs/file-parts.ts";
 
 interface Member {
@@ -33,7 +34,6 @@ export async function describeWasm(path: string): Promise<string> {
 function listBy(members: readonly Member[], headingOf: (member: Member) => string): string[] {
   return [...new Set(members.map(headingOf))].map((heading) => {
     const names = members.filter((member) => headingOf(member) === heading).map(({ name }) => name);
-    const more = names.length > mostNames ? ` and ${names.length - mostNames} more` : "";
-    return `${heading}: ${names.slice(0, mostNames).join(", ")}${more}`;
+    return `${heading}: ${someNames(names, mostNames)}`;
   });
 }

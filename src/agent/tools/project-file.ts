@@ -1,9 +1,10 @@
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
-import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { isDownload } from "#conversation/limits/task-downloads.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -65,7 +66,7 @@ export async function aimAtFile(action: AgentAction, task: TaskFacts): Promise<{
   const problem = await read(projectPath, path).then((text) => (text.startsWith(missingFile) ? missingFile : ""), reasonOf);
   if (!problem) return { action: { ...action, filePath: path } };
 
-  const name = path.split(/[\\/]/).pop()?.toLowerCase() ?? "";
+  const name = fileName(path).toLowerCase();
   const found = await list?.({ cwd: projectPath, query: name });
   const namesakes = found?.ok ? found.files.filter((file) => file !== path && `/${file.toLowerCase()}`.endsWith(`/${name}`)) : [];
   const isMissing = problem === missingFile;

@@ -1,4 +1,4 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
@@ -33,8 +33,7 @@ export function inferTaskDomainScope(prompt: string): string {
   });
   if (service) return service[0];
   if (coding.test(text)) return "coding_project";
-  const address = parseWebAddress(webAddressesIn(text)[0] ?? bareDomain.exec(text)?.[0] ?? "");
-  const host = address ? hostOf(address).replace(/^www\./, "") : "";
+  const host = siteNamed(webAddressesIn(text)[0] ?? bareDomain.exec(text)?.[0] ?? "");
   return cancelled.includes(domainScopeOf(host)) ? "" : host;
 }
 

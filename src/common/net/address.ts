@@ -37,6 +37,12 @@ export function addressWithoutHttps(text: string, failure: string): string {
   return address.href;
 }
 
+/** The host of an address, which needs no scheme, without "www."; "" for what is none. */
+export function siteNamed(text: string): string {
+  const address = parseWebAddress(text);
+  return address ? hostOf(address).replace(/^www\./, "") : "";
+}
+
 /** The host in its one plain spelling: no brackets, no last dot, IPv4 inside IPv6 as IPv4. */
 export function hostOf(address: URL): string {
   const host = address.hostname.replace(/^\[|\]$/g, "").replace(/\.$/, "").toLowerCase();

@@ -1,6 +1,7 @@
+import { siteNamed } from "#common/net/address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
-import { parseSiteUrl, siteNamed } from "../sites/site-address.ts";
+import { parseSiteUrl } from "../sites/site-address.ts";
 
 /** Services that people call by their names. */
 const knownServices: readonly [RegExp, string][] = [

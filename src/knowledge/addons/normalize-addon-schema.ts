@@ -1,8 +1,7 @@
 import { z } from "zod";
-import { parseWebAddress } from "#common/net/address.ts";
+import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { siteNamed } from "../sites/site-address.ts";
 import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
 
 /** What a source tells of a service. What it leaves out, another may have told. */

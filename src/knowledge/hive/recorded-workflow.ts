@@ -1,4 +1,5 @@
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
+import { aimToKeep } from "../playbooks/impersonal-words.ts";
 import { nameTask } from "../playbooks/matching/task-name.ts";
 import { findVerifiedHiveWorkflow } from "../playbooks/playbook-lookup.ts";
 import { normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
@@ -6,7 +7,6 @@ import { areWithin, isMultiStepPlaybook, isSameWay, stepSignature } from "../pla
 import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
 import { withoutWrongTurns } from "../playbooks/wrong-turns.ts";
-import { aimToKeep } from "../sites/impersonal-words.ts";
 import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { canonicalizeUrlTemplate } from "../sites/route-paths.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";

@@ -1,10 +1,10 @@
 import { shorten } from "#common/text/shorten.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { namePlaceholder } from "../sites/impersonal-words.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { isSiteNamedIn } from "../sites/site-name.ts";
+import { namePlaceholder } from "./impersonal-words.ts";
 import { playbookText } from "./matching/playbook-fit.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
 import { listPlaybooksOf } from "./playbook-store.ts";

@@ -1,5 +1,5 @@
-import { opensRecord } from "../sites/impersonal-words.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
+import { opensRecord } from "./impersonal-words.ts";
 import { deedsIn } from "./matching/prompt-intent.ts";
 
 /** A step as it was taken. */

@@ -1,4 +1,4 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { hostOf, siteNamed } from "#common/net/address.ts";
 import { anonymizeLearnedText } from "./learned-text.ts";
 import { isPrivateNetworkHost } from "./private-network-host.ts";
 
@@ -48,12 +48,6 @@ export function parseSiteUrl(address: string, canonicalDomain = ""): SiteUrlPart
 
 function liveDomain(canonicalDomain: string): string | undefined {
   return [canonicalDomain, canonicalSiteHook?.() ?? ""].map(siteNamed).find((host) => host !== "" && !isPrivateNetworkHost(host));
-}
-
-/** The host of an address, which needs no scheme; "" for what is none. */
-export function siteNamed(text: string): string {
-  const address = parseWebAddress(text);
-  return address ? hostOf(address).replace(/^www\./, "") : "";
 }
 
 function pathPatternOf(path: string): string {

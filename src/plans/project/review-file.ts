@@ -1,6 +1,6 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 /** Seen from the project's folder. */
@@ -14,7 +14,6 @@ export async function saveReviewFile(projectPath: string, name: string, text: st
   if (!projectPath || !write) return { ok: false, error: "There is no folder for it." };
   const path = reviewFilePath(name);
   const { scrubbedText: content } = scrubSensitiveText(text);
-  const written = await write({ projectPath, relativePath: path, content })
-    .catch((error: unknown) => ({ ok: false, error: reasonOf(error) }) as const);
+  const written = await write({ projectPath, relativePath: path, content }).catch(asFailure);
   return written.ok ? { ok: true, path } : written;
 }

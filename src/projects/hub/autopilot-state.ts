@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { readableField, readableList, readableText } from "./readable.ts";
+import { readableField, readableList, readableText } from "#common/readable.ts";
 
 const now = () => Date.now();
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { readableField, readableList, readableNumber, readableText } from "./readable.ts";
+import { readableField, readableList, readableNumber, readableText } from "#common/readable.ts";
 
 /** A note that was routed here from another project's chat. */
 export const crossProjectInboxItemSchema = z.object({

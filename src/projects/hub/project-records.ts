@@ -1,9 +1,9 @@
 import { z } from "zod";
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
+import { readableField, readableList, readableNumber, readableText } from "#common/readable.ts";
 import { autopilotTelemetrySchema, bridgeTranscriptEntrySchema, turnBatonSchema } from "./autopilot-state.ts";
 import { architectureDecisionSchema, crossProjectInboxItemSchema, referenceAssetSchema } from "./project-lists.ts";
-import { readableField, readableList, readableNumber, readableText } from "./readable.ts";
 import { companyStackSchema } from "./routing/company-stack.ts";
 
 export const mainThreadTitle = "📌 Main Architecture Thread";

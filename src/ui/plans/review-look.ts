@@ -1,5 +1,5 @@
 import { CircleCheck, CircleX, LoaderCircle, TriangleAlert, type LucideIcon } from "lucide-react";
-import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import { formatReviewerLabel } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord, ReviewVerdict } from "#plans/reviews/review-types.ts";
 import { formatCost, formatDuration } from "../chat/message/format-usage.ts";
 import type { Tone } from "../kit/tone.ts";

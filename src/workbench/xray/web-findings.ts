@@ -1,5 +1,6 @@
 import type { WebInspection } from "#common/operations/xray-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { someNames } from "#common/text/some-names.ts";
 import type { PageSurfaceSnapshot } from "./page-surface-probe.ts";
 import type { XRayFeature } from "./xray-proposal.ts";
 
@@ -12,20 +13,20 @@ export function featuresOfPage(page: WebInspection, surface: PageSurfaceSnapshot
   const columns = surface?.tableColumns ?? [];
   const view = viewOf(page);
   return [
-    columns.length > 0 && feature(`screen_${view}`, `Page: ${view}`, "screens", `Columns: ${named(columns)}`),
+    columns.length > 0 && feature(`screen_${view}`, `Page: ${view}`, "screens", `Columns: ${someNames(columns, mostNames)}`),
     ...erd.entities.slice(0, mostEntities).map(({ name, fields }) => {
-      return feature(`data_${name}`, `Data: ${name}`, "data_model", `Fields: ${named(Object.keys(fields)) || "unknown"}`);
+      return feature(`data_${name}`, `Data: ${name}`, "data_model", `Fields: ${someNames(Object.keys(fields), mostNames) || "unknown"}`);
     }),
     apiExchanges.length > 0 && feature(
-      "back_end", "Requests to the server", "api_ipc", named(apiExchanges.map(({ method, pathPattern }) => `${method} ${pathPattern}`)),
+      "back_end", "Requests to the server", "api_ipc", someNames(apiExchanges.map(({ method, pathPattern }) => `${method} ${pathPattern}`), mostNames),
     ),
-    feature("navigation", "Navigation", "routes_flows", discoveredRoutes.length > 0 ? `Pages: ${named(discoveredRoutes)}` : "The page itself"),
+    feature("navigation", "Navigation", "routes_flows", discoveredRoutes.length > 0 ? `Pages: ${someNames(discoveredRoutes, mostNames)}` : "The page itself"),
   ].filter((some) => some !== false);
 }
 
 /** What a page is made of, without its colours and measures, and without its address, which may name a customer. */
 export function findingsOfPage({ frameworks, erd, apiExchanges, discoveredRoutes }: WebInspection): string[] {
-  const entities = erd.entities.map(({ name, fields }) => `${name} (${named(Object.keys(fields))})`);
+  const entities = erd.entities.map(({ name, fields }) => `${name} (${someNames(Object.keys(fields), mostNames)})`);
   const requests = apiExchanges.map(({ method, pathPattern, statusCode }) => `${method} ${pathPattern} → ${statusCode}`);
   return [
     frameworks.length > 0 && `Made with: ${frameworks.join(", ")}`,
@@ -50,8 +51,4 @@ export function viewOf({ pageUrl, discoveredRoutes }: Pick<WebInspection, "pageU
 
 function feature(id: string, label: string, category: string, description: string): XRayFeature {
   return { id: `feat_${id}`, label: shorten(label, 80), category, description: shorten(description, 200), selectedByDefault: true };
-}
-
-function named(names: readonly string[]): string {
-  return names.length > mostNames ? `${names.slice(0, mostNames).join(", ")} and ${names.length - mostNames} more` : names.join(", ");
 }

@@ -1,5 +1,5 @@
 import type { BlockDecision } from "#common/guards/block-decision.ts";
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { siteNamed } from "#common/net/address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isLocalOrInternalUrl } from "./account-addresses.ts";
 
@@ -25,8 +25,8 @@ const askUser = '<vyra_action>{"tool":"ask_user","question":"..."}</vyra_action>
 /** Keeps what an outside site refuses from being reported as a bug of the owner's own code. */
 export function checkThirdPartyPortalGuard(report: BugReport): BlockDecision {
   const { url = "", title = "", content = "", consoleErrors = [], directorQaEnabled, isCodingOrDirectorTask } = report;
-  const host = plainHost(url);
-  const ownHosts = [report.projectTargetUrl, report.projectLiveUrl].map(plainHost).filter(Boolean);
+  const host = siteNamed(url ?? "");
+  const ownHosts = [report.projectTargetUrl, report.projectLiveUrl].map((address = "") => siteNamed(address)).filter(Boolean);
   const isOwnPage = !host || isLocalOrInternalUrl(url) || ownHosts.some((own) => host === own || host.endsWith(`.${own}`));
   const isPortalBlock = portalBlock.test([title, content, ...consoleErrors].join("\n"));
 
@@ -40,9 +40,4 @@ export function checkThirdPartyPortalGuard(report: BugReport): BlockDecision {
   if (directorQaEnabled || isCodingOrDirectorTask) return { blocked: false };
   const reason = `[🛡️ NON-DIRECTOR TASK GUARD — USE ask_user INSTEAD OF send_bug_report]: Director QA mode is OFF and this is not a Director QA or codebase debugging task. Pause and report the blocker directly to the user with ${askUser} instead of filing an Zerudoravoz bug_report.`;
   return { blocked: true, reason };
-}
-
-function plainHost(address = ""): string {
-  const parsed = parseWebAddress(address);
-  return parsed ? hostOf(parsed).replace(/^www\./, "") : "";
 }

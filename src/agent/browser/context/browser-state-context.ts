@@ -1,4 +1,4 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -64,9 +64,9 @@ export function composeBrowserStateContext(input: BrowserStateContextInput): str
 
 /** The host of the project's live site, "" when none is known. */
 export function findLiveHost({ liveServerUrl = "", targetUrl = "" }: ProjectServers): string {
+  if (liveServerUrl.trim()) return siteNamed(liveServerUrl);
   const target = parseWebAddress(targetUrl);
-  const live = liveServerUrl.trim() ? parseWebAddress(liveServerUrl) : target && !isLocalServerUrl(target.href) ? target : null;
-  return live ? hostOf(live).replace(/^www\./, "") : "";
+  return target && !isLocalServerUrl(target.href) ? siteNamed(target.href) : "";
 }
 
 function vaultLines({ vaultEntries, identityLock, currentUrl }: BrowserStateContextInput): string[] {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { readableList } from "#common/readable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { VideoMemoryMethods, WatchedVideoDetail } from "./session-memory-contract.ts";
@@ -7,20 +8,15 @@ import { extractCanonicalVideoKey } from "./video-key.ts";
 
 const bareHomePage = /^https?:\/\/(?:(?:www|m|business)\.)?(?:facebook|messenger)\.com\/?(?:\?.*)?$/i;
 
-/** A list without the entries that this version can't read. */
-const listOf = <Item>(item: z.ZodType<Item>) =>
-  z.array(z.unknown()).catch([]).transform((entries) =>
-    entries.map((entry) => item.safeParse(entry)).filter((read) => read.success).map(({ data }) => data));
-
 const detailSchema: z.ZodType<WatchedVideoDetail> = z.looseObject({
   url: z.string().catch(""),
   title: z.string().optional().catch(undefined),
   notesSaved: z.boolean().catch(false),
 });
 const videosSchema = z.object({
-  keys: listOf(z.string()),
-  labels: listOf(z.string()),
-  details: listOf(z.tuple([z.string(), detailSchema])),
+  keys: readableList(z.string()),
+  labels: readableList(z.string()),
+  details: readableList(z.tuple([z.string(), detailSchema])),
 });
 type StoredVideos = z.infer<typeof videosSchema>;
 

@@ -1,4 +1,4 @@
-import { reasonOf } from "#common/text/reason-of.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { followVideo, type VideoAnswer, type VideoProgress } from "./follow-video.ts";
@@ -58,7 +58,7 @@ export async function watchActiveVideoInFull(
 
   async function follow(isBeginning: boolean): Promise<VideoAnswer> {
     const followed = await callInPage(agent, followVideo, [secondsLeft(), isBeginning], { frame, timeoutMs: 15_000 })
-      .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }));
+      .catch(asFailure);
     return followed.ok ? (followed.value ?? { problem: "The page gave no answer." }) : { problem: followed.error };
   }
 }

@@ -46,9 +46,13 @@ export function explainUnknownChat(nameOrAddress: string): string {
 
 /** Whether a text speaks of this very chat, as in "Ask Chat GPT what it thinks". */
 export function isProviderNamed(id: WebAiProviderId, text: string): boolean {
-  const { name, calledAs = [] } = webAiProviders[id];
   const said = ` ${wordsIn(text).join(" ")} `;
+  return namesOf(id).some((called) => said.includes(` ${called.toLowerCase()} `));
+}
+
+export function namesOf(id: WebAiProviderId): string[] {
+  const { name, calledAs = [] } = webAiProviders[id];
   // Many write "Chat GPT".
   const spaced = name.replace(/(?<=[a-z])(?=[A-Z])/, " ");
-  return [id, name, spaced, ...calledAs].some((called) => said.includes(` ${called.toLowerCase()} `));
+  return [id, name, spaced, ...calledAs];
 }

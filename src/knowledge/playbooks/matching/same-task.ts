@@ -1,6 +1,6 @@
 import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { stemOf } from "../../sites/impersonal-words.ts";
+import { stemOf } from "../impersonal-words.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
 import { playbookText } from "./playbook-fit.ts";
 import { deedsIn, tokenizePromptIntent } from "./prompt-intent.ts";

@@ -1,7 +1,8 @@
+import { siteNamed } from "#common/net/address.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 import { isPrivateNetworkHost } from "../../sites/private-network-host.ts";
-import { parseSiteUrl, siteNamed } from "../../sites/site-address.ts";
+import { parseSiteUrl } from "../../sites/site-address.ts";
 
 const emailAddress = /[^\s@]+@[^\s@]+/g;
 const bareDomain = /(?<![\w.@/-])(?:[\w-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;

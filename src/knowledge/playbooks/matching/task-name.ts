@@ -1,6 +1,6 @@
 import { wordsIn } from "#common/text/words-in.ts";
-import { impersonalWords, stemOf } from "../../sites/impersonal-words.ts";
 import { parseSiteUrl } from "../../sites/site-address.ts";
+import { impersonalWords, stemOf } from "../impersonal-words.ts";
 import { stepSignature } from "../playbook-steps.ts";
 import type { PlaybookStep, SitePlaybook } from "../playbook-types.ts";
 import { isMaking } from "./same-task.ts";

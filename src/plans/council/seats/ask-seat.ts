@@ -90,7 +90,6 @@ async function askWebChat(
   try {
     await webAiConsult.call({ question, siteName: webAiProviderOf(target.id) }, {
       sessionId, companyEntityId, signal, onWaitingForOwner,
-      disableSurgicalFailover: true,
       keepsNoReview: true,
       onOutcome: (came) => (outcome = came),
     });

@@ -1,7 +1,7 @@
 import { jsonrepair } from "jsonrepair";
 import { z } from "zod";
+import { readableList } from "#common/readable.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
-import { readableList } from "#projects/hub/readable.ts";
 import { parseReviewVerdict } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";

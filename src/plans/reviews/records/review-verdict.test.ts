@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
+import { formatReviewerLabel } from "../review-labels.ts";
 import type { ReviewGate } from "../review-types.ts";
-import { formatReviewerLabel, parseReviewVerdict } from "./review-verdict.ts";
+import { parseReviewVerdict } from "./review-verdict.ts";
 
 it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["Here is my review.\r\n**VERDICT: PASS**\r\nBeware of the race condition.", "approved"],

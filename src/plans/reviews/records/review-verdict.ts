@@ -1,7 +1,7 @@
 import { oneLine } from "#common/text/one-line.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
-import type { ArchitectReviewRecord, ReviewGate, ReviewVerdict } from "../review-types.ts";
+import type { ReviewGate, ReviewVerdict } from "../review-types.ts";
 
 interface ParsedReview {
   verdict: ReviewVerdict;
@@ -51,11 +51,9 @@ function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
 
 /** The first points of its lists; of an answer without any, the first sentences. */
 function bulletsOf(text: string): string[] {
-  const lines = linesOf(text);
-  const kinds = readPlanLines(lines);
-  const prose = lines
-    .filter((_line, index) => kinds[index]?.kind !== "fence" && kinds[index]?.kind !== "code")
-    .map((line) => line.trim())
+  const prose = readPlanLines(linesOf(text))
+    .filter(({ kind }) => kind !== "fence" && kind !== "code")
+    .map(({ line }) => line.trim())
     .filter((line) => line && !verdictStart.test(line) && !tableOrRule.test(line));
   const points = prose.map((line) => plain(listItem.exec(line)?.[1] ?? "")).filter((point) => point.length >= 8);
   if (points.length > 0) return points.slice(0, 3);
@@ -64,24 +62,4 @@ function bulletsOf(text: string): string[] {
 
 function plain(markdown: string): string {
   return oneLine(markdown.replace(/\*\*|`/g, "").replace(/^\[[ x]\]\s*/i, ""));
-}
-
-/** Who has reviewed, as the owner knows him. */
-export function formatReviewerLabel({ provider, model, source }: Pick<ArchitectReviewRecord, "provider" | "model" | "source">): string {
-  const name = model.replace(/^(?:models|gemini|google)\//i, "");
-  if (source === "web_ai") return /web/i.test(name) ? name : `${(provider || "gemini").toUpperCase()} Web`;
-  if (provider === "gemini") return `Vyra Cloud • ${name}`;
-  if (provider === "gemini_byok") return `Gemini BYOK • ${name}`;
-  return !provider || name.toLowerCase().startsWith(`${provider}/`) ? name : `${provider}/${name}`;
-}
-
-const gateLabels: Record<ReviewGate, string> = {
-  plan_audit: "Plan review",
-  code_diff_audit: "Code review",
-  stuck_dom_rescue: "Help with a stuck step",
-  direct_followup: "Follow-up question",
-};
-
-export function describeReviewGate(gate: ReviewGate): string {
-  return gateLabels[gate];
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { readableField } from "../readable.ts";
+import { readableField } from "#common/readable.ts";
 
 /** The outside services that a company works with. */
 export const companyStackSchema = z.object({

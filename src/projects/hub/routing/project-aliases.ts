@@ -1,4 +1,4 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { siteNamed } from "#common/net/address.ts";
 import { folderNameOf } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 
@@ -24,8 +24,7 @@ export function buildProjectAliases(project: AliasedProject): string[] {
 
 /** "acme.example" is called "acme" as well. */
 function hostAliases(targetUrl: string): string[] {
-  const address = /^https?:/i.test(targetUrl) ? parseWebAddress(targetUrl) : null;
-  const host = address ? hostOf(address).replace(/^www\./, "") : "";
+  const host = /^https?:/i.test(targetUrl) ? siteNamed(targetUrl) : "";
   if (!host.includes(".") || host === "127.0.0.1") return [];
   const [label = ""] = host.split(".");
   return label.length >= 4 ? [host, label] : [host];

@@ -4,7 +4,6 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { XRayDestination, XRayProposal } from "#workbench/xray/xray-proposal.ts";
 import { recordXRayScopeApproval } from "#workbench/xray/xray-scope.ts";
-import { Fold } from "../../docks/settings/Fold.tsx";
 import { xrayModeOptions } from "../../docks/panels/xray/xray-mode-options.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Checkbox } from "../../kit/fields/Checkbox.tsx";
@@ -14,6 +13,7 @@ import { Select } from "../../kit/fields/Select.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
+import { Fold } from "../../kit/layout/Fold.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 
 interface XRayScopeApprovalCardProps {

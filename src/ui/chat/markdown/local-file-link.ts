@@ -1,3 +1,4 @@
+import { decoded } from "#common/text/decoded.ts";
 export interface LocalFileLink {
   path: string;
   line?: number;
@@ -14,15 +15,7 @@ export function readLocalFileLink(target: string): LocalFileLink | null {
   if (!isAddress && !drivePath.test(target)) return null;
   const [mark = "", ...lines] = lineMark.exec(target) ?? [];
   const place = target.slice(0, target.length - mark.length);
-  const path = isAddress ? decode(place.slice("file://".length)).replace(/^\/(?=[a-z]:)/i, "") : place;
+  const path = isAddress ? decoded(place.slice("file://".length)).replace(/^\/(?=[a-z]:)/i, "") : place;
   const line = lines.find(Boolean);
   return { path, ...(line && { line: Number(line) }), isMarkdown: /\.md$/i.test(path) };
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

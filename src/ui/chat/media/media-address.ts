@@ -1,5 +1,6 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { mediaBridgePath } from "#common/net/media-bridge.ts";
+import { decoded } from "#common/text/decoded.ts";
 import { bridgeAddress, finishBridgeAddress, readBridgeAddress } from "#platform/bridge-address.ts";
 import { isLocalPath, type MediaType } from "./media-type.ts";
 
@@ -51,10 +52,5 @@ export function nameOfSource(source: string): string {
   if (/^(?:data|blob):/i.test(source)) return "";
   const bridged = readBridgeAddress(source)?.searchParams;
   const [place = ""] = (bridged?.get("path") ?? bridged?.get("url") ?? source).trim().split(/[?#]/, 1);
-  const name = place.split(/[\\/]/).findLast(Boolean) ?? "";
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
+  return decoded(place.split(/[\\/]/).findLast(Boolean) ?? "");
 }

@@ -1,6 +1,6 @@
 import { openReviewsDock } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
-import { describeReviewGate } from "#plans/reviews/records/review-verdict.ts";
+import { describeReviewGate } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";

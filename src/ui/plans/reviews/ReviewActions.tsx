@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { applyCritiqueToBlueprint } from "#plans/reviews/plan-critique.ts";
 import { pauseAgentToEditPlan } from "#plans/reviews/records/review-application.ts";
-import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import { formatReviewerLabel } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { Button } from "../../kit/controls/Button.tsx";

@@ -2,7 +2,7 @@ import { LifeBuoy, Trash2 } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { getReviewApplicationState } from "#plans/reviews/records/review-application.ts";
 import { focusArchitectReview, removeArchitectReviews } from "#plans/reviews/records/review-reading.ts";
-import { describeReviewGate } from "#plans/reviews/records/review-verdict.ts";
+import { describeReviewGate } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";

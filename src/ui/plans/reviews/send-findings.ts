@@ -4,7 +4,7 @@ import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.t
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { findPlanForCritique } from "#plans/reviews/plan-critique.ts";
 import { getReviewApplicationState, setReviewApplicationState } from "#plans/reviews/records/review-application.ts";
-import { formatReviewerLabel } from "#plans/reviews/records/review-verdict.ts";
+import { formatReviewerLabel } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";

@@ -14,20 +14,18 @@ const longSection = 80;
 
 /** Cuts a plan into parts that are drawn on their own, each line as the Markdown view reads it. */
 export function cutPlanIntoSections(markdown: string): PlanSection[] {
-  const lines = linesOf(markdown);
   const sections: { heading: string; lines: string[]; stepsBefore: number }[] = [];
   let stepCount = 0;
-  readPlanLines(lines).forEach((read, index) => {
-    const line = lines[index] ?? "";
+  for (const read of readPlanLines(linesOf(markdown))) {
     const isHeading = read.kind === "heading" && read.level <= 2;
     const section = sections.at(-1);
-    const isFull = section && section.lines.length >= longSection && read.kind === "text" && !line.trim();
+    const isFull = section && section.lines.length >= longSection && read.kind === "text" && !read.line.trim();
     if (!section || isHeading || isFull) {
       sections.push({ heading: isHeading ? read.text : (section?.heading ?? ""), lines: [], stepsBefore: stepCount });
     }
-    sections.at(-1)?.lines.push(asShown(line, read));
+    sections.at(-1)?.lines.push(asShown(read));
     if (read.kind === "step") stepCount += 1;
-  });
+  }
 
   const timesUsed = new Map<string, number>();
   return sections.map(({ heading, lines: own, stepsBefore }) => {
@@ -37,10 +35,10 @@ export function cutPlanIntoSections(markdown: string): PlanSection[] {
   });
 }
 
-function asShown(line: string, read: PlanLine): string {
+function asShown(read: PlanLine): string {
   if (read.kind === "step") return `${read.before.replace("+", "-")}${boxMarks[read.status]}${read.after}`;
   // Only the language: plans also name the file there.
-  return read.kind === "fence" ? line.replace(/^(\s*`{3,4})`*\s*([\w+#.-]*).*$/, "$1$2") : line;
+  return read.kind === "fence" ? read.line.replace(/^(\s*`{3,4})`*\s*([\w+#.-]*).*$/, "$1$2") : read.line;
 }
 
 /** Which step of the whole plan stands in a line of the section. */

@@ -1,10 +1,10 @@
-import { findProvider } from "#agent/consult/chat/find-provider.ts";
+import { findProvider, namesOf } from "#agent/consult/chat/find-provider.ts";
 import { ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { isNamedForWish } from "#common/guards/owner/owners-wishes.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
+import type { WebAiProviderId } from "#settings/web-ai-providers.ts";
 import { wishesOf } from "./owners-requests.ts";
 import type { StepFacts } from "./step-guards.ts";
 
@@ -23,10 +23,7 @@ export function isWantedConsult(action: AgentAction, facts: StepFacts): boolean 
 }
 
 function isToldToAsk(provider: WebAiProviderId, ownersTask: string): boolean {
-  const { name, calledAs = [] } = webAiProviders[provider];
-  // Many write "Chat GPT".
-  const spaced = name.replace(/(?<=[a-z])(?=[A-Z])/, " ");
-  const names = `(?:${[name, spaced, provider, ...calledAs].map(escapePattern).join("|")})(?![\\p{L}\\p{N}])`;
+  const names = `(?:${namesOf(provider).map(escapePattern).join("|")})(?![\\p{L}\\p{N}])`;
   const orders = [
     `(?:${asking}|${handing})${little} ${names}`,
     `(?:what|whether|if|how)(?: does| would)? ${names} (?:think|say|find|make)`,

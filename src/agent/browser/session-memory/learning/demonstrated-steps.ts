@@ -1,6 +1,6 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { aimToKeep, impersonalWords, namePlaceholder } from "#knowledge/playbooks/impersonal-words.ts";
 import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
-import { aimToKeep, impersonalWords, namePlaceholder } from "#knowledge/sites/impersonal-words.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import type { LearningMethods } from "../session-memory-contract.ts";

@@ -1,8 +1,8 @@
+import { namePlaceholder } from "#knowledge/playbooks/impersonal-words.ts";
 import { rememberMissedTrigger } from "#knowledge/playbooks/playbook-healing.ts";
 import { findVerifiedHiveWorkflow, findVerifiedPlaybookForUrl } from "#knowledge/playbooks/playbook-lookup.ts";
 import { recordPlaybookOutcome } from "#knowledge/playbooks/playbook-outcomes.ts";
 import type { PlaybookStep } from "#knowledge/playbooks/playbook-types.ts";
-import { namePlaceholder } from "#knowledge/sites/impersonal-words.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { elementNumberIn } from "../../page/element-number.ts";
 import type { LearnedWay, PressedStep } from "../session-memory-contract.ts";

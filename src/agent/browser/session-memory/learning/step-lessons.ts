@@ -1,6 +1,6 @@
+import { aimToKeep, namePlaceholder } from "#knowledge/playbooks/impersonal-words.ts";
 import { captureSubTabCandidate, keepStepsApart, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
 import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
-import { aimToKeep, namePlaceholder } from "#knowledge/sites/impersonal-words.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import type { LearningMethods, PressedStep } from "../session-memory-contract.ts";

@@ -1,5 +1,5 @@
 import type { Checkpoint, CheckpointUndo } from "#common/operations/checkpoint-operations.ts";
-import { Fold } from "../../settings/Fold.tsx";
+import { Fold } from "../../../kit/layout/Fold.tsx";
 import { checkpointName } from "./checkpoint-name.ts";
 import { CheckpointRow } from "./CheckpointRow.tsx";
 

@@ -1,10 +1,13 @@
 import { useState } from "react";
+import { someNames } from "#common/text/some-names.ts";
 import { listStoredPlaybooks } from "#knowledge/playbooks/playbook-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { clearLocalLessons, loadLocalLessons, type LocalLessonEntry } from "./local-lessons.ts";
+
+const mostNamed = 12;
 
 /** What the studio has learned on this computer, and the way to make it forget. */
 export function LessonsSection() {
@@ -26,7 +29,7 @@ export function LessonsSection() {
         <Button aria-expanded={entries !== null} onClick={() => void toggle()}>{entries ? "Hide lessons" : "Show lessons"}</Button>
         {entries && <Button kind="danger" onClick={() => setIsAsking(true)}>Forget all</Button>}
       </div>
-      {entries && knownSites.length > 0 && <p><span className="text-soft">Knows its way through</span> {listShort(knownSites)}</p>}
+      {entries && knownSites.length > 0 && <p><span className="text-soft">Knows its way through</span> {someNames(knownSites, mostNamed)}</p>}
       {entries?.length === 0 && <p className="text-soft">Nothing has been learned from scripts yet.</p>}
       {entries && entries.length > 0 && (
         <ul aria-label="Lessons" className="flex flex-col">
@@ -49,11 +52,4 @@ export function LessonsSection() {
       />
     </SettingsSection>
   );
-}
-
-const mostNamed = 12;
-
-function listShort(names: readonly string[]): string {
-  const rest = names.length - mostNamed;
-  return names.slice(0, mostNamed).join(", ") + (rest > 0 ? ` and ${rest} more` : "");
 }

@@ -1,7 +1,7 @@
 import { explainReplyError } from "../../../chat/message/explain-reply-error.ts";
 import { Spinner } from "../../../kit/signs/Spinner.tsx";
 import { StatusDot } from "../../../kit/signs/StatusDot.tsx";
-import type { ConnectionTestState } from "./use-connection-test.ts";
+import type { ConnectionTestState } from "./use-test-run.ts";
 
 /** What came of the test, and what to do where it failed. */
 export function ConnectionTestNote({ state: { loading, success, message = "" } }: { state: ConnectionTestState }) {

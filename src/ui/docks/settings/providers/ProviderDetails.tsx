@@ -3,7 +3,7 @@ import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
-import { Fold } from "../Fold.tsx";
+import { Fold } from "../../../kit/layout/Fold.tsx";
 import { SavedText } from "../SavedText.tsx";
 import { AddressField } from "./AddressField.tsx";
 import { changeProvider } from "./provider-changes.ts";

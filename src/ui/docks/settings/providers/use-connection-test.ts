@@ -1,43 +1,16 @@
-import { useEffect, useRef, useState } from "react";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { useTestRun, type ConnectionTestResult } from "./use-test-run.ts";
 
 /** A local model may first have to be read from the disk. */
 const patienceMs = { cloud: 30_000, local: 120_000 };
 
-interface ConnectionTestResult {
-  success: boolean;
-  message: string;
-}
-
-export interface ConnectionTestState extends Partial<ConnectionTestResult> {
-  loading: boolean;
-}
-
-/** One test at a time; what an earlier one still answers is dropped. */
+/** Its `test` answers null when another one or a reset came in between. */
 export function useConnectionTest() {
-  const [state, setState] = useState<ConnectionTestState>({ loading: false });
-  const running = useRef<AbortController>(null);
-  useEffect(() => () => running.current?.abort(), []);
-
-  function reset(): void {
-    running.current?.abort();
-    setState({ loading: false });
-  }
-
-  /** Null when another test or a reset came in between. */
-  async function test(providerId: ProviderId, settings = loadSettings()): Promise<ConnectionTestResult | null> {
-    reset();
-    const { signal } = (running.current = new AbortController());
-    setState({ loading: true });
-    const result = await testProviderConnection(providerId, settings, signal);
-    if (signal.aborted) return null;
-    setState({ loading: false, ...result });
-    return result;
-  }
-
+  const { state, run, reset } = useTestRun();
+  const test = (providerId: ProviderId, settings = loadSettings()) => run((signal) => testProviderConnection(providerId, settings, signal));
   return { state, test, reset };
 }
 

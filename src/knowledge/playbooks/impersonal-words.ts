@@ -1,7 +1,7 @@
 import { wordsIn } from "#common/text/words-in.ts";
 import { textForOthers } from "../hive/outgoing/words-for-others.ts";
-import { tokenizePromptIntent } from "../playbooks/matching/prompt-intent.ts";
-import { parseSiteUrl } from "./site-address.ts";
+import { parseSiteUrl } from "../sites/site-address.ts";
+import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
 
 /** What tells one record of a site from the others: "/clients/12", "?client_id=a1b2". */
 const recordId =
