@@ -6,6 +6,7 @@ import { stepFramePath } from "#common/operations/step-frame-operations.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
+import { codeEditFamily } from "./coder/code-edit-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
@@ -14,6 +15,7 @@ import { dataNoticeFamily } from "./data/data-notice.ts";
 import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
+import { gitFamily } from "./git/git-family.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
@@ -29,6 +31,7 @@ import { pageFetchFamily } from "./page-fetch/page-fetch-family.ts";
 import { planFamily } from "./plans/plan-family.ts";
 import { RunningPrograms } from "./programs/running-programs.ts";
 import { contextFileFamily } from "./projects/context-file-family.ts";
+import { projectAssetFamily } from "./projects/project-asset-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
 import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
@@ -39,10 +42,12 @@ import type { PageSource } from "./server/page-source.ts";
 import { StudioServer, type HostRoute } from "./server/studio-server.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { StepFrames } from "./step-frames/step-frames.ts";
+import { studioFamily } from "./studio/studio-family.ts";
 import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./vault/known-secrets.ts";
 import { withoutSecretsInOutput } from "./vault/owners-secrets.ts";
 import { PrintedSecrets } from "./vault/printed-secrets.ts";
 import { vaultFamily } from "./vault/vault-family.ts";
+import { directorFamily } from "./views/director-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
 import { visionFamily } from "./vision/vision-family.ts";
@@ -130,7 +135,12 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     visionFamily,
     savedTextFamily(downloadsFolder),
     withoutOwnersSecrets(coderFamily(data, programs)),
+    withoutOwnersSecrets(codeEditFamily(data, programs)),
     checkpointFamily(data),
+    gitFamily(data),
+    projectAssetFamily(data, downloadsFolder),
+    studioFamily(data, programs),
+    directorFamily(views),
     networkFamily,
     mediaFamily(mediaFiles, bridgeTokens),
     pageFetchFamily,

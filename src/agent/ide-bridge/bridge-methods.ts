@@ -1,6 +1,6 @@
 // Not built yet.
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
-import type { BridgeMessage } from "./bridge-messages.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 
 export interface BridgeState {
   /** Newest first. */

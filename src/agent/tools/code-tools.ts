@@ -3,7 +3,6 @@ import { noteOwnFile } from "#conversation/limits/own-files.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { fileChanges, type PlanChange } from "./file-changes.ts";
-import { rollBackToCheckpoint, saveCheckpoint } from "./git-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { noDesktop, noProject, openFile } from "./project-file.ts";
@@ -105,6 +104,4 @@ export const codeTools: HandlersOf<typeof codeToolFacts> = {
   run_local_script: runLocalScript,
   run_command: runLocalScript,
   manage_qa_dev_server: manageQaDevServer,
-  git_checkpoint: saveCheckpoint,
-  git_rollback_checkpoint: rollBackToCheckpoint,
 };

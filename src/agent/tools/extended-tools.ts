@@ -1,8 +1,10 @@
 import { botToolFacts } from "#common/tools/bot-tools.ts";
+import { bridgeToolFacts } from "#common/tools/bridge-tools.ts";
 import { businessToolFacts } from "#common/tools/business-tools.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
 import { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { directorToolFacts } from "#common/tools/director-tools.ts";
+import { gitToolFacts } from "#common/tools/git-tools.ts";
 import { knowledgeToolFacts } from "#common/tools/knowledge-tools.ts";
 import { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { planToolFacts } from "#common/tools/plan-tools.ts";
@@ -26,10 +28,12 @@ const groups: readonly (readonly [ToolGroup, LoadHandlers?])[] = [
   group(vaultToolFacts, async () => (await import("./vault-tools.ts")).vaultTools),
   group(projectToolFacts, async () => (await import("./project-tools.ts")).projectTools),
   group(codeToolFacts, async () => (await import("./code-tools.ts")).codeTools),
+  group(gitToolFacts, async () => (await import("./git-tools.ts")).gitTools),
   group(botToolFacts, async () => (await import("./bot-tools.ts")).botTools),
   group(machineToolFacts, async () => (await import("./machine-tools.ts")).machineTools),
   group(planToolFacts, async () => (await import("./plan-tools.ts")).planTools),
-  group(directorToolFacts),
+  group(bridgeToolFacts, async () => (await import("./bridge-tools.ts")).bridgeTools),
+  group(directorToolFacts, async () => (await import("./director-tools.ts")).directorTools),
   group(businessToolFacts),
   group(deviceToolFacts),
   group(knowledgeToolFacts, async () => (await import("./knowledge-tools.ts")).knowledgeTools),
@@ -53,7 +57,7 @@ export async function runExtendedAgentTool(action: AgentAction, context: Extende
  */
 function group<Group extends ToolGroup>(
   tools: Group,
-  ...[load]: [WorkingTool<Group>] extends [never] ? [] : [load: () => Promise<HandlersOf<Group>>]
+  ...[load]: [WorkingTool<Group>] extends [never] ? [load?: () => Promise<HandlersOf<Group>>] : [load: () => Promise<HandlersOf<Group>>]
 ): readonly [ToolGroup, LoadHandlers?] {
   return load ? [tools, load] : [tools];
 }

@@ -1,9 +1,10 @@
+import type { gitToolFacts } from "#common/tools/git-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import type { ExtendedTool } from "./extended-tools.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noDesktop, noProject } from "./project-file.ts";
 import { workingFolder } from "./working-folder.ts";
 
-export const saveCheckpoint: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
+const saveCheckpoint: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
   const create = getShellBridge()?.checkpointCreate;
   if (!create) return noDesktop;
   const cwd = workingFolder(actionText(action, "cwd"), task);
@@ -14,7 +15,7 @@ export const saveCheckpoint: ExtendedTool = async (action, { getShellBridge, log
   return `✅ Saved checkpoint "${saved.tag}" (${saved.commitShort}) on ${saved.currentBranch}. "git_rollback_checkpoint" with this "tag" brings the project's files back.`;
 };
 
-export const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
+const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
   const restore = getShellBridge()?.checkpointRestore;
   if (!restore) return noDesktop;
   const cwd = workingFolder(actionText(action, "cwd"), task);
@@ -25,4 +26,9 @@ export const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridg
   const { restoredFrom, undoRef } = restored;
   logActivity(action.tool, `Put the project's files back to ${restoredFrom}`);
   return `✅ The project's files stand as at "${restoredFrom}"; secrets, branch and staged work are as before. The tag "${undoRef}" brings back what stood there until now.`;
+};
+
+export const gitTools: HandlersOf<typeof gitToolFacts> = {
+  git_checkpoint: saveCheckpoint,
+  git_rollback_checkpoint: rollBackToCheckpoint,
 };

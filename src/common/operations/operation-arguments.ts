@@ -1,11 +1,15 @@
 import type { z } from "zod";
 import { botArguments } from "./bot-operations.ts";
+import { bridgeArguments } from "./bridge-operations.ts";
 import { chatArchiveArguments } from "./chat-archive-operations.ts";
 import { checkpointArguments } from "./checkpoint-operations.ts";
+import { codeEditArguments } from "./code-edit-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
 import { contextFileArguments } from "./context-file-operations.ts";
 import { dataNoticeArguments } from "./data-notice-operations.ts";
+import { directorArguments } from "./director-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
+import { gitArguments } from "./git-operations.ts";
 import { localModelArguments } from "./local-model-operations.ts";
 import { mediaArguments } from "./media-operations.ts";
 import { networkArguments } from "./network-operations.ts";
@@ -15,6 +19,7 @@ import { pageDriverArguments } from "./page-driver-operations.ts";
 import { pageFetchArguments } from "./page-fetch-operations.ts";
 import { pageStoreArguments } from "./page-store-operations.ts";
 import { planArguments } from "./plan-operations.ts";
+import { projectAssetArguments } from "./project-asset-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
 import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
@@ -22,6 +27,7 @@ import { savedTextArguments } from "./saved-text-operations.ts";
 import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
 import { stepFrameArguments } from "./step-frame-operations.ts";
+import { studioArguments } from "./studio-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
 import { xrayArguments } from "./xray-operations.ts";
@@ -52,6 +58,12 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...planArguments,
   ...contextFileArguments,
   ...otherBrowserArguments,
+  ...bridgeArguments,
+  ...gitArguments,
+  ...codeEditArguments,
+  ...projectAssetArguments,
+  ...directorArguments,
+  ...studioArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -1,10 +1,14 @@
 import type { BotOperations } from "./bot-operations.ts";
+import type { BridgeEvents, BridgeOperations } from "./bridge-operations.ts";
 import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CheckpointOperations } from "./checkpoint-operations.ts";
+import type { CodeEditOperations } from "./code-edit-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
 import type { ContextFileOperations } from "./context-file-operations.ts";
 import type { DataNoticeOperations } from "./data-notice-operations.ts";
+import type { DirectorOperations } from "./director-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
+import type { GitOperations } from "./git-operations.ts";
 import type { LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
 import type { MediaOperations } from "./media-operations.ts";
 import type { NetworkOperations } from "./network-operations.ts";
@@ -13,12 +17,14 @@ import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { PageFetchOperations } from "./page-fetch-operations.ts";
 import type { PageStoreOperations } from "./page-store-operations.ts";
 import type { PlanOperations } from "./plan-operations.ts";
+import type { ProjectAssetOperations } from "./project-asset-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
 import type { SavedTextOperations } from "./saved-text-operations.ts";
 import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
 import type { StepFrameOperations } from "./step-frame-operations.ts";
+import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
 import type { XRayOperations } from "./xray-operations.ts";
@@ -29,12 +35,12 @@ export interface ShellOperations
     LocalModelOperations, CoderOperations, CheckpointOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
-    OtherBrowserOperations {}
+    OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
-export type ShellChannels = RecallChannels;
+export type ShellChannels = RecallChannels & StudioChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
-export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents {
+export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents {
   onDockedViewEvent: DockedViewEvent;
 }

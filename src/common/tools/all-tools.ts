@@ -1,9 +1,11 @@
 import { botToolFacts } from "./bot-tools.ts";
+import { bridgeToolFacts } from "./bridge-tools.ts";
 import { browserToolFacts } from "./browser-tools.ts";
 import { businessToolFacts } from "./business-tools.ts";
 import { codeToolFacts } from "./code-tools.ts";
 import { deviceToolFacts } from "./device-tools.ts";
 import { directorToolFacts } from "./director-tools.ts";
+import { gitToolFacts } from "./git-tools.ts";
 import { knowledgeToolFacts } from "./knowledge-tools.ts";
 import { machineToolFacts } from "./machine-tools.ts";
 import { planToolFacts } from "./plan-tools.ts";
@@ -14,7 +16,7 @@ import { vaultToolFacts } from "./vault-tools.ts";
 
 /** In the order in which the model is told of them. */
 const groups: readonly ToolGroup[] = [
-  browserToolFacts, taskToolFacts, vaultToolFacts, projectToolFacts, codeToolFacts, planToolFacts, directorToolFacts, botToolFacts,
+  browserToolFacts, taskToolFacts, vaultToolFacts, projectToolFacts, codeToolFacts, gitToolFacts, planToolFacts, bridgeToolFacts, directorToolFacts, botToolFacts,
   machineToolFacts, businessToolFacts, deviceToolFacts, knowledgeToolFacts,
 ];
 

@@ -1,10 +1,5 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noGit = {
-  waitsFor: "the studio's own git tools only keep checkpoints so far",
-  instead: 'Run git itself with "run_local_script".',
-} as const;
-
 const filePath = ["path", "file", "targetPath", "target", "file_path", "fileName"];
 
 /** The files of the open project, and the programs that run in its folder. */
@@ -55,15 +50,4 @@ export const codeToolFacts = {
     effect: "changes", reach: "code", files: "edits", isLong: true, waitsFor: "the local coder isn't part of the studio so far",
     instead: 'Use "apply_surgical_edit" and "write_code_file".',
   },
-  git_checkpoint: {
-    effect: "changes", reach: null, otherNames: { label: ["message", "name", "title", "summary", "text"] }, example: { label: "Checkout works" },
-    guide: "saves the project's files as they stand, without a commit. Do it before changes that may go wrong",
-  },
-  git_rollback_checkpoint: {
-    effect: "changes", reach: "code", otherNames: { tag: ["targetTag", "checkpointId", "checkpoint", "target"] }, example: { tag: "checkout-works-20261225-083015" },
-    guide: 'puts the project\'s files back as they were at a checkpoint; without a "tag", at the last one',
-  },
-  git_clone_repo: { effect: "changes", reach: "code", isLong: true, ...noGit },
-  git_create_branch: { effect: "changes", reach: "code", ...noGit },
-  git_open_pull_request: { effect: "changes", reach: "code", ...noGit },
 } as const satisfies ToolGroup;

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { evaluateActiveDirectorQaGate, getActiveDirectorQaSession } from "#agent/director/director-mode.ts";
 import { getBridgeState } from "#agent/ide-bridge/bridge-methods.ts";
-import type { BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { updateSettings } from "#settings/settings-store.ts";

@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
-import type { BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";

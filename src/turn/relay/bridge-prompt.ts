@@ -1,4 +1,5 @@
-import { bridgeSenderName, type BridgeMessage } from "#agent/ide-bridge/bridge-messages.ts";
+import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 
 /** What the model reads of a coding program's request. */

@@ -19,6 +19,8 @@ export interface ExtendedToolContext
     | "findVaultEntry" | "saveVaultEntry" | "findVaultApiKey" | "saveVaultApiKey" | "validateFinishTaskClaim" | "saveMemory"
     | "getActiveProjectIdentityLock"
   > {
+  /** For tools that are a part of it. */
+  agent: DockedBrowserAgent;
   task: TaskFacts;
   /** As it is at the moment when it is read. */
   agentState: Readonly<Pick<AgentFields, "activityLog" | "vaultEntries" | "taskMemory" | "activeSessionPinnedRequirements">>;
@@ -42,6 +44,7 @@ export interface ExtendedToolContext
 export function makeToolContext({ agent, task, signal }: ToolStep, isApproved: boolean): ExtendedToolContext {
   const getActiveWebviewId = () => webContentsIdOf(agent.getActiveWebview()) ?? undefined;
   return {
+    agent,
     task,
     agentState: agent,
     getCurrentUrl: () => agent.currentUrl,

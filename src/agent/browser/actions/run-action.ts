@@ -2,6 +2,7 @@ import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
 import { isHumanCheck } from "#common/guards/run/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
+import { gitToolFacts } from "#common/tools/git-tools.ts";
 import { settleQuestions } from "#conversation/limits/settled-questions.ts";
 import { escapeOutsideText, noteProjectWork } from "#conversation/limits/untrusted-data.ts";
 import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
@@ -147,7 +148,7 @@ async function runPermitted(
 function isAtProject({ tool }: AgentAction, { hasReadSinceAsked }: StepFacts): boolean {
   const { effect, reach } = factsOfTool(tool) ?? {};
   const isWork = effect === "changes" && (reach === "code" || reach === "computer");
-  return isWork || (!hasReadSinceAsked && tool in codeToolFacts);
+  return isWork || (!hasReadSinceAsked && (tool in codeToolFacts || tool in gitToolFacts));
 }
 
 /** Nobody is asked about what the studio can't do yet. */

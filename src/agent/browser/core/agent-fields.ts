@@ -1,3 +1,5 @@
+import { createDirectorFields } from "../../director/director-fields.ts";
+import { createBridgeFields } from "../../ide-bridge/bridge-fields.ts";
 import { createRealChromeFields } from "../real-chrome/real-chrome-methods.ts";
 import { createSessionMemoryFields } from "../session-memory/session-memory-methods.ts";
 import { createSignInFields } from "../sign-in/sign-in-methods.ts";
@@ -19,6 +21,8 @@ export function createAgentFields(): AgentFields {
     ...createSignInFields(),
     ...createRealChromeFields(),
     ...createSessionMemoryFields(),
+    ...createBridgeFields(),
+    ...createDirectorFields(),
     viewMode: "closed",
     lastDockedViewMode: "compact",
     tabs: [],
@@ -50,7 +54,6 @@ export function createAgentFields(): AgentFields {
     controlMode: "agent",
     safeMode: false,
     activityLog: [],
-    projectInfo: null,
     activeProjectPath: "",
     recentConsoleErrors: [],
   };

@@ -6,6 +6,8 @@ import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked
 import type { Listener } from "#platform/state/observable.ts";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import type { DirectorFields } from "../../director/director-fields.ts";
+import type { BridgeFields } from "../../ide-bridge/bridge-fields.ts";
 import type { StepResult } from "../actions/step-result.ts";
 import type { TabAccountMethods } from "../accounts/tab-accounts/tab-accounts-contract.ts";
 import type { ContextMethods } from "../context/context-contract.ts";
@@ -122,19 +124,10 @@ export interface ProjectIdentityLock {
   otherCompanyNames: readonly string[];
 }
 
-/** The project that is open in an outside coding program. */
-interface SyncedProjectInfo {
-  projectName: string;
-  projectPath: string;
-  /** The app's address while it is being developed. */
-  targetUrl?: string;
-  liveServerUrl?: string;
-}
-
 /** The agent's state. Methods change it and then call `emit`. */
 export interface AgentFields
   extends TabFields, NavigationFields, AutonomyFields, SnapshotFields, HeadlessFields, VisionFields, VaultFields, SignInFields, RealChromeFields,
-    SessionMemoryFields {
+    SessionMemoryFields, BridgeFields, DirectorFields {
   viewMode: ViewMode;
   lastDockedViewMode: ViewMode;
   tabs: readonly AgentTab[];
@@ -171,7 +164,6 @@ export interface AgentFields
   /** Click, type and login need the owner's approval. */
   safeMode: boolean;
   activityLog: readonly ActivityLogEntry[];
-  projectInfo: SyncedProjectInfo | null;
   activeProjectPath: string;
   recentConsoleErrors: readonly string[];
 }
@@ -187,6 +179,7 @@ export type AgentStateSnapshot = Readonly<
     | "isAgentActing" | "agentStatusText" | "agentCursorOverlay" | "pendingApproval" | "controlMode" | "safeMode" | "autonomyGear"
     | "userObservationLog" | "browserLaunchMode" | "activityLog" | "memories" | "vaultEntries" | "projectInfo" | "activeProjectPath"
     | "recentConsoleErrors" | "webcamActive" | "lastWebcamSnapshotUrl"
+    | "bridgeMessages" | "bridgePrograms" | "bridgeLocalUrl" | "bridgeFilePath" | "tunnelUrl" | "remoteBridgeUrl" | "appTunnelActive" | "appTunnelUrl"
     | "realChromeRunning" | "realChromeTabs" | "realChromeActiveTargetId" | "realChromeActiveProfileEmail" | "realChromeWindowCount"
   >
 > & {

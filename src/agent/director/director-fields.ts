@@ -1,0 +1,22 @@
+import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
+import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
+
+/** A check of what a coding program has built, as far as the agent remembers it. */
+export interface DirectorFields {
+  activeDirectorQaSession: DirectorQaSession | null;
+  /** It stays when its report is written. */
+  activeE2eQaPlan: E2eQaPlan | null;
+  /** Sections of the app, by their keys, that were spoken of in this run. */
+  directorSectionStartedSet: Set<string>;
+  directorSectionPassedSet: Set<string>;
+  directorBugAnnouncedSet: Set<string>;
+  activeDirectorSubTabLabel: string;
+  lastRequestedNavigateUrl: string;
+}
+
+export function createDirectorFields(): DirectorFields {
+  return {
+    activeDirectorQaSession: null, activeE2eQaPlan: null, directorSectionStartedSet: new Set(), directorSectionPassedSet: new Set(),
+    directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "",
+  };
+}

@@ -1,0 +1,162 @@
+import { z } from "zod";
+import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
+
+const text = z.string();
+const optionalText = z.string().optional();
+const texts = z.array(z.string());
+
+/** What outside coding programs and the studio tell each other. */
+export const bridgeMessageSchema = z.object({
+  id: text,
+  timestamp: z.number(),
+  /** "daravor": the studio itself; "user": its owner; anything else: a coding program. */
+  sender: text,
+  /** The sender's name, where it gives one. */
+  senderLabel: optionalText,
+  /** "browser_task", "fix_ready", "bug_report" and others. */
+  type: text,
+  code: optionalText,
+  title: text,
+  content: text,
+  /** The page that the message is about. */
+  url: text,
+  consoleErrors: texts,
+  /** "open", "fixed_pending_retest" or "verified". */
+  status: text,
+  targetMilestone: optionalText,
+  milestoneId: optionalText,
+  blueprintReference: optionalText,
+  truthPlanDeviation: optionalText,
+  reproductionSteps: texts.optional(),
+  targetRoutes: texts.optional(),
+  /** The only program that gets it; without one, whichever works on the project. */
+  targetPlatform: optionalText,
+  /** The task that this message goes on with. */
+  inReplyToId: optionalText,
+  /** A browser task may change nothing, unless this is false. */
+  readOnly: z.boolean().optional(),
+  intentHint: optionalText,
+  /** The sender waits for the outcome, unless this is false. */
+  replyToBridge: z.boolean().optional(),
+  accountEmail: optionalText,
+  projectPath: optionalText,
+  companyEntityId: optionalText,
+});
+export type BridgeMessage = z.infer<typeof bridgeMessageSchema>;
+
+/** What is known of the project that is open in a coding program. */
+export const syncedProjectSchema = z.object({
+  projectName: text,
+  projectPath: text,
+  /** Which program told of it. */
+  syncedFrom: optionalText,
+  syncedAt: z.number(),
+  /** The app's address while it is being developed. */
+  targetUrl: optionalText,
+  publicAppTunnelUrl: optionalText,
+  testServerUrl: optionalText,
+  liveServerUrl: optionalText,
+  directorReleaseMode: z.enum(["review_before_live", "full_auto_to_live"]).optional(),
+  masterPlanFile: optionalText,
+  architecturePlanFile: optionalText,
+  truthPlanFile: optionalText,
+  zerudoravozPlanFile: optionalText,
+  masterPlanExcerpt: optionalText,
+  architecturePlanExcerpt: optionalText,
+  truthPlanExcerpt: optionalText,
+  zerudoravozPlanExcerpt: optionalText,
+  routes: texts,
+  testAccounts: z.array(z.object({ siteName: text, role: text, username: text })).optional(),
+  keyFiles: texts,
+  activePlanSubtreeExcerpt: optionalText,
+  activePlanId: optionalText,
+  canonicalPlanMirrorPath: optionalText,
+  activeWorkspacePlanTitle: optionalText,
+  activeWorkspacePlanStatus: optionalText,
+});
+export type SyncedProjectInfo = z.infer<typeof syncedProjectSchema>;
+
+const remote = { remoteBridgeUrl: optionalText };
+/** A known id replaces that message; what is missing gets its usual value. */
+const newMessageSchema = bridgeMessageSchema.partial().extend(remote);
+const programSchema = z.object({
+  /** Such as "zerudoravoz", "claude_code" or "cursor"; anything else is some program that speaks the protocol. */
+  platform: text,
+  label: optionalText,
+});
+
+export type NewBridgeMessage = Omit<z.infer<typeof newMessageSchema>, "remoteBridgeUrl">;
+
+/** A coding program that the owner has let onto the bridge. */
+export interface BridgeProgram {
+  id: string;
+  platform: string;
+  label: string;
+  addedAt: number;
+  /** 0 until it came for the first time. */
+  lastSeenAt: number;
+  /** It waits for tasks, or has asked for something a moment ago. */
+  isConnected: boolean;
+  /** The folder that it has open, "" while it hasn't told. */
+  projectPath: string;
+}
+
+/** The bridge as it stands. Messages newest first. */
+export interface BridgeUpdate {
+  messages: BridgeMessage[];
+  programs: BridgeProgram[];
+  activeProject?: SyncedProjectInfo;
+}
+
+/** The meeting place of studio and outside coding programs. */
+export interface BridgeOperations {
+  /** Answers all messages, newest first. */
+  bridgePostMessage(message: z.infer<typeof newMessageSchema>): Promise<BridgeMessage[]>;
+  /** The same, for those who don't need the others. */
+  sendBridgeMessage(message: z.infer<typeof newMessageSchema>): Promise<void>;
+  bridgeGetState(): Promise<BridgeUpdate>;
+  /** Of the bridge of another studio. Null when there is nothing to tell. */
+  bridgePollRemote(address: string): Promise<Pick<BridgeUpdate, "messages" | "activeProject"> | null>;
+  /** Asks the connected program, where there is one, and reads the project's folder. */
+  bridgeSyncProjectFromZerudoravoz(request: { remoteBridgeUrl?: string | undefined; question?: string | undefined }): Promise<{
+    projectInfo?: SyncedProjectInfo;
+    messages?: BridgeMessage[];
+  }>;
+  /** What the project's folder tells; null for a folder that isn't a project's. */
+  projectInspect(projectPath: string): Promise<SyncedProjectInfo | null>;
+  /** Finds a project by folder or name, and opens it in the program where that is possible. */
+  bridgeOpenProject(request: {
+    query: string;
+    instructions?: string | undefined;
+    remoteBridgeUrl?: string | undefined;
+    launchInIde: boolean;
+  }): Promise<Outcome<{ projectInfo?: SyncedProjectInfo; message?: BridgeMessage }>>;
+  bridgeArchivePendingFixes(): Promise<{ messages: BridgeMessage[]; archivedCount: number }>;
+  /** Makes a server of this computer public. Missing where no tunnel program is installed. */
+  bridgeStartAppTunnel(address: string): Promise<Outcome<{ url: string }>>;
+  bridgeStopAppTunnel(): Promise<void>;
+  /** The token is told this once. `setup` is what the owner enters in the program, ready to copy. */
+  bridgeAddProgram(program: z.infer<typeof programSchema>): Promise<Outcome<{ program: BridgeProgram; token: string; address: string; setup: string }>>;
+  /** Its token is worth nothing from then on. */
+  bridgeRemoveProgram(request: { id: string }): Promise<void>;
+}
+
+export interface BridgeEvents {
+  /** After every change, also those that coding programs make. */
+  onBridgeUpdate: BridgeUpdate;
+}
+
+export const bridgeArguments: ArgumentSchemas<BridgeOperations> = {
+  bridgePostMessage: z.tuple([newMessageSchema]),
+  sendBridgeMessage: z.tuple([newMessageSchema]),
+  bridgeGetState: z.tuple([]),
+  bridgePollRemote: z.tuple([text]),
+  bridgeSyncProjectFromZerudoravoz: z.tuple([z.object({ ...remote, question: optionalText })]),
+  projectInspect: z.tuple([text]),
+  bridgeOpenProject: z.tuple([z.object({ ...remote, query: text, instructions: optionalText, launchInIde: z.boolean() })]),
+  bridgeArchivePendingFixes: z.tuple([]),
+  bridgeStartAppTunnel: z.tuple([text]),
+  bridgeStopAppTunnel: z.tuple([]),
+  bridgeAddProgram: z.tuple([programSchema]),
+  bridgeRemoveProgram: z.tuple([z.object({ id: text })]),
+};

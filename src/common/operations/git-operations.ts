@@ -1,0 +1,38 @@
+import { z } from "zod";
+import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
+
+const inFolder = { cwd: z.string() };
+const quietSchema = z.object({ ...inFolder, waitIfBusy: z.boolean() });
+const syncSchema = z.object({
+  ...inFolder,
+  message: z.string(),
+  tagGreenCheckpoint: z.boolean(),
+  /** The checkpoint of the hand-over: only what has changed since then is committed. */
+  sinceTag: z.string().optional(),
+});
+const cloneSchema = z.object({ url: z.string(), name: z.string().optional() });
+const branchSchema = z.object({ ...inFolder, name: z.string() });
+const pullRequestSchema = z.object({ ...inFolder, title: z.string().optional(), body: z.string().optional() });
+
+/** Who shares a repository with the owner and with coding programs. Nothing here touches what the owner has staged. */
+export interface GitOperations {
+  coderCheckRepoQuiescence(request: z.infer<typeof quietSchema>): Promise<{ quiescent: boolean; gitLockPresent: boolean; headHash: string }>;
+  /** Commits what a coding program has left uncommitted. Never pushes: a push may deploy. */
+  coderSmartGitSync(request: z.infer<typeof syncSchema>): Promise<Outcome<{ headHash: string; committedFiles: string[]; greenTag?: string }>>;
+  /** Puts the folder's files back to the last green checkpoint, and first keeps what stands there. Only in a quiet folder. */
+  coderGitRollback(request: { cwd: string }): Promise<Outcome<{ targetRef: string; headHash: string; undoRef: string }>>;
+  /** Answers the new folder; the caller makes it a project. */
+  gitCloneRepo(request: z.infer<typeof cloneSchema>): Promise<Outcome<{ path: string; name: string }>>;
+  gitCreateBranch(request: z.infer<typeof branchSchema>): Promise<Outcome<{ branch: string }>>;
+  /** Pushes the branch. `url` is the page on which the request is written, "" where the server names none. */
+  gitOpenPullRequest(request: z.infer<typeof pullRequestSchema>): Promise<Outcome<{ branch: string; url: string }>>;
+}
+
+export const gitArguments: ArgumentSchemas<GitOperations> = {
+  coderCheckRepoQuiescence: z.tuple([quietSchema]),
+  coderSmartGitSync: z.tuple([syncSchema]),
+  coderGitRollback: z.tuple([z.object(inFolder)]),
+  gitCloneRepo: z.tuple([cloneSchema]),
+  gitCreateBranch: z.tuple([branchSchema]),
+  gitOpenPullRequest: z.tuple([pullRequestSchema]),
+};
