@@ -28,6 +28,11 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
         return { ok: false, error: `The project could not be created: ${reasonOf(error)}` };
       }
     },
+    projectsOpenFolder: ({ path: folder }) =>
+      outcomeOf(async () => {
+        const project = registry.openFolder(folder);
+        return { hub: registry.hub(), project };
+      }),
     async projectsSaveHub(hub) {
       try {
         return { ok: true, paths: registry.save(hub) };

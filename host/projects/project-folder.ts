@@ -8,19 +8,22 @@ import { realPathOf } from "./path-in-folder.ts";
 const privateFolder = /^(?:\..*|AppData|Library)$/i;
 
 /**
- * The real path of a folder that may become a project's, for everything in it can then be read and written. Null for
+ * The real path of a folder that may become a project's, for everything in it can then be read and written. Throws for
  * what isn't there, and for folders that hold the owner's or the studio's own secrets.
  */
-export function openableFolder(path: string, dataFolder: string): string | null {
+export function openableFolder(path: string, dataFolder: string): string {
   const folder = isAbsolute(path) ? realPathOf(path) : null;
-  if (!folder || !statSync(folder).isDirectory()) return null;
+  if (!folder || !statSync(folder).isDirectory()) throw new Error(`There is no folder "${path}" on this computer.`);
   const studio = realPathOf(dataFolder) ?? dataFolder;
   if (isInside(folder, projectsFolderIn(studio))) return folder;
   const home = realPathOf(homedir()) ?? homedir();
   const holdsMore = [home, studio].some((place) => place === folder || isInside(place, folder));
-  if (holdsMore || isInside(folder, studio)) return null;
+  if (holdsMore) throw new Error(`"${path}" holds far more than one project, private files too. Choose the project's own folder.`);
   const [topFolder = ""] = isInside(folder, home) ? relative(home, folder).split(sep) : [];
-  return privateFolder.test(topFolder) ? null : folder;
+  if (isInside(folder, studio) || privateFolder.test(topFolder)) {
+    throw new Error(`Programs keep sign-ins and keys in "${path}". Choose a folder outside of it.`);
+  }
+  return folder;
 }
 
 /** A folder that is there, or that a project has lost, belongs to something else: the name gets a number. */

@@ -1,8 +1,10 @@
 import { statSync } from "node:fs";
+import { homedir } from "node:os";
 import { sep } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import type { SavedProjectHub, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { inTransaction } from "../data/database.ts";
+import { projectInFolder } from "./new-project.ts";
 import { realPathOf } from "./path-in-folder.ts";
 import { makeNewFolder, openableFolder } from "./project-folder.ts";
 
@@ -60,9 +62,23 @@ export class ProjectRegistry {
 
   #folderFor({ path, name }: StoredProject, knownPath: string | undefined): string {
     const takenPaths = this.folders();
-    const folder = openableFolder(path, this.#dataFolder);
-    if (folder && !takenPaths.includes(folder)) return folder;
+    try {
+      const folder = openableFolder(path, this.#dataFolder);
+      if (!takenPaths.includes(folder)) return folder;
+    } catch {
+      // A project may come from another computer.
+    }
     return knownPath ?? makeNewFolder(this.#dataFolder, name, takenPaths);
+  }
+
+  /** Throws, with a reason for the owner, for a folder that can't become a project. */
+  openFolder(path: string): StoredProject {
+    const folder = openableFolder(path.replace(/^~(?=$|[\\/])/, homedir()), this.#dataFolder);
+    const known = this.hub().projects.find((project) => realPathOf(project.path) === folder);
+    const project = known ?? projectInFolder(folder);
+    if (known) this.#database.run("UPDATE projects SET is_active = (id = ?)", [known.id]);
+    else this.add(project);
+    return project;
   }
 
   /** As they were registered: one may have been moved since. */

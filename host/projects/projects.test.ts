@@ -69,6 +69,18 @@ test("a new project gets a folder of its own with its plan files, and becomes ac
   expect((await createProject({ name: "My Shop" })).project.path).toBe(join(path, "projects", "my-shop-3"));
 });
 
+test("a folder that the owner has becomes a project, but never one that holds more than that", async () => {
+  const shop = join(path, "projects", "old-shop");
+  mkdirSync(shop, { recursive: true });
+  writeFileSync(join(shop, "MASTER_PLAN.md"), "# Shop");
+  const opened = await projects.projectsOpenFolder({ path: `${shop}/` });
+  expect(opened).toMatchObject({ ok: true, project: { name: "old-shop", path: shop, masterPlanExcerpt: "# Shop" } });
+  expect(readdirSync(shop)).toEqual(["MASTER_PLAN.md"]);
+  expect((await projects.projectsOpenFolder({ path: shop }))).toMatchObject({ hub: { projects: [{ path: shop }] } });
+  expect(await projects.projectsOpenFolder({ path: "~" })).toMatchObject({ ok: false, error: expect.stringContaining("far more than one project") });
+  expect(await projects.projectsOpenFolder({ path: join(path, "nowhere") })).toMatchObject({ ok: false, error: expect.stringContaining("There is no folder") });
+});
+
 test("a write replaces the file as a whole and keeps its mode", async () => {
   const { project } = await createProject({ name: "tea" });
   const script = join(project.path, "tools", "run.sh");

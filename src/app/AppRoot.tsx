@@ -16,6 +16,7 @@ import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
 import { HostLostBanner } from "./screens/HostLostBanner.tsx";
 import { KeyboardShortcuts } from "./screens/KeyboardShortcuts.tsx";
 import { OfflineResilienceBanner } from "./screens/OfflineResilienceBanner.tsx";
+import { ProjectsWindow } from "./screens/ProjectsWindow.tsx";
 import { openNewChat } from "./open-new-chat.ts";
 
 const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
@@ -57,6 +58,7 @@ function Studio() {
         dock={<RightDock />}
       />
       <KeyboardShortcuts />
+      <ProjectsWindow />
     </>
   );
 }

@@ -51,6 +51,8 @@ export interface ProjectFileOperations {
   projectsGetHub(): Promise<StoredProjectHub>;
   /** Makes a folder with the plan files. The project becomes active, unless it is a draft beside an active one. */
   projectsCreate(project: NewProject): Promise<Outcome<{ hub: StoredProjectHub; project: StoredProject }>>;
+  /** Makes a folder that the owner has a project, the active one; one that is a project already is only opened. */
+  projectsOpenFolder(request: { path: string }): Promise<Outcome<{ hub: StoredProjectHub; project: StoredProject }>>;
   /**
    * Keeps new and changed projects, of two copies the newer one; the others stay. A new project's `path` opens the
    * folder it names; where it can't, the project gets a folder of its own. `paths` are the folders by project id.
@@ -69,6 +71,7 @@ export interface ProjectFileOperations {
 export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsGetHub: z.tuple([]),
   projectsCreate: z.tuple([newProjectSchema]),
+  projectsOpenFolder: z.tuple([z.object({ path: z.string() })]),
   projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
   projectRealFileName: z.tuple([z.string(), z.string()]),

@@ -23,6 +23,16 @@ export function makeCreationMethods(store: ProjectStore) {
       return { ok: true, project: normalizeProjectRecord(created.project) };
     },
 
+    /** Takes a folder that the owner has, which becomes the active project. */
+    async openProjectFolder(path: string): Promise<Outcome<{ project: ProjectRecord }>> {
+      const opened = await getShellBridge()?.projectsOpenFolder?.({ path });
+      if (!opened) return { ok: false, error: "Folders open with the studio's program on this computer." };
+      if (!opened.ok) return opened;
+      store.takeFromShell(opened.hub.projects);
+      store.activate(opened.project.id);
+      return { ok: true, project: normalizeProjectRecord(opened.project) };
+    },
+
     /** Turns to the project that is meant, and makes it if there is none. The active one when nothing names any. */
     async upsertProjectFromIdentityLock(identity: ProjectIdentity): Promise<ProjectRecord | null> {
       if (isNameless(identity)) return store.activeProject();

@@ -2,6 +2,7 @@ import { registerCanonicalSiteHook } from "#knowledge/sites/site-address.ts";
 import { makeCheckpointMethods } from "./checkpoint-methods.ts";
 import { makeCreationMethods } from "./creation-methods.ts";
 import { makeHistoryMethods } from "./history-methods.ts";
+import { makeBackupMethods } from "./plans/backup-methods.ts";
 import { ProjectStore } from "./project-store.ts";
 import { makeRoutingMethods } from "./routing/routing-methods.ts";
 import { makeStateMethods } from "./state-methods.ts";
@@ -19,6 +20,7 @@ export function createProjectHub() {
     ...makeCheckpointMethods(store),
     ...makeHistoryMethods(store),
     ...makeRoutingMethods(store),
+    ...makeBackupMethods(store),
   };
 }
 

@@ -1,4 +1,4 @@
-import { ChevronDown } from "lucide-react";
+import { ChevronDown, FolderKanban, FolderPlus } from "lucide-react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
@@ -7,12 +7,19 @@ import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Menu } from "../kit/overlays/Menu.tsx";
 import { chooseProject } from "./choose-project.ts";
+import { frameLayout } from "./frame-layout.ts";
 
 /** The company that the chat is for, and the way to another one. */
 export function ProjectChoice() {
   const { projects } = useServiceState(projectHub);
   const active = useServiceState(chatStore, projectOnScreen);
-  if (projects.length === 0) return null;
+  if (projects.length === 0) {
+    return (
+      <Button kind="quiet" icon={FolderPlus} className="px-2!" onClick={() => frameLayout.showProjects(true)}>
+        Projects
+      </Button>
+    );
+  }
   const label = active ? companyNameOf(active) : "No project";
   return (
     <Menu
@@ -32,6 +39,8 @@ export function ProjectChoice() {
         })),
         "line",
         { label: "No project", isChecked: !active, onSelect: () => chooseProject(null) },
+        "line",
+        { label: "All projects…", icon: FolderKanban, onSelect: () => frameLayout.showProjects(true) },
       ]}
     />
   );

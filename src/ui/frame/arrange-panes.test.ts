@@ -11,7 +11,7 @@ const untouched: FrameLayout = {
   dockWidth: null,
   inlineDockHeight: null,
   isSidebarSheetOpen: false,
-  phoneTab: "chat",
+  phoneTab: "chat", isProjectsScreenOpen: false,
 };
 
 function arrange(width: number, layout: Partial<FrameLayout> = {}, height = 800) {

@@ -24,6 +24,7 @@ export interface FrameLayout {
   /** On phones and tablets the whole sidebar slides over the chat. */
   isSidebarSheetOpen: boolean;
   phoneTab: PhoneTab;
+  isProjectsScreenOpen: boolean;
 }
 
 const keys = {
@@ -44,6 +45,7 @@ const layout = observable<FrameLayout>({
   inlineDockHeight: readSize(keys.inlineDockHeight),
   isSidebarSheetOpen: false,
   phoneTab: "chat",
+  isProjectsScreenOpen: false,
 });
 
 /** The panes of this window. What the owner dragged or chose is kept for the next start. */
@@ -81,6 +83,10 @@ export const frameLayout = {
 
   closeSidebarSheet(): void {
     layout.update((current) => ({ ...current, isSidebarSheetOpen: false }));
+  },
+
+  showProjects(isProjectsScreenOpen: boolean): void {
+    layout.update((current) => ({ ...current, isProjectsScreenOpen }));
   },
 
   showPhoneTab(phoneTab: PhoneTab): void {

@@ -1,0 +1,25 @@
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { storedProjectOf } from "../project-records.ts";
+import type { ProjectStore } from "../project-store.ts";
+
+/** What goes into the backup of a project that has no chats of its own. */
+const othersChats = 5;
+
+export function makeBackupMethods(store: ProjectStore) {
+  return {
+    async exportProjectBackup(projectId: string, sessions: readonly ChatSession[]): Promise<{ ok: boolean; message: string }> {
+      const project = store.find(projectId);
+      if (!project) return { ok: false, message: "Project not found" };
+      const exportBackup = getShellBridge()?.projectsExportBackup;
+      if (!exportBackup) return { ok: false, message: "Backup export requires desktop mode" };
+      const own = sessions.filter((session) => session.projectId === projectId || project.sessionIds.includes(session.id));
+      const { webhookToken: _secret, ...companyStack } = project.companyStack ?? {};
+      const exported = await exportBackup({
+        project: storedProjectOf({ ...project, companyStack }),
+        sessions: (own.length > 0 ? own : sessions.slice(0, othersChats)).map((session) => ({ ...session })),
+      });
+      return { ok: exported.ok, message: exported.ok ? exported.message || "Export complete" : exported.error };
+    },
+  };
+}

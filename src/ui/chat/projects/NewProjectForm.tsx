@@ -1,0 +1,89 @@
+import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
+import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+
+const usualAddress = "http://localhost:3000";
+
+interface NewProjectFormProps {
+  /** With what the owner is told of it. */
+  onCreated: (notice: string) => void;
+  /** Missing where there is nothing to go back to. */
+  onCancel?: (() => void) | undefined;
+}
+
+/** Makes a project with a folder of its own, or takes one that the owner has. */
+export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
+  const [kind, setKind] = useState<"new" | "folder">("new");
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
+  const [address, setAddress] = useState(usualAddress);
+  const [folder, setFolder] = useState("");
+  const [error, setError] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const isNew = kind === "new";
+
+  async function create() {
+    if (!(isNew ? name : folder).trim()) return;
+    setIsBusy(true);
+    setError("");
+    const made = isNew
+      ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress })
+      : await projectHub.openProjectFolder(folder.trim());
+    setIsBusy(false);
+    if (!made.ok) return setError(made.error || "Could not create project");
+    turnTo(made.project);
+    onCreated(isNew
+      ? `Created project "${made.project.name}" with MASTER_PLAN.md, ARCHITECTURE.md, PROJECT_TRUTH.md, STATE.md, and its own Dedicated Chat ID!`
+      : `Opened "${made.project.name}". The chat now works in its folder.`);
+  }
+
+  return (
+    <Form onSubmit={() => void create()} className="flex flex-col gap-4 rounded-control border border-line bg-raised p-4">
+      {getShellBridge()?.projectsOpenFolder && (
+        <SegmentedControl
+          label="Kind of project"
+          options={[{ value: "new", label: "New project" }, { value: "folder", label: "A folder I have" }]}
+          value={kind}
+          onChange={setKind}
+        />
+      )}
+      {isNew ? (
+        <>
+          <Field label="Name" error={error}>
+            <TextInput value={name} onChange={setName} />
+          </Field>
+          <Field label="What it is for">
+            <TextInput value={description} onChange={setDescription} />
+          </Field>
+          <Field label="Address of its app" hint="Where the app answers on this computer while it is being built.">
+            <TextInput inputMode="url" value={address} onChange={setAddress} />
+          </Field>
+        </>
+      ) : (
+        <Field label="Folder" hint="Its whole path. Nothing in it changes until you ask for something." error={error}>
+          <TextInput spellCheck={false} placeholder="~/work/tea-shop" value={folder} onChange={setFolder} />
+        </Field>
+      )}
+      <div className="flex justify-end gap-2">
+        {onCancel && <Button onClick={onCancel}>Cancel</Button>}
+        <Button type="submit" kind="primary" isBusy={isBusy}>{isNew ? "Create project" : "Open folder"}</Button>
+      </div>
+    </Form>
+  );
+}
+
+function turnTo(project: ProjectRecord): void {
+  const { id, name, path, targetUrl } = project;
+  dockedBrowserAgent.setActiveProjectPath(path);
+  sendWindowEvent("daravor-switch-company-workspace", {
+    projectId: id, companyName: companyNameOf(project), projectName: name, projectPath: path, targetUrl,
+  });
+}

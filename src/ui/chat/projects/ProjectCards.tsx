@@ -1,0 +1,86 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord, ProjectStatus } from "#projects/hub/project-records.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { dayAndClock } from "../../kit/dates.ts";
+import { Card } from "../../kit/layout/Card.tsx";
+import { Pill } from "../../kit/signs/Pill.tsx";
+import type { Tone } from "../../kit/tone.ts";
+import { nextStepOf, resumePrompt } from "./resume-prompt.ts";
+
+const statuses: Record<Exclude<ProjectStatus, "completed">, readonly [label: string, tone: Tone]> = {
+  in_progress: ["in progress", "neutral"],
+  waiting_zerudoravoz: ["with the coding program", "running"],
+  needs_input: ["needs you", "waiting"],
+  draft: ["draft", "neutral"],
+  discovery: ["being planned", "neutral"],
+  paused: ["paused", "neutral"],
+};
+
+export type ResumeProject = (project: ProjectRecord, prompt: string) => void;
+
+export function UnfinishedProject({ project, onResume }: { project: ProjectRecord; onResume: ResumeProject }) {
+  const { name, companyName, path, status, checklist, blockerNote } = project;
+  const [label, tone] = statuses[status === "completed" ? "in_progress" : status];
+  const next = nextStepOf(project);
+
+  async function resume() {
+    await projectHub.selectProject(project.id);
+    if (path) dockedBrowserAgent.setActiveProjectPath(path);
+    onResume(project, resumePrompt(project));
+  }
+
+  return (
+    <Card
+      title={name}
+      tone={tone}
+      aside={<Pill tone={tone}>{label}</Pill>}
+      buttons={<Button onClick={() => void resume()}>Resume</Button>}
+    >
+      <p className="truncate" title={path}>{[companyName !== name && companyName, path].filter(Boolean).join(" · ")}</p>
+      {status === "needs_input" && blockerNote && <p className="mt-1 text-strong">{blockerNote}</p>}
+      {next && (
+        <p className="mt-1">
+          Next: <span className="text-strong">{next.step}</span> ({countDone(project)} of {checklist.length} done)
+        </p>
+      )}
+    </Card>
+  );
+}
+
+interface CompletedProjectProps {
+  project: ProjectRecord;
+  onReopened: () => void;
+  onExport: () => Promise<void>;
+}
+
+export function CompletedProject({ project, onReopened, onExport }: CompletedProjectProps) {
+  const { id, name, path, files, completedAt, updatedAt } = project;
+
+  async function reopen() {
+    await projectHub.setProjectStatus(id, "in_progress");
+    await projectHub.selectProject(id);
+    onReopened();
+  }
+
+  return (
+    <Card
+      title={name}
+      tone="done"
+      aside={<Pill tone="done">completed</Pill>}
+      buttons={
+        <>
+          <Button onClick={() => void onExport()}>Export Backup</Button>
+          <Button onClick={() => void reopen()}>Reopen Project to Make Updates</Button>
+        </>
+      }
+    >
+      <p>Path: {path} • Completed: {dayAndClock.format(completedAt ?? updatedAt)}</p>
+      <p>{countDone(project)} tasks completed • {files.length} project files saved</p>
+    </Card>
+  );
+}
+
+function countDone({ checklist }: ProjectRecord): number {
+  return checklist.filter(({ status }) => status === "done").length;
+}

@@ -1,0 +1,75 @@
+import { FolderPlus, FolderCheck } from "lucide-react";
+import { useState } from "react";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { NewProjectForm } from "./NewProjectForm.tsx";
+import { CompletedProject, UnfinishedProject, type ResumeProject } from "./ProjectCards.tsx";
+
+interface ProjectsScreenProps {
+  sessions: readonly ChatSession[];
+  onClose: () => void;
+  onResume: ResumeProject;
+}
+
+/** Where the owner begins a project, goes on with one, and looks after those that are done. */
+export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenProps) {
+  const { projects } = useServiceState(projectHub);
+  const completed = projects.filter(({ status }) => status === "completed");
+  const unfinished = projects.filter(({ status }) => status !== "completed");
+  const [list, setList] = useState<"unfinished" | "completed">("unfinished");
+  const [isFormOpen, setIsFormOpen] = useState(projects.length === 0);
+  const [notice, setNotice] = useState("");
+
+  function openForm() {
+    setNotice("");
+    setIsFormOpen(true);
+  }
+
+  function showCreated(text: string) {
+    setIsFormOpen(false);
+    setList("unfinished");
+    setNotice(text);
+  }
+
+  return (
+    <Dialog isOpen onClose={onClose} title="Projects" size="wide">
+      <div className="flex min-h-64 flex-col gap-4">
+        <div hidden={projects.length === 0} className="flex flex-wrap items-center justify-between gap-2">
+          <SegmentedControl
+            label="Which projects"
+            options={[{ value: "unfinished", label: `Active (${unfinished.length})` }, { value: "completed", label: `Completed (${completed.length})` }]}
+            value={list}
+            onChange={setList}
+          />
+          {!isFormOpen && <Button kind="primary" icon={FolderPlus} onClick={openForm}>New project</Button>}
+        </div>
+        {isFormOpen && <NewProjectForm onCreated={showCreated} onCancel={projects.length > 0 ? () => setIsFormOpen(false) : undefined} />}
+        <output className="text-soft empty:hidden">{notice}</output>
+        {list === "unfinished" && unfinished.map((project) => (
+          <UnfinishedProject
+            key={project.id}
+            project={project}
+            onResume={(...resumed) => {
+              onClose();
+              onResume(...resumed);
+            }}
+          />
+        ))}
+        {list === "completed" && completed.length === 0 && <EmptyState icon={FolderCheck}>A project moves here when its last step is done.</EmptyState>}
+        {list === "completed" && completed.map((project) => (
+          <CompletedProject
+            key={project.id}
+            project={project}
+            onReopened={() => showCreated(`Reopened "${project.name}" for updates and moved it to Active Projects!`)}
+            onExport={async () => setNotice((await projectHub.exportProjectBackup(project.id, sessions)).message)}
+          />
+        ))}
+      </div>
+    </Dialog>
+  );
+}
