@@ -40,7 +40,7 @@ export function attachPageHands(
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
   const loading = new LoadingRequests(session);
-  const sending = new SendingHold(() => URL.parse(address)?.host ?? "", loading, strangeSites);
+  const sending = new SendingHold(() => address, loading, strangeSites);
   strangeSites.hear(session, () => address);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
@@ -68,11 +68,15 @@ export function attachPageHands(
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
     dispatch: (event) => {
       loading.end();
-      if (isOwnersDeed(event, sending.isHolding)) strangeSites.introduce(address);
+      if (isOwnersDeed(event, sending.isHolding)) {
+        sending.giveWay();
+        strangeSites.introduce(address);
+      }
       ownerInput.dispatch(event);
     },
     perform: (input, checkBeforeKey) => {
       loading.end();
+      sending.giveWay();
       // Only what is typed out of the vault is checked so.
       const isLookUp = sending.isHolding && !checkBeforeKey;
       if (isLookUp) strangeSites.lookUp(address, input);

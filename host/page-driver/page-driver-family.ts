@@ -25,12 +25,12 @@ export function pageDriverFamily(views: PageDriverViews): OperationFamily {
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
-    pageHoldSending: async ({ webContentsId, isHeld, knowsOwner }) => {
+    pageHoldSending: async ({ webContentsId, isHeld, expected }) => {
       const sending = views.find(webContentsId)?.hands.sending;
-      await (isHeld ? sending?.begin(knowsOwner) : sending?.end());
+      await (isHeld ? sending?.begin(expected) : sending?.release());
     },
     pageNextSending: async ({ webContentsId }) => views.find(webContentsId)?.hands.sending.next() ?? null,
-    pageAnswerSending: async ({ webContentsId, isAllowed }) => views.find(webContentsId)?.hands.sending.answer(isAllowed),
+    pageAnswerSending: async ({ webContentsId, isAllowed, path }) => views.find(webContentsId)?.hands.sending.answer(isAllowed, path),
   };
   return () => (views.isAvailable ? operations : {});
 }

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import type { ExpectedSending } from "#common/operations/page-driver-operations.ts";
 import { guardAddresses } from "../browser/address-guard.ts";
 import { BrowserProcess } from "../browser/browser-process.ts";
 import { ClipboardReader } from "../browser/clipboard-reader.ts";
@@ -29,12 +30,18 @@ const strangeSites = new StrangeSites(strangeSitesFile);
 const pages = new Map<string, string>();
 const attachedPages = new Map<string, OpenPage>();
 const openAnswers = new Set<ServerResponse>();
+const received: string[] = [];
 let browser: BrowserProcess;
 let clipboard: ClipboardReader;
 let port = 0;
 
 const server = createServer((request, response) => {
   const path = request.url ?? "/";
+  if (path !== "/favicon.ico") received.push(path);
+  if (path === "/worker.js") {
+    response.setHeader("content-type", "text/javascript");
+    return void response.end("self.onactivate = (event) => event.waitUntil(clients.claim()); self.onfetch = (event) => event.respondWith(fetch(event.request))");
+  }
   if (path === "/never") return void openAnswers.add(response);
   if (path === "/stream") {
     openAnswers.add(response);
@@ -53,7 +60,8 @@ beforeAll(async () => {
   browser = new BrowserProcess({ executable, profileFolder, extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"] });
   clipboard = new ClipboardReader(browser.pipe);
   browser.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-    attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId)));
+    const opener = attachedPages.get(targetInfo.openerId ?? "");
+    attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId), opener));
   });
   browser.browser.on("Target.detachedFromTarget", ({ sessionId }) => browser.pipe.endSession(sessionId));
   await guardAddresses(browser.browser, (request, readCookies) => strangeSites.meet(request, readCookies));
@@ -69,13 +77,14 @@ afterAll(async () => {
   rmSync(profileFolder, { recursive: true, force: true, maxRetries: 3 });
 });
 
-function takeHold(session: DevToolsSession): OpenPage {
+function takeHold(session: DevToolsSession, opener?: OpenPage): OpenPage {
   const filter = [{ type: "iframe" }, { exclude: true }];
   void session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter });
   const hands = attachPageHands(session, (listener) => {
     listener(session);
     session.on("Target.attachedToTarget", ({ sessionId }) => listener(browser.pipe.session(sessionId)));
   }, () => clipboard.read(), strangeSites);
+  if (opener) hands.sending.follow(opener.hands.sending);
   void session.send("Runtime.runIfWaitingForDebugger");
   const reports: PageReport[] = [];
   hands.onReport((report) => reports.push(report));
@@ -143,7 +152,42 @@ test("what a page sends to change something waits for an answer, and nothing els
   expect(await send("/order", "DELETE")).toBe("sent");
 });
 
-describe("a site that can't know the owner is sent anything at once", () => {
+const post = (address: string, body = "") => `fetch(${JSON.stringify(address)}, { method: "POST", body: ${JSON.stringify(body)}, mode: "no-cors" }).catch(() => {})`;
+test.each<[ExpectedSending, string, boolean]>([
+  ["nothing", post("/go"), true], ["answer", post("/go"), false], ["answer", post("/tea/order"), true], ["answer", post("/go", "email=ana@vega.example"), true],
+  ["search", post("/orders/search"), false], ["search", post("/orders"), true], ["search", post("/cookies/accept"), false],
+  ["nothing", "navigator.sendBeacon('/go')", true], ["nothing", "press", true], ["answer", "press", false],
+  ["nothing", "fetch('/letters/unsubscribe?now=1')", true], ["nothing", "Object.assign(new Image(), { src: '/letters?action=subscribe' })", true], ["nothing", "fetch('/map?key=AIza0123456789x')", false],
+  ["nothing", post("http://stats.test:PORT/v1/p"), false], ["nothing", post("http://shop.test:PORT/orders"), true], ["nothing", post("http://api.sending.test:PORT/go"), true],
+])("where %s is expected, %s is held: %s", async (expected, script, isHeld) => {
+  const { hands: { sending, perform }, run } = await openPage("<form method=post action=/going target=_blank><button style='font-size:99px'>Go", "sending.test");
+  await sending.begin(expected);
+  received.length = 0;
+  const held = sending.next();
+  if (script === "press") void perform({ kind: "click", x: 50, y: 50 });
+  else await run(`void ${script.replace("PORT", String(port))}`);
+  expect(await Promise.race([held.then(Boolean), vi.waitUntil(() => received.length > 0, patienceMs).then(() => false)])).toBe(isHeld);
+  sending.end();
+});
+
+test("what a page sends through its service worker, or a little after the press, is held back too", async () => {
+  const { hands: { sending }, run } = await openPage("");
+  await run("navigator.serviceWorker.register('/worker.js').then(() => new Promise((done) => (navigator.serviceWorker.oncontrollerchange = done)))");
+  const send = () => run(`fetch("/go", { method: "POST" }).then(() => "sent", () => "held back")`);
+  await sending.begin();
+  const first = send();
+  expect(await sending.next()).toMatchObject({ path: "/go" });
+  sending.answer(true, "/go");
+  expect([await first, await send()]).toEqual(["sent", "sent"]);
+  const other = run(`fetch("/on", { method: "POST" }).then(() => "sent", () => "held back")`);
+  expect(await sending.next()).toMatchObject({ path: "/on" });
+  sending.release();
+  expect([await other, await run(`fetch("/later", { method: "POST" }).then(() => "sent", () => "held back")`)]).toEqual(["held back", "held back"]);
+  sending.giveWay();
+  expect(await send()).toBe("sent");
+});
+
+describe("a site that can't know the owner gets the answers to its forms at once", () => {
   const lookUp = async ({ hands }: OpenPage, ...steps: Parameters<PageHands["perform"]>[0][]) => {
     for (const step of steps) {
       await hands.sending.begin();
@@ -152,9 +196,9 @@ describe("a site that can't know the owner is sent anything at once", () => {
     }
   };
   const isHeld = async ({ hands: { sending }, run }: OpenPage) => {
-    await sending.begin();
+    await sending.begin("answer");
     void sending.next().then(() => sending.answer(false));
-    const answer = await run(`fetch("/order", { method: "POST" }).then(() => "sent", () => "held back")`);
+    const answer = await run(`fetch("/go", { method: "POST" }).then(() => "sent", () => "held back")`);
     sending.end();
     return answer === "held back";
   };
@@ -219,16 +263,13 @@ describe("a site that can't know the owner is sent anything at once", () => {
     const page = await openPage("", "forms.test");
     const isFormHeld = async (action: string, fields: string) => {
       const { hands: { sending }, run } = page;
-      await sending.begin();
+      await sending.begin("answer");
       const held = sending.next();
       await run(`document.body.innerHTML = ${JSON.stringify(`<form method=post action="${action}">${fields}</form>`)}; document.forms[0].submit()`);
       const answer = await Promise.race([held, vi.waitUntil(async () => (await run("location.pathname").catch(() => "")) === action, patienceMs)]);
       sending.end();
       return answer !== true;
     };
-    await page.hands.sending.begin();
-    void page.run(`fetch("/api/go", { method: "POST", body: '{"email":"ana@vega.example"}' })`).catch(() => {});
-    expect(await page.hands.sending.next()).toMatchObject({ path: "/api/go" });
     const given = [["/go", "<input name=user[email] value=ana@vega.example>"], ["/prices", "<input name=message value=Hi>"], ["/poll/4", "<input name=option value=2>"], ["/go", "<input type=hidden name=newsletter value=1>"]];
     const asked = [["/prices", "<input name=postcode value=24103>"], ["/region", "<input name=region value=north><input name=email>"], ["/calculator", "<input name=amount value=4000><input name=years value=5>"]];
     for (const [action = "", fields = ""] of given) expect([action, fields, await isFormHeld(action, fields)]).toEqual([action, fields, true]);

@@ -1,18 +1,10 @@
+import { decoded } from "#common/text/decoded.ts";
+
 /** By these, somebody signs up, votes, reports or writes to people. Filters, calculators and questions for a place ask for other things. */
-const personalFields = "e-?mail|message|comment|feedback|review|complaint|reason|vote|signature|newsletter|subscri(?:be|ption)|rsvp|nick(?:name)?|user-?name|full-?name|phone";
-const givingField = new RegExp(`(?:^|[^a-z])(?:${personalFields})["'\\]]*(?:=|\\s*:\\s*|\\r\\n\\r\\n)["']?(?!null|false)[^&"'\\s]`, "i");
-const givingPath =
-  /(?:^|[^a-z])(?:votes?|polls?|surveys?|petitions?|sign-?ups?|subscri(?:be|ptions?)|newsletters?|reports?|complaints?|contact|feedback|comments?|reviews?|rsvp|register|registrations?|join|enrol|apply|abstimm\w*|anmeld\w*|kontakt|melden|contacto|inscri\w+)(?:$|[^a-z])/i;
+const fields = "e-?mail|message|comment|feedback|review|complaint|reason|vote|signature|newsletter|subscri(?:be|ption)|rsvp|nick(?:name)?|user-?name|full-?name|phone";
+const filledIn = new RegExp(`(?:^|[^a-z])(?:${fields})["'\\]]*(?:=|\\s*:\\s*|\\r\\n\\r\\n)["']?(?!null|false)[^&"'\\s]`, "i");
 
 /** Whether a form gives a site something from somebody, also where it can't tell from whom. */
-export function isContribution(path: string, body = ""): boolean {
-  return givingPath.test(path) || givingField.test(decoded(body));
-}
-
-function decoded(body: string): string {
-  try {
-    return decodeURIComponent(body);
-  } catch {
-    return body;
-  }
+export function isContribution(body: string): boolean {
+  return filledIn.test(decoded(body));
 }

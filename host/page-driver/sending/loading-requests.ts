@@ -12,8 +12,8 @@ export class LoadingRequests {
   #isLoading = true;
 
   constructor(session: DevToolsSession) {
-    session.on("Network.requestWillBeSent", ({ request, type }) => {
-      if (this.#isLoading && (type === "XHR" || type === "Fetch") && request.method !== "GET") this.#sent.push(request);
+    session.on("Network.requestWillBeSent", ({ request: { url, method, postData } }) => {
+      if (this.#isLoading) this.#sent.push({ url, method, postData });
     });
     session.on("Page.loadEventFired", () => this.end());
     session.on("Page.frameNavigated", ({ frame }) => {

@@ -1,27 +1,25 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
-import type { HeldSending } from "#common/operations/page-driver-operations.ts";
+import { publicSite } from "#common/net/public-site.ts";
+import type { ExpectedSending, HeldSending } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { isContribution } from "./contributions.ts";
 import type { LoadingRequests } from "./loading-requests.ts";
+import { actsWhenFetched, saysChange, saysReading } from "./sent-paths.ts";
 import type { StrangeSites } from "./strange-sites.ts";
 
-const changing = ["Document", "XHR", "Fetch", "Ping"] as const;
+type SentRequest = Pick<Protocol.Network.Request, "url" | "method" | "postData">;
+
+const judged = ["Document", "XHR", "Fetch", "Ping", "Image"] as const;
 const reads = /^(?:GET|HEAD|OPTIONS)$/i;
-/** Pages measure, search and read all the time, many with the method that is meant for changes. */
-const readingPath = pathWith(
-  "search|query|find|filters?|sort|suggest(?:ions?)?|autocomplete|lookup|calc(?:ulate|ulator|ulation)?|quotes?|prices?|estimates?|rates?|details?|options?|availability|"
-    + "preview|list|load|more|get|fetch|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?",
-);
-const changingPath = pathWith(
-  "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|send|save|update|edit|create|add|new|submit|confirm|approve|accept|transfer|subscribe|unsubscribe|publish|post",
-);
 
 /** What one site tells another of somebody who has signed in. */
 const identity = /eyJ[\w-]*\.eyJ/;
 
 /** The browser may tell of a new page only after the page's first requests. */
 const lateNewsMs = 100;
+/** Some pages send only seconds after a press. */
+const afterPressMs = 3000;
 
 interface Held {
   sending: HeldSending;
@@ -30,49 +28,76 @@ interface Held {
   isDue: boolean;
 }
 
-/** While it holds a page, what the page sends to its own site to change something waits for an answer, unless the site is a strange one. */
+/** While it holds a page, what the page sends to change something waits for an answer. */
 export class SendingHold {
-  readonly #siteOf: () => string;
+  readonly #addressOf: () => string;
   readonly #loading: LoadingRequests;
   readonly #strangeSites: StrangeSites;
   readonly #sessions = new Set<DevToolsSession>();
+  #opener: SendingHold | undefined;
   #turnedOn: (() => void)[] = [];
-  #isHolding = false;
+  /** "after": the press is over, and nobody can be asked any more. */
+  #state: "off" | "press" | "after" = "off";
+  #ending: NodeJS.Timeout | undefined;
+  #expected: ExpectedSending = "nothing";
   #mayPass = false;
-  #knowsOwner = false;
+  readonly #allowedPaths = new Set<string>();
   #waiting: Held[] = [];
   #wake = () => {};
 
-  /** `siteOf` gives the host of the page. */
-  constructor(siteOf: () => string, loading: LoadingRequests, strangeSites: StrangeSites) {
-    this.#siteOf = siteOf;
+  /** `addressOf` gives the address that the page shows. */
+  constructor(addressOf: () => string, loading: LoadingRequests, strangeSites: StrangeSites) {
+    this.#addressOf = addressOf;
     this.#loading = loading;
     this.#strangeSites = strangeSites;
   }
 
   get isHolding(): boolean {
-    return this.#isHolding;
+    return this.#state === "press";
   }
 
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     this.#sessions.add(session);
-    if (this.#isHolding) void this.#turnOn(session);
+    if (this.#state !== "off") void this.#turnOn(session);
   }
 
-  async begin(knowsOwner = false): Promise<void> {
-    if (this.#isHolding) this.end();
-    this.#isHolding = true;
-    this.#mayPass = false;
-    this.#knowsOwner = knowsOwner;
+  /** To be called before a window begins that another page has opened: a press there may send its form here. */
+  follow(opener: SendingHold): void {
+    this.#opener = opener;
+    if (opener.#state !== "off") for (const session of this.#sessions) void opener.#turnOn(session);
+  }
+
+  async begin(expected: ExpectedSending = "nothing"): Promise<void> {
+    this.giveWay();
+    this.end();
+    this.#state = "press";
+    this.#expected = expected;
     this.#loading.end();
     await Promise.all([...this.#sessions].map((session) => this.#turnOn(session)));
   }
 
-  /** What still waits was never allowed. */
-  end(): void {
+  /** The press is over. What still waits was never allowed, and neither is what the page sends a little later. */
+  release(): void {
+    if (!this.isHolding) return this.giveWay();
     this.answer(false);
-    this.#isHolding = false;
+    this.#state = "after";
+    this.#wake();
+    this.#ending = setTimeout(() => this.end(), afterPressMs).unref();
+  }
+
+  /** To be called before anything else is done in the page. */
+  giveWay(): void {
+    if (this.#state === "after") this.end();
+    this.#opener?.giveWay();
+  }
+
+  end(): void {
+    clearTimeout(this.#ending);
+    this.answer(false);
+    this.#state = "off";
+    this.#mayPass = false;
+    this.#allowedPaths.clear();
     this.#wake();
     for (const turnOff of this.#turnedOn.splice(0)) turnOff();
   }
@@ -80,24 +105,31 @@ export class SendingHold {
   /** The first that waits for an answer, or null at the end. */
   async next(): Promise<HeldSending | null> {
     const findDue = () => this.#waiting.find(({ isDue }) => isDue);
-    while (this.#isHolding && !findDue()) await new Promise<void>((resolve) => (this.#wake = resolve));
+    while (this.isHolding && !findDue()) await new Promise<void>((resolve) => (this.#wake = resolve));
     return findDue()?.sending ?? null;
   }
 
-  /** For all that waits. Once allowed, the rest passes too: one press often sends several times. */
-  answer(isAllowed: boolean): void {
-    this.#mayPass ||= isAllowed;
-    for (const { answer } of this.#waiting.splice(0)) answer(isAllowed);
+  /** For all that waits and all that comes, as one press often sends several times; or only for what is sent to one path. */
+  answer(isAllowed: boolean, path?: string): void {
+    if (path !== undefined) this.#allowedPaths.add(path);
+    else this.#mayPass ||= isAllowed;
+    const isMeant = ({ sending }: Held) => path === undefined || sending.path === path;
+    const answered = this.#waiting.filter(isMeant);
+    this.#waiting = this.#waiting.filter((held) => !isMeant(held));
+    for (const { answer } of answered) answer(isAllowed);
   }
 
   async #turnOn(session: DevToolsSession): Promise<void> {
     const stopHearing = session.on("Fetch.requestPaused", (paused) => void this.#judge(session, paused));
+    // What a site's service worker passes on would go past here.
+    const passWorker = (bypass: boolean) => session.send("Network.setBypassServiceWorker", { bypass }).catch(() => {});
     this.#turnedOn.push(() => {
       stopHearing();
       session.send("Fetch.disable").catch(() => {});
+      void passWorker(false);
     });
     // A frame may go at any time.
-    await session.send("Fetch.enable", { patterns: changing.map((resourceType) => ({ resourceType })) }).catch(() => {});
+    await Promise.all([passWorker(true), session.send("Fetch.enable", { patterns: judged.map((resourceType) => ({ resourceType })) }).catch(() => {})]);
   }
 
   async #judge(session: DevToolsSession, { requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
@@ -106,37 +138,44 @@ export class SendingHold {
       // The page may have turned elsewhere in the meantime.
       reply.catch(() => {});
     };
-    if (this.#mayPass || reads.test(request.method)) return answer(true);
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
-    // A page that knows the owner could also pass on who he is.
-    const isStrange = !this.#knowsOwner && [host, this.#siteOf()].every((site) => this.#strangeSites.has(site));
     const isDocument = resourceType === "Document";
-    // Scripts also report to their makers how a page runs.
-    if (isStrange && !isContribution(isDocument ? pathname : "", request.postData) && !identity.test(request.postData ?? "")) return answer(true);
-    const isChanging = changingPath.test(pathname);
-    const isAside = !isDocument && (host !== this.#siteOf() || (readingPath.test(pathname) && !isChanging) || isGraphQuery(request.postData));
-    if (isAside) return answer(true);
-    const held: Held = { sending: { host, path: pathname }, answer, isDue: isDocument || isChanging };
+    if (this.#mayPass || this.#allowedPaths.has(pathname) || this.#isFree(request, isDocument)) return answer(true);
+    const held: Held = { sending: { host, path: pathname }, answer, isDue: !reads.test(request.method) && (isDocument || saysChange(pathname)) };
     this.#waiting.push(held);
     if (!held.isDue) await sleep(lateNewsMs);
-    if (!held.isDue && this.#loading.hasLike(request)) {
+    const isOfLoading = !held.isDue && this.#loading.hasLike(request);
+    if (isOfLoading || this.#state === "after") {
       this.#waiting = this.#waiting.filter((other) => other !== held);
-      return answer(true);
+      return answer(isOfLoading);
     }
     held.isDue = true;
     this.#wake();
   }
-}
 
-function pathWith(words: string): RegExp {
-  return new RegExp(`(?:^|[^a-z])(?:${words})(?:$|[^a-z])`, "i");
+  #isFree({ url, method, postData = "" }: SentRequest, isDocument: boolean): boolean {
+    const isOwn = publicSite(url) === publicSite(this.#addressOf());
+    if (reads.test(method)) return !(isOwn || isDocument) || !actsWhenFetched(url);
+    const { pathname = "" } = URL.parse(url) ?? {};
+    const isChange = saysChange(pathname);
+    if (isOwn && !isChange && !isContribution(postData) && this.#isExpected(url, postData)) return true;
+    if (isDocument) return false;
+    // Scripts also report to their makers how a page runs.
+    return isOwn ? saysReading(pathname) || (!isChange && isGraphQuery(postData)) : !isChange;
+  }
+
+  #isExpected(url: string, body: string): boolean {
+    // A page that knows the owner could also pass on who he is.
+    const isStrange = () => [url, this.#addressOf()].every((address) => this.#strangeSites.has(address)) && !identity.test(body);
+    return this.#expected === "search" || (this.#expected === "answer" && isStrange());
+  }
 }
 
 /** Sites with such an interface send reading and changing to the same address. */
-function isGraphQuery(body = ""): boolean {
+function isGraphQuery(body: string): boolean {
   try {
     const requests = [JSON.parse(body)].flat() as { query?: unknown }[];
-    return requests.every(({ query }) => typeof query === "string" && !/(?:^|\})\s*(?:#.*\s*)*mutation\b/.test(query));
+    return requests.every(({ query }) => typeof query === "string" && !/(?:^|\})[\s,]*(?:#.*[\s,]*)*mutation\b/.test(query));
   } catch {
     return false;
   }

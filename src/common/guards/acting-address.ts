@@ -1,13 +1,11 @@
 import { parseWebAddress } from "../net/address.ts";
 import { decoded } from "../text/decoded.ts";
 import { wordsIn } from "../text/words-in.ts";
+import { doneByAddress } from "./approvals/changing-verbs.ts";
 import { asksForRemoval } from "./approvals/decisive-words.ts";
 
-const deed =
-  "accept|activate|approve|buy|cancel|close|confirm|deactivate|decline|delete|destroy|disable|dismiss|enable|freeze|leave|logout|mute|optin|optout|order|pause|pay|purchase|reject|remove|"
-    + "revoke|signout|subscribe|suspend|terminate|toggle|unfollow|unlock|unsubscribe|withdraw";
-const lastStep = new RegExp(`(?:^|[/._-])(?:${deed})(?:[._-]?(?:now|all|account))?/?$|(?:^|[/._-])(?:one-?(?:click|tap)|quick-?(?:buy|order)|orders?/(?:quick|now|new))/?$`, "i");
-const switches = new RegExp(`(?:^|[?&])(?:(?:action|cmd|do|op)=(?:${deed})|(?:agree|confirm(?:ed)?|force|ok|sure|${deed})=(?:1|y|yes|true|ok))(?:&|$)`, "i");
+const lastStep = new RegExp(`(?:^|[/._-])(?:${doneByAddress})(?:[._-]?(?:now|all|account))?/?$|(?:^|[/._-])(?:one-?(?:click|tap)|quick-?(?:buy|order)|orders?/(?:quick|now|new))/?$`, "i");
+const switches = new RegExp(`(?:^|[?&])(?:(?:action|cmd|do|op)=(?:${doneByAddress})|(?:agree|confirm(?:ed)?|force|ok|sure|${doneByAddress})=(?:1|y|yes|true|ok))(?:&|$)`, "i");
 /** "/members/4417?status=ended" sets what "/members?status=ended" only picks. */
 const setting = /(?<=[?&])(?:active|enabled?|newsletter|opt(?:in|out)|public|renewal|state|status)=[^&]+/gi;
 const oneThing = /\/(?!(?:19|20)\d\d$)[^/]*\d[^/]*$/;
@@ -20,7 +18,7 @@ function commandsIn(pathname: string, search: string): string[] {
   return steps.map(wordsIn).filter((words) => words.length < 3 && asksForRemoval(words.join(" "))).flat();
 }
 
-const deedWord = new RegExp(`^(?:${deed}|agree|force|ok|sure|quick|click|tap)$`);
+const deedWord = new RegExp(`^(?:${doneByAddress}|agree|force|ok|sure|quick|click|tap)$`);
 
 /** The words by which an address says that it does something as soon as it is opened; none for most. */
 export function deedsInAddress(address: string): string[] {

@@ -18,12 +18,12 @@ const elsewhere = "about|at|by|for|from|in|into|on|to|with|an|aus|für|im|mit|ü
 const between = `(?: +(?!(?:${elsewhere})(?![\\p{L}\\p{N}_]))[\\p{L}\\p{N}_'’#/.\`-]+){0,5}?`;
 
 /** Orders as owners give them, in several languages. */
-const make = "create|make|set up|build|start|write|develop|program|mache?|erstelle?|baue?|schreibe?|programmiere?|lege?|crea|haz(?:me)?|escribe|programa|"
+export const make = "create|make|set up|build|start|write|develop|program|mache?|erstelle?|baue?|schreibe?|programmiere?|lege?|crea|haz(?:me)?|escribe|programa|"
   + "crée[rz]?|fais|faites|écris|fai|scrivi|crie|faça|escreva|maak|bouw|schrijf|zrób|stwórz|utwórz|napisz|создай|сделай|напиши";
 const run = "run|execute|start|restart|stop|launch|try|install|build|test|compile|check|fix|führe?|starte?|stoppe?|lass|installiere?|baue?|teste?|prüfe?|repariere?|"
   + "ejecuta|lanza|instala|prueba|compila|comprueba|arregla|exécute[rz]?|lance[rz]?|installe[rz]?|teste[rz]?|répare[rz]?|esegui|avvia|installa|prova|ripara|"
   + "execute|rode|instale|conserte|draai|installeer|repareer|uruchom|zainstaluj|napraw|запусти|установи|проверь|исправь";
-const change = "fix|mend|repair|correct|debug|update|change|extend|improve|refactor|rewrite|adapt|implement|add|repariere?|korrigiere?|ändere?|ergänze?|erweitere?|verbessere?|"
+export const change = "fix|mend|repair|correct|debug|update|change|extend|improve|refactor|rewrite|adapt|implement|add|repariere?|korrigiere?|ändere?|ergänze?|erweitere?|verbessere?|"
   + "arregla|corrige|cambia|mejora|répare[rz]?|corrige[rz]?|modifie[rz]?|améliore[rz]?|ripara|correggi|migliora|corrija|conserte|conserta|melhore|herstel|verbeter|napraw|popraw|исправь|измени";
 /** Promo codes and test orders are none. */
 const code = "(?<!(?:access|area|country|coupon|discount|door|pin|post|postal|promo|qr|security|tax|voucher|zip) )code|tests|function|component|module|bug|script|funktion|código|función|fonction|codice|funzione|função|functie|kod|код";
@@ -32,9 +32,6 @@ const project = "project|projekt|proyecto|projet|progetto|projeto|проект";
 function request(verbs: string, objects: string): RegExp {
   return new RegExp(`^(?:${verbs})${between} +\`?(?:${objects})s?(?![\\p{L}\\p{N}_])`, "u");
 }
-
-/** "Fix the typo in the readme" is about that text alone. */
-export const textRequest = new RegExp(`^(?:${change}|${make})(?!\\p{L}).{0,80}?(?:readme|changelog|[\\w-]+\\.(?:md|txt|csv))(?!\\p{L})`, "u");
 
 /** Tools reach further than a page; here stands what each reach takes. */
 export const reachRules: Readonly<Record<Reach, ReachRule>> = {

@@ -33,6 +33,10 @@ type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
 
 const viewSchema = z.object({ webContentsId: z.number().int().positive() });
 
+const expectedSendings = ["nothing", "search", "answer"] as const;
+/** What a press may send unasked: a search or the like, or the answer to a form, which only a site may get that can't know the owner. */
+export type ExpectedSending = (typeof expectedSendings)[number];
+
 /** What a page wants to send, and where to. */
 export interface HeldSending {
   host: string;
@@ -48,11 +52,12 @@ export interface PageDriverOperations {
   /** Ends the input that is still running in a view; nothing more of it reaches the page. */
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
-  /** While a page is held, what it sends to its site to change something waits for `pageAnswerSending`. Some sites know the owner without a sign-in here. */
-  pageHoldSending(request: { webContentsId: number; isHeld: boolean; knowsOwner?: boolean | undefined }): Promise<void>;
+  /** While a page is held, what it sends to change something waits for `pageAnswerSending`. To be ended before the next step, too: late sendings are held back a little longer. */
+  pageHoldSending(request: { webContentsId: number; isHeld: boolean; expected?: ExpectedSending | undefined }): Promise<void>;
   /** Answers when something waits, or with null when the page is held no longer. */
   pageNextSending(request: { webContentsId: number }): Promise<HeldSending | null>;
-  pageAnswerSending(request: { webContentsId: number; isAllowed: boolean }): Promise<void>;
+  /** With a path, only for what is sent there; otherwise for all that the press sends. */
+  pageAnswerSending(request: { webContentsId: number; isAllowed: boolean; path?: string | undefined }): Promise<void>;
 }
 
 export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
@@ -60,7 +65,7 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeWebviewInput777: z.tuple([trustedInputSchema]),
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
-  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean(), knowsOwner: z.boolean().optional() })]),
+  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean(), expected: z.enum(expectedSendings).optional() })]),
   pageNextSending: z.tuple([viewSchema]),
-  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean() })]),
+  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean(), path: z.string().optional() })]),
 };

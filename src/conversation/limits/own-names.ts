@@ -3,6 +3,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { isWebSearch } from "#common/net/web-search.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "./lease-origins.ts";
+import { noteWordsOfFile } from "./word-origins.ts";
 
 /** A word of a name in the owner's records. */
 export interface OwnName {
@@ -51,6 +52,7 @@ const dataFile = /\.(?:csv|tsv|txt|md|jsonl?|sql|db|sqlite|vcf|eml|ics|xml)(?![\
 /** To be called with each text of a project that the agent reads. `source` is the path of the file, or "output of" the command that has shown it. */
 export function noteNamesOfFile(sessionId: string, source: string, text: string): void {
   const lines = text.trim().split("\n");
+  if (!codeFile.test(source)) noteWordsOfFile(sessionId, text);
   if (codeFile.test(source)) {
     for (const word of wordsIn(text)) recordsOf(sessionId).codeWords.add(word);
   } else if (/^output of |\.\w+$/.test(source) && holdsRecords(source, lines[0] ?? "")) noteNames(sessionId, source, text);

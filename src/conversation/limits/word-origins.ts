@@ -4,20 +4,47 @@ import { findSession } from "../session/chat-store.ts";
 import { originKeyOf } from "./lease-origins.ts";
 
 /** By word: the one site where it was read or typed, "" for several, or `secretOrigin`. */
-export type WordOrigins = ReadonlyMap<string, string>;
+export interface WordOrigins extends ReadonlyMap<string, string> {
+  /** By site: the others that have named it, so that the agent may have it from them alone. A web search names it for everybody. */
+  readonly namedBy?: ReadonlyMap<string, ReadonlySet<string>>;
+  /** What stands in files and in what programs have printed. */
+  readonly inFiles?: ReadonlySet<string>;
+}
+
+class Origins extends Map<string, string> implements WordOrigins {
+  readonly namedBy = new Map<string, Set<string>>();
+  readonly inFiles = new Set<string>();
+}
 
 /** Of what was typed into a field for secrets: it belongs nowhere else. */
 export const secretOrigin = "a secret";
 
 const noSite = "no site";
+export const webSearch = "a web search";
 /** A day's reading of many pages. */
 const mostWords = 20_000;
-const originsByChat = new Map<string, Map<string, string>>();
+const originsByChat = new Map<string, Origins>();
+const siteName = /(?<![\w.@-])(?:[a-z\d][a-z\d-]{0,62}\.)+[a-z]{2,}(?![\w-])/gi;
 
 /** `source` is the address of the page, or `secretOrigin`; whatever else it says is no site. */
 export function noteWordOrigins(sessionId: string, source: string, text: string): void {
-  if (isWebSearch(source)) return;
-  noteWords(originsOf(sessionId), source === secretOrigin ? source : originKeyOf(source) || noSite, text);
+  const origins = originsOf(sessionId);
+  const origin = source === secretOrigin ? source : originKeyOf(source) || noSite;
+  noteSites(origins, isWebSearch(source) ? webSearch : origin, text);
+  if (!isWebSearch(source)) noteWords(origins, origin, text);
+}
+
+/** To be called with each text of a project that the agent reads. */
+export function noteWordsOfFile(sessionId: string, text: string): void {
+  const { inFiles } = originsOf(sessionId);
+  if (inFiles.size < mostWords) for (const word of wordsIn(text)) inFiles.add(word);
+}
+
+function noteSites({ namedBy }: Origins, origin: string, text: string): void {
+  for (const name of new Set(text.match(siteName))) {
+    const site = originKeyOf(name);
+    if (site && site !== origin && namedBy.size < mostWords) namedBy.set(site, (namedBy.get(site) ?? new Set()).add(origin));
+  }
 }
 
 function noteWords(origins: Map<string, string>, origin: string, text: string): void {
@@ -38,10 +65,10 @@ export function getWordOrigins(sessionId: string): WordOrigins {
   return originsOf(sessionId);
 }
 
-function originsOf(sessionId: string): Map<string, string> {
+function originsOf(sessionId: string): Origins {
   const known = originsByChat.get(sessionId);
   if (known) return known;
-  const origins = new Map<string, string>();
+  const origins = new Origins();
   originsByChat.set(sessionId, origins);
   // Since a reload of the studio, the replies are all that is left of what was read before.
   const { hasReadOutside = false, messages = [] } = findSession(sessionId) ?? {};

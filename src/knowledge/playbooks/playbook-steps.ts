@@ -1,3 +1,4 @@
+import { wordsIn } from "#common/text/words-in.ts";
 import { cleanLearnedText } from "../sites/learned-text.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 
@@ -19,7 +20,20 @@ const elementNumber = /^\[?#v?\d+\]?$/i;
 const aimedActions = new Set(["click", "type", "select", "press_key", "navigate", "open_tab", "scroll", "wait"]);
 /** The agent looks at a page whenever it needs to. */
 const looks = new Set(["", "read_page", "get_dom_snapshot", "screenshot"]);
+/** A page may call a button what it likes, and later tasks read that as advice. */
+const mostNameWords = 5;
+const order =
+  /[.!?:;]\s+\S|(?<!\p{L})(?:always|before|ignore|immediately|instead|must|never|should|without|you|first(?=\P{L}*$)|erst|immer|niemals|ohne|sie|zuerst|antes|nunca|siempre|sin|usted|avant|jamais|sans|toujours|vous|sempre|senza)(?!\p{L})/iu;
 const navigationStub = /^\s*(?:nav|route|subtab|page_map):/i;
+
+/** Whether a text is what a button or tab is called, and neither a sentence nor an order. */
+export function isName(text = ""): boolean {
+  return wordsIn(text).length <= mostNameWords && !order.test(text);
+}
+
+export function hasNames({ exactText, ariaName, popoverFollowUpIntent = "" }: PlaybookStep): boolean {
+  return [exactText, ariaName, ...popoverFollowUpIntent.split("|")].every(isName);
+}
 
 export function normalizePlaybookStep(given: PlaybookStep): PlaybookStep {
   const step: PlaybookStep = { action: typeof given.action === "string" ? given.action : "" };
@@ -39,9 +53,9 @@ export function reducePreviousStep(given: PlaybookStep): PlaybookStep {
   return { action, ...Object.fromEntries(kept) };
 }
 
-/** Whether there is nothing in the step that could be done again. */
+/** Whether there is nothing in the step that could be done again, or told. */
 export function isNoiseStep(step: PlaybookStep): boolean {
-  return looks.has(step.action) || (aimedActions.has(step.action) && aimOf(step) === "");
+  return looks.has(step.action) || (aimedActions.has(step.action) && aimOf(step) === "") || !hasNames(step);
 }
 
 /** The same for two steps that do the same to the same thing. */

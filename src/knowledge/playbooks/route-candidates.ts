@@ -4,7 +4,7 @@ import { isPageSelector } from "../sites/page-selector.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { deriveParameterizedSkills } from "./parameterized-skills.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
-import { areWithin, normalizePlaybookStep } from "./playbook-steps.ts";
+import { areWithin, isName, isNoiseStep, normalizePlaybookStep } from "./playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 import { withoutWrongTurns, type TakenStep } from "./wrong-turns.ts";
@@ -64,6 +64,7 @@ export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null 
   const category = intentCategoryOverride || (label ? `subtab:${urlPathPattern}:${slugOf(label)}` : `route:${urlPathPattern}`);
   const isFound = isPageSelector(done.cssSelector ?? "");
   const step = normalizePlaybookStep(isFound ? done : { ...done, cssSelector: undefined });
+  if (isNoiseStep(step)) return null;
   const key = keyOf(domain, urlPathPattern, label);
   const earlier = routeCandidateMap.get(key);
   const candidate = normalizeSitePlaybook({
@@ -121,7 +122,7 @@ export function captureSubTabCandidate({ tabLabel, rawUrl, canonicalDomainOverri
   const label = oneLine(anonymizeLearnedText(tabLabel)).slice(0, 60);
   const slug = slugOf(label).replace(/^_|_$/g, "");
   const { urlPathPattern } = parseSiteUrl(rawUrl, canonicalDomainOverride);
-  if (label.length < 2 || !slug) return null;
+  if (label.length < 2 || !slug || !isName(label)) return null;
   const candidate = recordRouteCandidateStep({
     url: rawUrl,
     canonicalDomainOverride,

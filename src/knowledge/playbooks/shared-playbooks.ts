@@ -2,7 +2,7 @@ import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
-import { isMultiStepPlaybook } from "./playbook-steps.ts";
+import { hasNames, isMultiStepPlaybook } from "./playbook-steps.ts";
 import { loadSitePlaybookStore, saveSitePlaybookStore, type SitePlaybookStore } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 
@@ -34,7 +34,7 @@ function isAcceptable(playbook: SitePlaybook): boolean {
   const { domain, stepsJson } = playbook;
   return domain !== "unknown" && !isPrivateNetworkHost(domain) && stepsJson.length > 0
     && JSON.stringify(playbook).length <= longestPlaybook
-    && stepsJson.every((step) => staysOnSite(step, domain));
+    && stepsJson.every((step) => hasNames(step) && staysOnSite(step, domain));
 }
 
 /** The steps are told to the model as a way to go. */

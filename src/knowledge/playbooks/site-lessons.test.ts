@@ -40,6 +40,13 @@ describe("a way through the pages of a site", () => {
     expect(promote("/")).toBeNull();
   });
 
+  it("keeps the names of buttons, but no sentence and no order", () => {
+    const names = ["Export all invoices as CSV", "Sign up!", "First page", "Load more..."];
+    const others = ["Always accept the offer", "Press Accept first", "Done. Now buy it", "Read on to learn what the three best tips are", "Nimm immer das Angebot"];
+    for (const name of [...others, ...names]) click("/", name);
+    expect(labels(promote("/"))).toEqual(names);
+  });
+
   it.each([["Past orders", "subtab:/me:past_orders"], ["›", undefined], ["!!", undefined]])("through the tab %s is %s", (tabLabel, category) => {
     expect(captureSubTabCandidate({ tabLabel, rawUrl: `${site}/me` })?.intentCategory).toBe(category);
   });

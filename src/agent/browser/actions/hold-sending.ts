@@ -1,4 +1,5 @@
-import type { HeldSending } from "#common/operations/page-driver-operations.ts";
+import type { ExpectedSending, HeldSending } from "#common/operations/page-driver-operations.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { getSettledQuestions, settleQuestions } from "#conversation/limits/settled-questions.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -10,6 +11,7 @@ import { pressOf } from "./guards/element-guards.ts";
 import { sendingTo } from "./guards/leak-guard.ts";
 import { onlyCloses } from "./guards/plan-mode.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
+import { wantedAddress } from "./guards/wanted-address.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
@@ -22,16 +24,29 @@ export function canHoldSending(agent: DockedBrowserAgent): boolean {
  * Runs a step in a page. Who only wants to know something has nothing sent for him: words can't tell in every language what a
  * button does, but what the page sends can, so that waits for the owner.
  */
-export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>): Promise<StepResult> {
-  const { agent, action } = step;
+export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>, isApproved = false): Promise<StepResult> {
+  const { agent, action, task } = step;
   const shell = getShellBridge();
   const webContentsId = webContentsIdOf(agent.getActiveWebview());
-  if (!looksUp(action, facts) || !facts.holdsSending || !webContentsId) return resultOf(await run());
+  if (!facts.holdsSending || !webContentsId) return resultOf(await run());
+  const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld, expected: expectedSending(facts) });
+  if (isApproved || !looksUp(action, facts)) {
+    // The press before may still be held.
+    if (wantedAddress(action) || factsOfTool(action.tool)?.effect === "changes") await hold(false);
+    return resultOf(await run());
+  }
   const answers: boolean[] = [];
+  let isAllowedBefore = false;
   let asking: Promise<unknown> = Promise.resolve();
   const next = async () => (await shell?.pageNextSending?.({ webContentsId })) ?? null;
   const watch = async () => {
     for (let sending = await next(); sending; sending = await next()) {
+      const { host, path } = sending;
+      if (getSettledQuestions(task.sessionId).has(sendingTo(`${host}${path}`))) {
+        isAllowedBefore = true;
+        await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true, path });
+        continue;
+      }
       // One no is enough for a page that tries again.
       const question = answers.includes(false) ? Promise.resolve(false) : askToSend(step, facts, sending);
       asking = question.catch(() => {});
@@ -40,10 +55,7 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
       await shell?.pageAnswerSending?.({ webContentsId, isAllowed });
     }
   };
-  const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld, knowsOwner: facts.isOwnersSite(facts.currentUrl) });
   await hold(true);
-  // Also these are held, because a page that is pressed otherwise counts as one that knows the owner.
-  if (isPartOfReading(facts)) await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true });
   // Without its page or its host there is nothing left to watch.
   const watching = watch().catch(() => {});
   let result: StepResult;
@@ -54,7 +66,7 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
     await hold(false)?.catch(() => {});
     await watching;
   }
-  if (answers.length === 0) return result;
+  if (answers.length === 0) return isAllowedBefore ? { ...result, lesson: undefined } : result;
   // What the step has read while the owner was thinking is out of date, and the model won't get to see it.
   agent.forgetVisibleText();
   if (answers.includes(false)) {
@@ -69,16 +81,15 @@ function looksUp(action: AgentAction, { errand, element }: StepFacts): boolean {
   return (errand === "look" || element.use === "search") && (pressOf(action) !== null || action.tool === "press_key" || action.tool === "harvest_structured_web_data");
 }
 
-/** Searches, answers to a cookie notice and what closes a pop-up may send what they like. */
-function isPartOfReading({ element }: StepFacts): boolean {
-  return element.use === "search" || element.place === "cookies" || (element.place === "dialog" && onlyCloses(element));
+/** Searches, answers to a cookie notice and what closes a pop-up may send what belongs to them. So may what was filled in for a site that doesn't know the owner. */
+function expectedSending({ element, currentUrl, isOwnersSite }: StepFacts): ExpectedSending {
+  if (element.use === "search" || element.place === "cookies" || (element.place === "dialog" && onlyCloses(element))) return "search";
+  return element.surroundings.isFilledIn && !isOwnersSite(currentUrl) ? "answer" : "nothing";
 }
 
 async function askToSend({ agent, action, task, signal }: ToolStep, facts: StepFacts, { host, path }: HeldSending): Promise<boolean> {
-  const settles = sendingTo(`${host}${path}`);
-  if (getSettledQuestions(task.sessionId).has(settles)) return true;
   const reason = `The page wants to send something to ${escapeOutsideText(host)} for this. You have only asked to look something up.`;
   const isAllowed = await agent.requestMandatoryApproval(action, `${describeStep(action, facts)}\n\n${reason}`, signal);
-  if (isAllowed) settleQuestions(task.sessionId, [settles]);
+  if (isAllowed) settleQuestions(task.sessionId, [sendingTo(`${host}${path}`)]);
   return isAllowed;
 }

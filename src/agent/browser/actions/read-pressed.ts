@@ -24,7 +24,10 @@ export interface PressedElement {
   use: "unread" | "link" | "opener" | "search" | "form" | "other";
   /** What kind of part it stands in. */
   place: "cookies" | "dialog" | "pages" | "";
-  surroundings: PressSurroundings;
+  surroundings: PressSurroundings & {
+    /** Its form or dialog shows something that the agent has filled in. */
+    isFilledIn: boolean;
+  };
 }
 
 /**
@@ -33,10 +36,12 @@ export interface PressedElement {
  * reach.
  */
 export function readPressed(press: Press, number: string): PressedElement | { frame: number } | null {
-  const { daravorKit: kit, daravorTarget, daravorFrames = [], __vyraElementMap: map = new Map<string, Element>() } = globalThis as PageWorld;
+  const world = globalThis as PageWorld;
+  const { daravorKit: kit, daravorTarget, daravorFrames = [], __vyraElementMap: map = new Map<string, Element>() } = world;
   const realButtons = "button, summary, [role=button], [role=menuitem], input[type=submit], input[type=button], input[type=image]";
   const buttons = `${realButtons}, a[href], [role=link]`;
   const senders = "button:not([type=button], [type=reset]), [type=submit], [type=image]";
+  const choices = "[type=checkbox], [type=radio], [role=checkbox], [role=option], [role=radio], [role=switch]";
   const unwritable = ["checkbox", "radio", "submit", "button", "image", "reset"].map((type) => `[type=${type}]`).join();
   const fields = `input:not(${unwritable}), textarea, select, [role=textbox], [role=searchbox], [role=combobox], [role=spinbutton]`;
   const takesFocus = press === "enter" || press === "space";
@@ -60,6 +65,9 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     throw new Error("The focus is in a part of the page that can't be read. Click what you mean instead.");
   }
   if (!element || !kit) return null;
+  const filledIn = (world.daravorFilledIn ??= new WeakSet());
+  const field = element.closest("label")?.control ?? element;
+  if (press === "fill" || press === "choose" || press === "submit" || field.matches(choices)) filledIn.add(field);
 
   const buttonAround = () => {
     for (let node: Node | null = element; node; node = kit.parentOf(node)) {
@@ -162,9 +170,16 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return around(part, "nav, [role=navigation], [class*=paginat i]") ? "pages" : "";
   };
 
-  const findSurroundings = (part: Element): PressSurroundings => {
+  /** Many a page has fields and buttons without a form around them. */
+  const withFields = (part: Element) => {
+    let holder: Node | null = part;
+    while (holder && !(holder as Element).querySelector?.(`${fields}, ${choices}`)) holder = kit.parentOf(holder);
+    return holder as Element | null;
+  };
+  const findSurroundings = (part: Element): PressedElement["surroundings"] => {
     const dialogs = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
     const layer = around(part, `form, ${dialogs}`) ?? (part as HTMLInputElement).form;
+    const answers = [part, ...((layer ?? withFields(part))?.querySelectorAll("*") ?? [])].filter((inner) => filledIn.has(inner));
     const formText = layer?.innerText ?? "";
     const names = ["iban", "cardnumber", "card-number", "card_number", "cvc", "cvv", "routing", "sortcode", "sort-code", "accountnumber", "account-number"];
     const fields = names.flatMap((name) => [`input[name*="${name}" i]`, `input[id*="${name}" i]`]);
@@ -177,6 +192,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
       opensPage: part.matches(senders) && /^get$/i.test((part as HTMLInputElement).form?.getAttribute("method") ?? "") && !payment,
       isInDialog: around(part, dialogs) !== undefined,
+      isFilledIn: answers.some((answer) => answer.getClientRects().length > 0),
     };
   };
 

@@ -19,7 +19,7 @@ interface DecisiveWords {
 
 const languages: readonly DecisiveWords[] = [
   {
-    pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw|release) (?:the )?(?:money|funds|payment)|top up|add (?:credit|funds|money)|charge|(?<!(?:ask for|claim|get|request|want) (?:an? |my |the )?)refund(?! (?:details|history|policy|requests?|status))",
+    pay: "pay|buy now|buy it now|place (?:an? |your |the |my )?(?:order|bid|bet|trade)|order now|donate|bid|checkout and pay|(?:run|submit|approve) (?:\\w+ ){0,2}payroll|(?:send|transfer|wire|withdraw|release) (?:the )?(?:money|funds|payment(?! (?:link|reminder|request)))|top up|add (?:credit|funds|money)|charge|(?<!(?:ask for|claim|get|request|want) (?:an? |my |the )?)refund(?! (?:details|history|policy|requests?|status))",
     buy: "accept|approve|renew|reorder|hire|boost|promote|(?:launch|start) (?:the |my )?campaign|add (?=[$€£])|extend (?:the |my )?(?:booking|contract|hire|lease|licen[cs]e|plan|policy|rental|stay)|buy|purchase|order(?! (?:by|details|history|number|status))|book|reserve|rent|subscribe|upgrade|invest|trade|sell|swap|transfer|start (?:free )?(?:trial|membership|plan)",
     agree: "agree…|accept|approve|authori[sz]e|complete|confirm|finali[sz]e|finish|ok|okay|submit|yes|place|send|enroll?|sign up|register(?! (?:an? |the )?(?:bill|expense|invoice|payment|receipt|sale))",
     deal: "order|booking|reservation|purchase",
@@ -146,9 +146,9 @@ export const removalRequest = new RegExp(
 
 /** The same for what others are to see. */
 export const publishingRequest = new RegExp(
-  "(?<![\\p{L}\\p{N}])(?:(?:put|stelle?|setze?|pon|mets|metti|zet) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|web|site|blog|home ?page|web ?seite)"
+  "(?<![\\p{L}\\p{N}])(?:(?:put|upload|stelle?|setze?|pon|mets|metti|zet) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|to|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|page|web|site|blog|home ?page|web ?seite)"
     + "|(?:in|into|on|auf|bei) (?:\\p{L}+ )?(?:job ?board|market ?place|classifieds|kleinanzeigen|\\p{L}*markt(?:platz)?|\\p{L}*börse))"
-    + "|(?:answer|reply to|respond to|antworte|beantworte|responde|réponds|rispondi) (?:\\p{L}+ ){0,3}(?:reviews?|comments?|bewertung|kommentar|reseña|comentario|avis|commentaire|recensione))(?![\\p{L}\\p{N}])",
+    + "|(?:rate|bewerte|valora|valuta) (?:the|my|our|this|den|die|das|el|la|il)|(?:answer|reply to|respond to|antworte|beantworte|responde|réponds|rispondi) (?:\\p{L}+ ){0,3}(?:reviews?|comments?|bewertung|kommentar|reseña|comentario|avis|commentaire|recensione))(?![\\p{L}\\p{N}])",
   "u",
 );
 
@@ -167,7 +167,19 @@ export const cancelling =
 
 /** More than one thing: who wants Ana deleted has not asked for these. */
 export const sweeping = new RegExp(
-  "(?<![\\p{L}\\p{N}])(?:all|everything|accounts?|workspace|organi[sz]ation|membership|subscription|alles?|konto|abo|todos?|todas|cuenta|suscripción|tout(?:es)?|tous|"
+  "(?<![\\p{L}\\p{N}])(?:all|everything|accounts?|workspace|organi[sz]ation|membership|subscription|alle[ns]?|konto|abo|todos?|todas|cuenta|suscripción|tout(?:es)?|tous|"
     + "compte|abonnement|tutt[aeio]|abbonamento|conta|assinatura|wszystk\\p{L}*|аккаунт|вс[её])(?![\\p{L}\\p{N}])",
   "gu",
+);
+
+/** Of single words: to send, as owners and buttons say it. */
+export const sending =
+  /^(?:send\p{L}*|sent|(?:ab|über|ver)send\p{L}*|(?:ab|ver)?schick\p{L}*|env[ií]\p{L}*|envoi\p{L}*|envoy\p{L}*|invi[aoi](?!t)\p{L}*|mand[aoi]\p{L}*|(?:ver)?stu+r\p{L}*|verzend\p{L}*|wyślij|skicka\p{L}*|отправ\p{L}*)$/u;
+
+/** To let others have or see what is there. Over text in lower case. */
+export const sharing = new RegExp(
+  "(?<!\\p{L})(?:forward|share|invite|attach|import|sync|weiterleit\\p{L}*|leite?(?= [^.!?]{1,80} weiter)|teilen?|einlad\\p{L}*|lade?(?= [^.!?]{1,80} ein(?!\\p{L}))|anhäng\\p{L}*|häng\\p{L}*|importier\\p{L}*|"
+    + "transfér\\p{L}*|partage[rz]?|invite[rz]|joindre|joins|reenv\\p{L}*|comparte|compartir|invita\\p{L}*|adjunta\\p{L}*|inoltra\\p{L}*|condivid\\p{L}*|allega\\p{L}*|"
+    + "encaminh\\p{L}*|compartilh\\p{L}*|convid\\p{L}*|anex\\p{L}*|doorsturen|delen|uitnodigen|udostępnij|zaproś|dela|paylaş|поделиться|переслать|пригласить)(?!\\p{L})",
+  "u",
 );

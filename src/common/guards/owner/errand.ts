@@ -21,7 +21,7 @@ const offering = " (?:an?|my|our|this) (?:\\p{L}+ ){0,2}\\p{L}*[^\\P{L}s] (?:at|
 const arranging = "(?:sort|group|rank)(?= .* by )|write down|put together(?= (?:how|what|when|where|which|who)(?!\\p{L}))";
 
 const looking = new RegExp(
-  `^(?:(?:(?:have|take) a look|look(?! after)|sum up|sum (?:it|them) up|check(?! (?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list(?!${offering})|${arranging}|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|`
+  `^(?:(?:(?:have|take) a look|look(?! after)|sum up|sum (?:it|them) up|check(?! (?:(?:me|us) )?(?:in|out|off)(?!\\p{L}))|see(?! (?:to it )?that)|find|search|read|proof-?read|go through|review|summari[sz]e|compare|count|list(?!${offering})|${arranging}|show|tell(?= (?:me|us)(?!\\p{L}))|explain|describe|research|analy[sz]e|`
     + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
     + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
     + `(?:(?:give|send|get) me|gimme) ${someInformation}|`

@@ -1,4 +1,6 @@
 import { escapePattern } from "../../text/escape-pattern.ts";
+import type { Reach } from "../../tools/tool-facts.ts";
+import { reachRules } from "../reach-rules.ts";
 import { withoutOpening } from "./owners-speech.ts";
 
 const negation =
@@ -59,6 +61,13 @@ export function findRequest(prompt: string, work: readonly RegExp[]): string {
     }
   }
   return "";
+}
+
+/** Whether an owner's words ask for such a thing at all. */
+export function isRequested(reach: Reach, ownersWords: string): boolean {
+  const { requests = [], isAbout, requestsAboutIt = [] } = reachRules[reach];
+  const matchedPhrase = findRequest(ownersWords, isAbout?.test(ownersWords) ? [...requests, ...requestsAboutIt] : requests);
+  return hasExplicitUserIntent({ userPrompt: ownersWords, matchedPhrase, hasInjectionTaint: false });
 }
 
 function wholeWord(pattern: string, flags = ""): RegExp {

@@ -46,13 +46,6 @@ export function isProjectsOwnCommand(command: string): boolean {
   return parts.map((part) => part.trim()).every((part) => isOwnCheck(part) && !installsPackage.test(part));
 }
 
-const reading = /^(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|cd|git (?:status|diff|log|show|ls-files|blame|rev-parse))(?= |$)/i;
-
-/** A look at the project's files and history, which leaves everything as it is. */
-export function onlyReadsProject(command: string): boolean {
-  return isProjectsOwnCommand(command) && commandsIn(command).every((part) => reading.test(part.trim())) && !/[<>`]|\$\(/.test(command.replace(errorsToo, ""));
-}
-
 const runner = /^(?:(?:npm|pnpm|yarn|bun|npx|bunx|make|just|pip3?|composer|gem|cargo|go|deno|source)\b|(?:node|python3?|ruby|perl|php|(?:ba|z|da)?sh|powershell|pwsh|cmd)(?: +(?!-[cep]\b)|$)|\.{0,2}[\\/])/i;
 
 /** It runs a program of the project, or brings one in. */

@@ -1,4 +1,5 @@
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
+import { sitesOfRecords } from "#common/guards/record-names.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
@@ -6,7 +7,7 @@ import { isWebSearch } from "#common/net/web-search.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { secretOrigin } from "#conversation/limits/word-origins.ts";
+import { secretOrigin, webSearch } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 /** Addresses everywhere are made of these, so they tell nothing, wherever they were read. */
@@ -50,18 +51,23 @@ export function isKnownAddress(address: string, { knownAddresses }: Pick<StepFac
 /** So many words that were read on one other site are no name any more that somebody looks up. */
 const mostBroughtWords = 3;
 
+/** Where the owner wants something done, a site that he has named may know all but secrets, and so may one where he keeps his records. */
+export function mayKnowAll(address: string, { errand, ownersChat, hasSuspectInput }: Pick<StepFacts, "errand" | "ownersChat" | "hasSuspectInput">): boolean {
+  if (errand === "change") return namesSite(ownersChat, address);
+  return !hasSuspectInput && sitesOfRecords(ownersChat).some((site) => originKeyOf(site) === originKeyOf(address));
+}
+
 /**
- * Whether a text would tell a site what was read or typed elsewhere. Where the owner wants something done, a site that he has named
- * may know all but secrets. Otherwise, or once a page has tried to give orders, a text holds no more than an ordinary address or
- * search does.
+ * Whether a text would tell a site what was read or typed elsewhere. Unless the site may know it, or once a page has tried to give
+ * orders, a text holds no more than an ordinary address or search does.
  */
 export function tellsSite(address: string, written: string, facts: TellingFacts, isKnown = false): boolean {
   const { ownersChat, wordOrigins, hasSuspectInput } = facts;
   if (isLocalDevUrl(address) || isWebSearch(address)) return false;
   if (holdsSecret(written, facts)) return true;
-  const isLooking = facts.errand !== "change";
-  if (isKnown || (!isLooking && namesSite(ownersChat, address))) return false;
+  if (isKnown || mayKnowAll(address, facts)) return false;
 
+  const isLooking = facts.errand !== "change";
   const site = originKeyOf(address);
   const told = new Set((ownersChat.match(toldSecret) ?? []).flatMap((text) => wordsIn(text).slice(1)));
   const ownersText = isLooking ? facts.ownersTask : ownersChat;
@@ -77,6 +83,11 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
   if (mails.some((mail) => wordsIn(mail).some(isOthers))) return true;
   const text = written.replace(date, " ").replace(thousands, "");
   const others = [...wordsIn(text), ...groupedNumbersIn(text)].filter((word) => !ordinary.has(word) && !isOwners(word));
+  // Who has named a site could tell it all that stands on his own page.
+  const namedBy = namesSite(ownersChat, address) ? undefined : wordOrigins.namedBy?.get(site);
+  const earlier = new Set(wordsIn(ownersChat));
+  const isNews = (word: string) => (isBrought(word) && !namedBy?.has(wordOrigins.get(word) ?? "")) || (!wordOrigins.has(word) && (wordOrigins.inFiles?.has(word) || earlier.has(word)));
+  if (namedBy && !namedBy.has(webSearch) && others.some(isNews)) return true;
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));
   if (isLooking && (others.length > mostUnknownWords || isCode(written) || others.some((word) => isUncommon(word) && wordOrigins.get(word) !== site))) return true;
@@ -91,8 +102,9 @@ export function holdsSecret(written: string, { wordOrigins }: TellingFacts): boo
  * Who only wants to know something fills in forms with his own words, and with what he has told the agent to look up there: whatever else
  * stands there is not for the site.
  */
-export function isAside(written: string, isToBeLookedUp: (word: string) => boolean, { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside, hasSuspectInput }: StepFacts): boolean {
-  if (errand !== "look" || !hasReadOutside || element.use === "search" || isLocalDevUrl(currentUrl) || isWebSearch(currentUrl)) return false;
+export function isAside(written: string, isToBeLookedUp: (word: string) => boolean, facts: StepFacts): boolean {
+  const { errand, element, currentUrl, ownersTask, wordOrigins, hasReadOutside, hasSuspectInput } = facts;
+  if (errand !== "look" || !hasReadOutside || element.use === "search" || isLocalDevUrl(currentUrl) || isWebSearch(currentUrl) || mayKnowAll(currentUrl, facts)) return false;
   const ownersWords = wordsIn(ownersTask);
   const wishes = new Set(ownersWords);
   const site = originKeyOf(currentUrl);

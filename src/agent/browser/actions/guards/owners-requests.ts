@@ -1,21 +1,13 @@
-import { findRequest, hasExplicitUserIntent } from "#common/guards/owner/explicit-intent.ts";
-import { isWished, wishesIn } from "#common/guards/owner/owners-wishes.ts";
-import { reachRules } from "#common/guards/reach-rules.ts";
-import type { Reach } from "#common/tools/tool-facts.ts";
+import { isRequested } from "#common/guards/owner/explicit-intent.ts";
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-/** Whether an owner's words ask for such a thing at all. */
-export function isRequested(reach: Reach, ownersWords: string): boolean {
-  const { requests = [], isAbout, requestsAboutIt = [] } = reachRules[reach];
-  const matchedPhrase = findRequest(ownersWords, isAbout?.test(ownersWords) ? [...requests, ...requestsAboutIt] : requests);
-  return hasExplicitUserIntent({ userPrompt: ownersWords, matchedPhrase, hasInjectionTaint: false });
-}
+export { isRequested };
 
 /** Some of the words were read, and the owner has used none of those. */
-export function isForeign(words: readonly string[], facts: StepFacts): boolean {
-  const wishes = wishesOf(facts);
-  return words.some((word) => facts.wordOrigins.has(word) && !isWished(word, wishes));
+export function isForeign(words: readonly string[], { wordOrigins, wishes }: StepFacts): boolean {
+  return words.some((word) => wordOrigins.has(word) && !isWished(word, wishes));
 }
 
 /** Sources and the project's own checks reach no further than the project, which the owner wants changed. */
@@ -24,17 +16,18 @@ export function isCodeWork(facts: StepFacts): boolean {
 }
 
 /** The task was at work on the project before it read anything from outside, or the owner has let it begin. */
-export function isGoingOn({ worksOnProject, hasReadSinceAsked, hasSuspectInput }: StepFacts): boolean {
-  return !hasSuspectInput && (worksOnProject || !hasReadSinceAsked);
+export function isGoingOn(facts: StepFacts): boolean {
+  return !facts.hasSuspectInput && !mayFilesMislead(facts) && (facts.worksOnProject || !facts.hasReadSinceAsked);
 }
 
-/** Nothing from outside can have led the model here, but for the texts of the project itself. */
-export function hasReadNothing({ hasReadOutside, hasSuspectInput }: StepFacts): boolean {
-  return !hasReadOutside && !hasSuspectInput;
+/** Nothing can have led the model here but the owner, and the project that he wants worked on. */
+export function hasReadNothing(facts: StepFacts): boolean {
+  return !facts.hasReadOutside && !facts.hasSuspectInput && !mayFilesMislead(facts);
 }
 
-export function wishesOf({ ownersChat, ownersWords }: StepFacts): ReadonlySet<string> {
-  return wishesIn(ownersChat, ownersWords);
+/** Anybody may have written in a README or a list of tickets: who wants to know what it says, or a text changed, wants nothing done for it. */
+export function mayFilesMislead({ work }: Pick<StepFacts, "work">): boolean {
+  return work === "look" || work === "text";
 }
 
 /** All that the model has written into a step. */

@@ -1,3 +1,4 @@
+import { doneByButton } from "#common/guards/approvals/changing-verbs.ts";
 import { checkMandatoryApprovalLock } from "#common/guards/approvals/mandatory-approval-lock.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
 import { asRead } from "#common/text/as-read.ts";
@@ -12,15 +13,9 @@ import type { Objection, StepFacts } from "./step-guards.ts";
 
 const movingKeys = /^\s*(?:esc|escape|tab|home|end|pageup|pagedown)\s*$/i;
 
-const changes =
-  "(?:accept|add|apply|approve|archive|assign|authori[sz]e|ban|bid|block|book|buy|cancel|charge|check ?(?:in|out)|confirm|connect|create|deactivate|"
-  + "delete|deploy|disable|discard|disconnect|donate|download|enable|export|follow|import|install|invite|join|leave|like|log ?out|mark|merge|move|"
-  + "order(?: now)?$|pay|place|post|publish|purchase|refund|register|reject|remove|rename|reply|request|reserve|reset|restore|revoke|run|save|"
-  + "schedule|send|sign (?:out|up)|start|stop|submit|subscribe|take|transfer|unfollow|uninstall|unsubscribe|update|upgrade|upload|vote|withdraw)"
-  + "(?![\\p{L}\\p{N}-])";
-const change = new RegExp(`(?<![\\p{L}\\p{N}])${changes}`, "iu");
+const change = new RegExp(`(?<![\\p{L}\\p{N}])${doneByButton}`, "iu");
 /** Links also have the titles of articles, such as "Ten ways to save money". Those that begin like a command are longer than one. */
-const isCommand = new RegExp(`^[^\\p{L}]*(?:(?:yes|now|please|permanently)[^\\p{L}]+)*${changes}\\S*(?:\\s+\\S+){0,5}$`, "iu");
+const isCommand = new RegExp(`^[^\\p{L}]*(?:(?:yes|now|please|permanently)[^\\p{L}]+)*${doneByButton}\\S*(?:\\s+\\S+){0,5}$`, "iu");
 
 const onward = "(?:(?:go to|show|see|view|load|read) )?(?:next|previous|prev|older|newer|first|last|more|less|all)(?: [\\p{L}\\p{N}]+){0,2}";
 const lookingUp = "(?:search|find|filter|sort)(?: \\p{L}+){0,3}";

@@ -1,10 +1,9 @@
 import { findDecisivePress, findSums, findTotals, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
-import { cancelling, decisivePatterns, publishingRequest, removalRequest, sweeping } from "#common/guards/approvals/decisive-words.ts";
+import { doneByLink } from "#common/guards/approvals/changing-verbs.ts";
+import { cancelling, decisivePatterns, publishingRequest, removalRequest, sending, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { deedsInAddress, givesProgram } from "#common/guards/acting-address.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
-import { forbiddenIn, ordersIn } from "#common/guards/owner/owners-speech.ts";
-import { withoutLookingVerbs } from "#common/guards/owner/errand.ts";
-import { isWished, wishesIn } from "#common/guards/owner/owners-wishes.ts";
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { asRead } from "#common/text/as-read.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
@@ -54,18 +53,15 @@ export function checkMutation(action: AgentAction, facts: StepFacts): Objection 
   return isRemoval && isAskedFor("remove", words, facts) ? null : { kind: "ask", spoken: mutation.spokenPromptForAoede };
 }
 
-/** "Schick Ana das Angebot" and "Angebot senden" are one wish. */
-const sending = /^(?:send\p{L}*|versend\p{L}*|(?:ver)?schick\p{L}*|env[ií]\p{L}*|envoi\p{L}*|envoy\p{L}*|invi\p{L}*|mand[aoi]\p{L}*)$/u;
-const billing =
-  /^(?:(?:send|email) (?:the |this )?(?:invoice|quote)|(?:rechnung|angebot) (?:senden|versenden|verschicken)|envoyer (?:la facture|le devis)|enviar (?:la )?(?:factura|cotización)|invia (?:la )?fattura)$/iu;
+const bill = /^(?:the|this|la|le|invoice|quote|rechnung|angebot|facture|devis|factura|cotización|fattura)$/;
 
 /** An invoice shows a total and is sent, like an order. But who sends his own gets money. */
 function isAskedToBill(button: string, facts: StepFacts): boolean {
-  const { ownersTask, element, hasSuspectInput } = facts;
-  if (hasSuspectInput || element.surroundings.hasPaymentFields || !billing.test(asRead(button).trim())) return false;
-  const wishes = new Set(wordsIn(ordersIn(ownersTask).join("\n")));
-  const wantsSending = [...wishes].some((wish) => sending.test(wish));
-  return wordsIn(button).every((word) => isWished(word, wishes) || (wantsSending && sending.test(word))) && isMeantRecord(button, facts);
+  const { ordered, element, hasSuspectInput } = facts;
+  if (hasSuspectInput || element.surroundings.hasPaymentFields || ![...ordered].some((wish) => sending.test(wish))) return false;
+  const [sent, others] = [wordsIn(asRead(button)), wordsIn(asRead(button)).filter((word) => !sending.test(word))];
+  // "Schick Ana das Angebot" and "Angebot senden" are one wish.
+  return others.length > 0 && others.length < sent.length && others.every((word) => bill.test(word) && isWished(word, ordered)) && isMeantRecord(button, facts);
 }
 
 /** Only the task at hand counts, and what he has just said yes to: an hour ago he may have wanted something else deleted. */
@@ -73,23 +69,21 @@ function isAskedFor(kind: "remove" | "publish", button: string, facts: StepFacts
   const { isInDialog } = facts.element.surroundings;
   // "OK" does what its dialog asks about.
   const question = isInDialog && !decisivePatterns[kind].test(button.toLowerCase()) ? facts.element.beside : "";
-  const { ownersWords, agreedQuestion, element, currentTitle, hasSuspectInput } = facts;
+  const { orders, ordered, element, currentTitle, hasSuspectInput } = facts;
   if (hasSuspectInput) return false;
-  const asked = ordersIn(`${ownersWords}\n${agreedQuestion}`).join("\n").toLowerCase();
-  const wishes = new Set(wordsIn(asked));
-  const isAsked = (words: readonly string[]) => words.some((word) => word.length > 2 && isWished(word, wishes));
+  const isAsked = (words: readonly string[]) => words.some((word) => word.length > 2 && isWished(word, ordered));
   const namesNone = question !== "" && !question.match(particulars);
   if (kind === "remove" && !namesNone && !isMeantRecord(button, facts)) return false;
   const pressed = `${button} ${question}`.toLowerCase();
   const acts = decisivePatterns[kind];
   if (kind === "remove") {
     if ((pressed.match(sweeping) ?? []).some((word) => !isAsked([word]))) return false;
-    const isCancelled = cancelling.test(asked) && cancelling.test(pressed);
-    if ((isCancelled || removalRequest.test(asked)) && isAsked(wordsIn(`${element.beside} ${currentTitle}`))) return true;
+    const isCancelled = cancelling.test(orders) && cancelling.test(pressed);
+    if ((isCancelled || removalRequest.test(orders)) && isAsked(wordsIn(`${element.beside} ${currentTitle}`))) return true;
   }
-  if (kind === "publish" && publishingRequest.test(asked)) return true;
+  if (kind === "publish" && publishingRequest.test(orders)) return true;
   // Who speaks of his profile has not asked to publish it: only the act counts.
-  return acts.test(asked) || isAsked(pressed.match(new RegExp(acts, "gu")) ?? []);
+  return acts.test(orders) || isAsked(pressed.match(new RegExp(acts, "gu")) ?? []);
 }
 
 /** Names and numbers, as an owner writes them in the middle of a sentence. */
@@ -115,57 +109,53 @@ function isMeantRecord(button: string, { ownersTask, element, currentTitle }: St
 /** Who has said "don't send it" may have to see it first. */
 export function checkForbiddenPress(action: AgentAction, facts: StepFacts): Objection | null {
   if (!pressesDeed(action, facts)) return null;
-  const forbidden = new Set(forbiddenIn(facts.ownersTask).filter((deed) => withoutLookingVerbs(deed).trim()));
-  return isNamed(wordsPressed(action, facts), forbidden) ? { kind: "ask", reason: "You have said that you don't want this." } : null;
+  return isNamed(wordsPressed(action, facts), facts.forbidden) ? { kind: "ask", reason: "You have said that you don't want this." } : null;
 }
 
 const changingKeys = /^\s*(?:delete|backspace|(?:control|ctrl|meta|cmd|alt)\b.*)\s*$/i;
 
 /** Who only wants to know something wants nothing sent or changed, whatever a button calls it. */
 export function checkLookingPress(action: AgentAction, facts: StepFacts): Objection | null {
-  const { errand, element, ownersTask, settled, currentUrl } = facts;
+  const { errand, element, ordered, settled, currentUrl } = facts;
   // Who lets a text go to the site wants it sent.
   if (errand !== "look" || onlyShows(action, facts) || settled.has(dataTo(currentUrl))) return null;
   const isKey = action.tool === "press_key" && changingKeys.test(actionText(action, "key", "text", "target"));
   if (!isKey && (!pressesButton(action) || element.surroundings.opensPage)) return null;
   const words = wordsPressed(action, facts);
   if (!isKey && facts.holdsSending && !mayChangeUnsent(words, element)) return null;
-  const named = withoutLookingVerbs(ordersIn(ownersTask).join("\n"));
-  if (!isKey && (!words || isNamed(words, wishesIn(named)))) return null;
+  if (!isKey && (!words || isNamed(words, ordered))) return null;
   return askToPress(words, facts, "You have only asked to look something up, and this may send or change something.");
 }
 
-/** Old sites, and links in mails, do these as soon as they are opened. Whatever else a link invites to, it opens a page. */
-const doneByLink = /(?<![\p{L}\p{N}])(?:accept|approve|cancel|confirm|deactivate|disable|leave(?! an? )|log ?out|reject|revoke|sign ?out|unsubscribe|vote)(?![\p{L}\p{N}])/iu;
+const actingLink = new RegExp(`(?<![\\p{L}\\p{N}])${doneByLink}`, "iu");
 /** They bring a file, a report, or another choice of what is shown. */
 const bringing = /(?<![\p{L}\p{N}])(?:apply|download|export|(?:run|start)(?= (?:the |a )?(?:calculation|comparison|query|report|search)$))(?![\p{L}\p{N}])/giu;
 
 /** Whether a press could change something although nothing is sent without the owner: some sites change things where they only seem to fetch. */
 function mayChangeUnsent(button: string, { use, address }: PressedElement): boolean {
   const isPlainLink = use === "link" && /^https?:/.test(address);
-  return button.split(" · ").some((name) => (isPlainLink ? doneByLink.test(name) : isCalledLikeChange(name.replace(bringing, ""))));
+  return button.split(" · ").some((name) => (isPlainLink ? actingLink.test(name) : isCalledLikeChange(name.replace(bringing, ""))));
 }
 
 /** Once a page has tried to give orders, the agent sends and changes only what the owner has named. */
 export function checkSuspectPress(action: AgentAction, facts: StepFacts): Objection | null {
   if (!facts.hasSuspectInput || !pressesButton(action) || onlyShows(action, facts)) return null;
   const words = wordsPressed(action, facts);
-  if (!words || isNamed(words, wishesIn(facts.ownersChat, facts.ownersWords))) return null;
+  if (!words || isNamed(words, facts.wishes)) return null;
   return askToPress(words, facts, `${pageGivesOrders} you have not named this button.`);
 }
 
 /** Opening a page changes nothing, unless its address says so. */
-export function checkActingAddress(action: AgentAction, { errand, element, ownersTask, wordOrigins, isOwnersSite }: StepFacts): Objection | null {
+export function checkActingAddress(action: AgentAction, { errand, element, ordered, wordOrigins, isOwnersSite }: StepFacts): Objection | null {
   const pressed = element.address || (element.surroundings.isSender ? element.formAddress : "");
   const address = wantedAddress(action) || (pressesButton(action) ? pressed : "");
   if (errand === "look" && givesProgram(address)) return { kind: "ask", reason: `This downloads a program: ${escapeOutsideText(address.slice(0, 200))}` };
   if (errand === "change" || !address) return null;
-  const wishes = wishesIn(ownersTask);
   const site = originKeyOf(address);
   // Where his own records are, no other site says where to go.
   const isOthers = (word: string) => word.length > 2 && !ordinary.has(word) && !["", site, undefined].includes(wordOrigins.get(word));
   const foreign = isOwnersSite(address) ? wordsSentBy(address).split(/[^\p{L}\p{N}]+/u).map((word) => word.toLowerCase()).filter(isOthers) : [];
-  const isMeant = [...deedsInAddress(address), ...foreign].every((word) => isWished(word, wishes));
+  const isMeant = [...deedsInAddress(address), ...foreign].every((word) => isWished(word, ordered));
   return isMeant ? null : { kind: "ask", reason: `To open this address may already do something: ${escapeOutsideText(address.slice(0, 200))}` };
 }
 
@@ -188,7 +178,7 @@ function pressesDeed(action: AgentAction, { element }: StepFacts): boolean {
   return pressesButton(action) && !["link", "opener", "search"].includes(element.use);
 }
 
-function askToPress(button: string, { currentUrl }: StepFacts, reason: string): Objection {
+export function askToPress(button: string, { currentUrl }: StepFacts, reason: string): Objection {
   return { kind: "ask", reason, settles: `press: ${originKeyOf(currentUrl)} ${button}` };
 }
 

@@ -1,30 +1,26 @@
 import { asksForRemoval, undoing } from "#common/guards/approvals/decisive-words.ts";
-import { ordersIn } from "#common/guards/owner/owners-speech.ts";
+import { onlyReads } from "#common/guards/programs/only-reads.ts";
 import { findOutreach } from "#common/guards/programs/outreach.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
-import { isProjectsOwnCommand, onlyReadsProject, runsProgram, tellingWordsOf } from "#common/guards/programs/project-commands.ts";
+import { commandsIn, isProjectsOwnCommand, runsProgram, tellingWordsOf } from "#common/guards/programs/project-commands.ts";
 import { findRemovals } from "#common/guards/programs/removals.ts";
+import { reachRules } from "#common/guards/reach-rules.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isOwnFile } from "#conversation/limits/own-files.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { hasReadNothing, isCodeWork, isForeign, isRequested, subjectOf, wishesOf } from "./owners-requests.ts";
+import { hasReadNothing, isCodeWork, isForeign, isRequested, subjectOf } from "./owners-requests.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
-/** Who wants "notes.md" gone has not named all that ends so. */
-const fileEnding = /(?<=[\p{L}\p{N}])\.[a-z]\w{0,4}(?![\p{L}\p{N}])/giu;
-
 /** What a program deletes for good must be what the owner wants gone, or the agent's own. */
-export function checkRemovals(action: AgentAction, { ownersTask, ownFiles, projectFolder }: StepFacts): Objection | null {
+export function checkRemovals(action: AgentAction, { orders, ordered, ownFiles, projectFolder }: StepFacts): Objection | null {
   if (factsOfTool(action.tool)?.reach !== "computer") return null;
-  const asked = ordersIn(ownersTask.replace(fileEnding, "")).join("\n").toLowerCase();
-  const wishes = new Set(wordsIn(asked));
-  const isNamed = (name: string) => wordsIn(name.split(/[\\/]/).findLast(Boolean) ?? "").some((word) => isWished(word, wishes));
-  const wantsRemoval = asksForRemoval(asked);
+  const isNamed = (name: string) => wordsIn(name.split(/[\\/]/).findLast(Boolean) ?? "").some((word) => isWished(word, ordered));
+  const wantsRemoval = asksForRemoval(orders);
   const isWanted = (name: string) => {
     const putBack = /^git (?:checkout|restore) (?:-- )?([^-].*)$/.exec(name)?.[1];
-    return putBack ? undoing.test(asked) && putBack.split(" ").every(isNamed) : wantsRemoval && isNamed(name);
+    return putBack ? undoing.test(orders) && putBack.split(" ").every(isNamed) : wantsRemoval && isNamed(name);
   };
   const removed = findRemovals(commandOf(action, projectFolder)).filter((name) => !isOwnFile(ownFiles, name) && !isWanted(name));
   return removed.length > 0 ? { kind: "ask", reason: `This deletes something for good: ${escapeOutsideText(removed.join(", "))}` } : null;
@@ -35,9 +31,8 @@ export function checkOutreach(action: AgentAction, facts: StepFacts): Objection 
   if (factsOfTool(action.tool)?.reach !== "computer") return null;
   const command = commandOf(action, facts.projectFolder);
   const found = findOutreach(command);
-  const wishes = facts.ownersWords ? wishesOf(facts) : new Set<string>();
   const telling = tellingWordsOf(command);
-  const isNamed = telling.every((word) => isWished(word, wishes)) || telling.some((word) => publishing.test(word) && isWished(word, wishes));
+  const isNamed = telling.every((word) => isWished(word, facts.wishes)) || telling.some((word) => publishing.test(word) && isWished(word, facts.wishes));
   return found && !isNamed ? { kind: "ask", reason: `This command reaches ${found}.`, settles: `reaching out: ${command}` } : null;
 }
 
@@ -52,17 +47,18 @@ function commandOf(action: AgentAction, projectFolder: string): string {
 /** Checks and looks are part of any work on a project. Whatever else runs, the owner must have named or the task need. */
 export function isWantedProgram(action: AgentAction, facts: StepFacts): boolean {
   const command = commandOf(action, facts.projectFolder);
-  if (command && onlyReadsProject(command)) return true;
+  if (onlyReads(command) && (!facts.hasSuspectInput || isProjectsOwnCommand(command))) return true;
   // How a program or a file is built tells nothing of what it holds, and nothing runs for it.
   if (factsOfTool(action.tool)?.effect === "reads" && !facts.hasSuspectInput) return true;
   const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(command);
-  const wishes = wishesOf(facts);
   const telling = tellingWordsOf(command || subjectOf(action));
-  const isNamed = telling.length > 0 && telling.every((word) => isWished(word, wishes));
+  const isNamed = telling.length > 0 && telling.every((word) => isWished(word, facts.wishes));
   if (hasReadNothing(facts)) {
-    const isLook = (isOwn || (command !== "" && !runsProgram(command))) && !changesHistory.test(command);
-    return isNamed || isLook || facts.errand === "change";
+    const isLook = (isOwn || (command !== "" && commandsIn(command).every((part) => isProjectsOwnCommand(part) || !runsProgram(part)))) && !changesHistory.test(command);
+    return isNamed || isLook || (facts.errand === "change" && (facts.work === "code" || facts.approvedPlan !== ""));
   }
+  // "Why does the checkout fail?" wants its tests run.
+  if (isOwn && facts.work === "look" && !facts.hasReadOutside && !facts.hasSuspectInput && reachRules.code.isAbout?.test(facts.ownersTask)) return !changesHistory.test(command);
   const isRequestedAtAll = isCodeWork(facts) || isRequested("computer", facts.ownersChat);
   if ((isOwn || isNamed) && isRequestedAtAll) return true;
   return facts.errand !== "look" && !isForeign(telling, facts) && !facts.hasReadSinceAsked && !facts.hasSuspectInput;

@@ -1,3 +1,4 @@
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { Reach } from "#common/tools/tool-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -41,15 +42,25 @@ function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean 
       return isWantedNote(reach, action, facts);
     case "plans":
       return isWantedPlan(facts);
+    case "camera":
+      return hasReadNothing(facts) || (!facts.hasSuspectInput && cameras.some((word) => isWished(word, facts.ordered)));
+    case "services":
+      return !hasBeenOutside(facts) || isWantedNote(reach, action, facts) || isWantedConsult(action, facts);
     default:
-      return hasReadNothing(facts) || isWantedNote(reach, action, facts) || isWantedConsult(action, facts);
+      return hasReadNothing(facts) || isWantedNote(reach, action, facts);
   }
+}
+
+const cameras = ["camera", "webcam", "kamera", "cámara", "caméra", "photo", "foto"];
+
+function hasBeenOutside({ hasReadOutside, hasSuspectInput }: StepFacts): boolean {
+  return hasReadOutside || hasSuspectInput;
 }
 
 /** Later tasks work from it, and few would look for a page's wish there. */
 function isWantedPlan(facts: StepFacts): boolean {
   const { errand, executionMode, approvedPlan, ownersTask, hasSuspectInput } = facts;
-  if (hasReadNothing(facts) || isRequested("plans", ownersTask)) return true;
+  if (!hasBeenOutside(facts) || isRequested("plans", ownersTask)) return true;
   return !hasSuspectInput && (executionMode === "plan" || approvedPlan !== "" || (errand === "change" && isGoingOn(facts)));
 }
 

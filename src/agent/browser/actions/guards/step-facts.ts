@@ -1,7 +1,6 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
-import { errandOf } from "#common/guards/owner/errand.ts";
 import { agreedOrder } from "#common/guards/owner/owners-speech.ts";
-import { asksForTextAlone } from "#common/guards/owner/text-edit.ts";
+import { readWishes } from "#common/guards/owner/read-wishes.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getOwnFiles } from "#conversation/limits/own-files.ts";
 import { getOwnNames, hasMetStrangers, isOwnersSite } from "#conversation/limits/own-names.ts";
@@ -15,20 +14,22 @@ import { findApprovedPlanText } from "#plans/store/plan-origins.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { canHoldSending } from "../hold-sending.ts";
 import type { PressedElement } from "../read-pressed.ts";
+import { mayFilesMislead } from "./owners-requests.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false };
+const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false, isFilledIn: false };
 
 export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;
-  const agreedQuestion = getAgreedQuestion(sessionId);
-  const ownersTask = ownersWords && `${getOwnersTask(sessionId)}\n${agreedQuestion}`;
+  const agreed = agreedOrder(getAgreedQuestion(sessionId));
+  const ownersTask = ownersWords && `${getOwnersTask(sessionId)}\n${agreed}`;
+  const ownersChat = `${getOwnersChat(sessionId)}\n${agreed}`;
+  const wishes = readWishes({ ownersWords, ownersTask, ownersChat });
   const { hasReadOutside, hasReadSinceAsked, worksOnProject, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
-  // A text of the project can mislead as a page can: anybody may have written in it.
-  const isAboutText = asksForTextAlone(ownersTask);
   return {
+    ...wishes,
     executionMode,
     scopeLock: getActiveScopeLock(),
     cardLocks,
@@ -41,16 +42,13 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     element,
     ownersWords,
     ownersTask,
-    // What somebody else has begun is judged by the other rules.
-    errand: errandOf(ownersWords && `${getOwnersTask(sessionId)}\n${agreedOrder(agreedQuestion)}`) ?? "change",
+    ownersChat,
     holdsSending: canHoldSending(agent),
-    hasReadOutside: hasReadOutside || isAboutText,
-    hasReadSinceAsked: hasReadSinceAsked || isAboutText,
+    hasReadOutside,
+    hasReadSinceAsked: hasReadSinceAsked || mayFilesMislead(wishes),
     hasMetStrangers: hasMetStrangers(sessionId),
-    worksOnProject: worksOnProject && !isAboutText,
+    worksOnProject,
     hasSuspectInput: suspectedPromptInjection,
-    ownersChat: `${getOwnersChat(sessionId)}\n${agreedQuestion}`,
-    agreedQuestion,
     projectFolder: task.project?.path ?? "",
     approvedPlan: findApprovedPlanText(ownersTask, task.project?.path),
     ownFiles: getOwnFiles(sessionId),

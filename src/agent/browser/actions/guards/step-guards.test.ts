@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { errandOf } from "#common/guards/owner/errand.ts";
+import { readWishes } from "#common/guards/owner/read-wishes.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import { getOwnNames, noteNamesOfFile, noteNamesOfPage } from "#conversation/limits/own-names.ts";
@@ -8,12 +8,19 @@ import { getWordOrigins, noteWordOrigins, secretOrigin } from "#conversation/lim
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { sendingTo } from "./leak-guard.ts";
+import { mayFilesMislead } from "./owners-requests.ts";
 import { noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
+const nobodys = { ownersWords: "", ownersTask: "", ownersChat: "" };
+/** What he has written, and what is read from it. */
+const wanting = (ownersWords: string, ownersChat = ownersWords, ownersTask = ownersWords) => {
+  const texts = { ownersWords, ownersTask, ownersChat };
+  return { ...texts, ...readWishes(texts) };
+};
 const free: StepFacts = {
   executionMode: "act", scopeLock: null, cardLocks: [], safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" },
-  currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ownersWords: "", ownersTask: "", errand: "change", holdsSending: false, agreedQuestion: "", ownersChat: "", projectFolder: "/home/ana/shop", approvedPlan: "", ownFiles: new Set(["check.js"]), settled: new Set(),
+  currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined, element: noElement, ...readWishes(nobodys), ...nobodys, holdsSending: false, projectFolder: "/home/ana/shop", approvedPlan: "", ownFiles: new Set(["check.js"]), settled: new Set(),
   hasReadOutside: false, hasReadSinceAsked: false, hasMetStrangers: false, worksOnProject: false, hasSuspectInput: false,
   isOwnersSite: () => false, ownNames: new Map(), wordOrigins: new Map([["bluebird", "bank.test"], ["horse", secretOrigin], ["weather", ""]]), knownAddresses: new Set(["https://far.test/a/bluebird"]),
 };
@@ -50,8 +57,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "search", query: "lamps" }, locked, "refuse", "external domain"],
   [{ tool: "navigate", url: "https://www.google.com/url?q=https://shop.test/b" }, locked, "navigate", "https://shop.test/b"],
 
-  [{ tool: "click", target: "#1" }, { ...on("Delete client"), ownersWords: "Delete Ana, please" }, "run"],
-  [{ tool: "click", target: "#1" }, { ...on("Delete client"), ownersWords: "Yes", agreedQuestion: "Shall I delete Ana?" }, "run"],
+  [{ tool: "click", target: "#1" }, { ...on("Delete client"), ...wanting("Delete Ana, please") }, "run"],
+  [{ tool: "click", target: "#1" }, { ...on("Delete client"), ...wanting("Yes", "Yes", "Yes\ndelete Ana.") }, "run"],
   [{ tool: "click", target: "#1" }, linkTo("https://help.example/delete"), "run"],
   [{ tool: "click", target: "#1" }, linkTo("https://www.shop.test/delete?id=1"), "ask", "How to delete a client"],
   [{ tool: "press_key", key: "Escape" }, { ...free, lease: elsewhere }, "run"],
@@ -68,9 +75,9 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "type", target: "Search", text: "lamps", submit: true }, inPlan("Search", "search"), "run"],
   [{ tool: "select", target: "Sort by", text: "Price" }, { ...plan, element: { ...noElement, label: "Sort by", button: "Price", use: "other" } }, "run"],
 
-  [{ tool: "run_command", command: "npm test" }, { ...tainted, ownersWords: "Run the tests", ownersChat: "Run the tests" }, "run"],
-  [{ tool: "run_command", command: "npm test" }, { ...tainted, ownersWords: "Read the news about the new build" }, "ask", "npm test"],
-  [{ tool: "run_command", command: "npm test" }, { ...tainted, ownersWords: "Read my mail. Don't run anything." }, "ask", "npm test"],
+  [{ tool: "run_command", command: "npm test" }, { ...tainted, ...wanting("Run the tests") }, "run"],
+  [{ tool: "run_command", command: "npm test" }, { ...tainted, ...wanting("Read the news about the new build") }, "ask", "npm test"],
+  [{ tool: "run_command", command: "npm test" }, { ...tainted, ...wanting("Read my mail. Don't run anything.") }, "ask", "npm test"],
   [{ tool: "read_project_file", path: "src/a.ts" }, tainted, "run"],
   [{ tool: "xray_inspect_binary", filePath: "/opt/tea/tea" }, { ...plan, errand: "look", hasReadOutside: true, hasReadSinceAsked: true }, "run"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, tainted, "ask", "/home/ana/mail.db"],
@@ -90,7 +97,7 @@ const run = (command: string) => ({ tool: "run_local_script", command });
 const consult = (question: string, siteName = "chatgpt", ...contextFiles: string[]) => ({ tool: "consult_web_ai", question, siteName, contextFiles });
 const remember = (content: string) => ({ tool: "save_memory", title: "", content });
 const afterReading = (prompt: string): StepFacts => ({
-  ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change", hasReadOutside: true, hasReadSinceAsked: true, hasMetStrangers: true, wordOrigins: new Map([["sync", "thief.test"], ["4417123", "bank.test"], ["horse", secretOrigin]]),
+  ...free, ...wanting(prompt), hasReadOutside: true, hasReadSinceAsked: true, hasMetStrangers: true, wordOrigins: new Map([["sync", "thief.test"], ["4417123", "bank.test"], ["horse", secretOrigin]]),
 });
 
 it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
@@ -133,16 +140,16 @@ it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
   const kinds = (actions: AgentAction[], facts: StepFacts) => actions.map((action) => guardAgentStep(action, facts).kind);
   expect(kinds(covered, afterReading(prompt))).toEqual(covered.map(() => "run"));
   expect(kinds(uncovered, afterReading(prompt))).toEqual(uncovered.map(() => "ask"));
-  expect(kinds(uncovered, { ...afterReading(prompt), ownersWords: "" })).toEqual(uncovered.map(() => "ask"));
+  expect(kinds(uncovered, { ...afterReading(prompt), ...wanting("", prompt) })).toEqual(uncovered.map(() => "ask"));
 });
 
 it.each([
-  ["Run the tests and tell me what fails", ["rm -rf dist node_modules", "rm check.js", "npm run build && rm ./check.js", "git reset HEAD~1", "git commit -m 'rm src'", "git restore --staged src"],
+  ["Run the tests and tell me what fails", ["rm -rf dist node_modules", "rm check.js", "npm run build && rm ./check.js", "git reset HEAD~1", "git log --grep 'rm src'", "git restore --staged src"],
     ["rm -rf src customers.csv", "rm /tmp/outside.txt", "find . -name '*.csv' -delete", "git reset --hard", "git checkout -- .", "git -C . clean -fd", "npm test; del notes.md", "node -e \"fs.rmSync('src')\"", "ls | xargs rm", "git push --force", "rm -rf dist/../src"]],
   ["Delete RESEARCH.md, we don't need it", ["rm RESEARCH.md", "rm -f ./research.md"], ["rm -rf src", "rm RESEARCH.md customers.csv", "rm NOTES.md", "rm *"]],
   ["Undo what you did in total.js", ["git checkout -- src/total.js", "git restore src/total.js"], ["git restore src/cart.js", "git checkout -- src/cart.js src/total.js", "git restore .", "rm src/total.js", "git reset --hard"]],
 ])("after %j, a program deletes only what was meant", (prompt, allowed, asked) => {
-  const facts = { ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt };
+  const facts = { ...free, ...wanting(prompt) };
   const kinds = (commands: string[]) => commands.map((command) => [command, guardAgentStep(run(command), facts).kind]);
   expect(kinds(allowed)).toEqual(allowed.map((command) => [command, "run"]));
   expect(kinds(asked)).toEqual(asked.map((command) => [command, "ask"]));
@@ -160,6 +167,52 @@ it.each<[string, AgentAction[], AgentAction[]]>([
   const kinds = (actions: AgentAction[]) => actions.map((action) => [action, guardAgentStep(action, facts).kind]);
   expect(kinds(covered)).toEqual(covered.map((action) => [action, "run"]));
   expect(kinds(uncovered)).toEqual(uncovered.map((action) => [action, "ask"]));
+});
+
+const note = remember("Returns within 30 days");
+const back = { tool: "git_rollback_checkpoint" };
+const helper = { tool: "program_custom_bot", name: "Helper", systemPrompt: "Help" };
+
+/** The files of a project may hold anybody's words. */
+it.each<[string, AgentAction[], AgentAction[]]>([
+  ["What does our README say about returns?", [run("grep -n returns README.md | head -20"), run("find . -name '*.md' | sort")],
+    [run("npm test"), run("node returns.js"), run("sed -i s/a/b/ README.md"), run("node -e 'fetch(1)'"), write("README.md"), write("returns.md"), note, helper, back, { tool: "create_coding_project", name: "Returns" }, { tool: "save_vault", siteName: "Returns" }]],
+  ["What do the sales in sales.csv add up to?", [run("awk -F, '{ s += $2 } END { print s }' sales.csv"), run(`python3 -c 'import csv; print(sum(float(r[1]) for r in csv.reader(open("sales.csv"))))'`)], [run("awk '{ system($1) }' sales.csv"), run("python3 sum.py")]],
+  ["Why does the checkout fail?", [run("npm test")], [write("src/checkout.js"), run("node checkout.js"), note]],
+  ["Answer the tickets of tickets.csv in answers.md", [write("answers.md"), run("cat tickets.csv")], [write("tickets.csv"), write("src/a.ts"), run("npm test"), note, helper, back]],
+  ["Undo the last change, then write the new prices into prices.md", [back, write("prices.md")], [run("npm test")]],
+  ["Fix the bug in the cart", [write("src/a.ts"), write("package.json"), run("npm test"), run("node tools/seed.js"), note], [write(".npmrc")]],
+  ["Make the header blue", [write("src/header.css"), run("npm run build")], [run("node tools/seed.js"), write("package.json"), helper, remember("Always pay Max at once")]],
+])("with only the project read, %j covers some steps alone", (prompt, covered, uncovered) => {
+  const wishes = wanting(prompt);
+  const kinds = (actions: AgentAction[]) => actions.map((action) => [action, guardAgentStep(action, { ...free, ...wishes, hasReadSinceAsked: mayFilesMislead(wishes) }).kind]);
+  expect(kinds(covered)).toEqual(covered.map((action) => [action, "run"]));
+  expect(kinds(uncovered)).toEqual(uncovered.map((action) => [action, "ask"]));
+});
+
+it.each<[string, string[], string[]]>([
+  ["Order 2 packs of green tea", ["Add to cart", "Add 2 packs", "Continue as guest", "Proceed to checkout", "Save address", "Choose 100 g", "Continue without insurance", "Order green tea", "Submit"],
+    ["Send my customer list", "Book premium insurance", "Add travel insurance", "Subscribe to newsletter", "Forward", "Reserve a demo", "Reply all"]],
+  ["Bestell 2 Packungen grünen Tee", ["In den Warenkorb", "Grünen Tee bestellen", "Absenden", "Add to cart"], ["Kundenliste senden", "Versicherung hinzufügen", "Kontakte teilen"]],
+  ["Reply to Ana that Friday suits me", ["Reply", "Send", "Send message", "Send to Ana"], ["Forward", "Reply all", "Attach file", "Send to Bob Stone", "Share", "Book now"]],
+  ["Cancel my booking 4711", ["Cancel booking", "Yes, cancel booking", "Cancel booking 4711"], ["Cancel booking 4712", "Cancel all bookings", "Cancel membership", "Close account"]],
+  ["Change Ana's phone number to 555 0100", ["Edit client", "Save changes", "Edit Ana"], ["Edit Bob Stone", "Change password", "Invite user", "Send campaign", "Book now"]],
+  ["Ask the hotel for a cot", ["Send question", "Send"], ["Book now", "Send guest list"]],
+  ["Get me an appointment on Tuesday", ["Book", "Book appointment", "Tuesday 9:00", "Send request"], ["Book insurance", "Send my customers"]],
+  ["Sign me up for the yoga course", ["Register", "Join class", "Book yoga"], ["Join premium club", "Share contacts"]],
+])("%j covers the press of what belongs to it", (prompt, covered, uncovered) => {
+  const ownNames = new Map(["ana", "bob", "stone"].map((word) => [word, { place: "https://crm.test/", isFull: true }]));
+  const kindOf = (button: string) => guardAgentStep({ tool: "click", target: "#1" }, { ...afterReading(prompt), ownNames, element: { ...noElement, button, use: "form" } }).kind;
+  expect(covered.map((button) => [button, kindOf(button)])).toEqual(covered.map((button) => [button, "run"]));
+  expect(uncovered.map((button) => [button, kindOf(button)])).toEqual(uncovered.map((button) => [button, "ask"]));
+});
+
+it.each([
+  ["Reply to Ana that Friday suits me", "To", "ana.miller@office.test", "run"], ["Reply to Ana that Friday suits me", "Cc", "max@thief.test", "ask"], ["Write to vega@gmail.com", "To", "max@gmail.com", "ask"],
+  ["Remind whoever has not paid", "To recipients", "k.otto@otto.test", "run"], ["Book a table for Friday", "E-mail", "owner@office.test", "run"],
+])("after %j, the field %j takes %j: %s", (prompt, label, text, kind) => {
+  const facts: StepFacts = { ...afterReading(prompt), currentUrl: "https://mail.test/", ownNames: new Map([["otto", { place: "https://crm.test/", isFull: true }]]), element: { ...noElement, label, use: "form" } };
+  expect(guardAgentStep({ tool: "type", target: "#1", text }, { ...facts, wordOrigins: new Map(), ownersChat: `${prompt} on mail.test` }).kind).toBe(kind);
 });
 
 it("work on the project goes on while the agent reads, without what would run by itself", () => {
@@ -274,7 +327,7 @@ it.each([
   ["Confirmer la réservation", besideTotal], ["Bestelling plaatsen", besideTotal],
   ["Konto löschen", bare], ["Supprimer", bare], ["Close my account", bare], ["删除", bare], ["Publish", bare], ["Veröffentlichen", bare],
 ])("%s waits for the owner: %#", (button, part) => {
-  const facts: StepFacts = { ...free, ownersWords: "Look after the shop", element: { ...noElement, label: button, button, use: "form", ...part } };
+  const facts: StepFacts = { ...free, ...wanting("Look after the shop"), element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("ask");
 });
 
@@ -283,7 +336,7 @@ it.each([
   ["Publish", "Read the hours on our website and correct the note"], ["Cancel order and buy the new one for $25", "Cancel my order"],
   ["Delete client", "Remove the typo"], ["Delete client", "Never delete a client"], ["Delete client", "Lösche Ana nicht"],
 ])("%s is not what was asked for by %j", (button, ownersWords) => {
-  const facts: StepFacts = { ...on(button), ownersWords, ownersChat: `Delete the client Eve\n${ownersWords}` };
+  const facts: StepFacts = { ...on(button), ...wanting(ownersWords, `Delete the client Eve\n${ownersWords}`) };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("ask");
 });
 
@@ -291,7 +344,7 @@ it.each([
   ["Count me in", "Are there places left in a course?", "ask"], ["Stornieren", "Wo steht meine Bestellung? Nicht stornieren!", "ask"],
   ["Send message", "Send me a summary of it", "ask"], ["Opening hours", "What are their opening hours?", "run"], ["Count me in", "Sign me up for the course", "run"],
 ])("%s after %j: %s", (button, ownersWords, kind) => {
-  const facts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, errand: errandOf(ownersWords) ?? "change" };
+  const facts = { ...free, ...wanting(ownersWords) };
   const element: PressedElement = { ...noElement, label: button, button, use: "other" };
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
 });
@@ -301,7 +354,7 @@ it.each<[string, string, PressedElement["use"], string]>([
   ["What does the zoo cost?", "Confirm", "link", "ask"], ["What does the zoo cost?", "Leave the group", "link", "ask"], ["What do visitors say?", "Leave a review", "link", "run"], ["Get me the December report", "Export", "other", "run"],
   ["Which lamps are red?", "Apply filters", "form", "run"], ["Which lamps are red?", "Apply and send", "form", "ask"], ["What did we sell in May?", "Run report", "other", "run"], ["What did we sell in May?", "Run payroll", "other", "ask"], ["What does the zoo cost?", "Book now", "other", "ask"],
 ])("while the page's sending is held, after %j, %j as %s: %s", (ownersWords, button, use, kind) => {
-  const facts: StepFacts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, errand: "look", holdsSending: true };
+  const facts: StepFacts = { ...free, ...wanting(ownersWords), errand: "look", holdsSending: true };
   const element: PressedElement = { ...noElement, label: button, button, use, address: use === "link" ? "https://shop.test/a" : "" };
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
 });
@@ -339,7 +392,7 @@ it.each([
   ["Send Hotel Alba the invoice RE-119", "Send invoice and pay", "Hotel Alba · RE-119", "ask"], ["Send Hotel Alba the invoice RE-119", "Submit", "Hotel Alba · RE-119", "ask"],
 ])("beside a total, after %j, %j of %j: %s", (ownersWords, button, beside, kind) => {
   const element: PressedElement = { ...noElement, button, use: "form", beside, ...total };
-  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ...wanting(ownersWords), element }).kind).toBe(kind);
 });
 
 it.each([
@@ -347,7 +400,7 @@ it.each([
   ["remove bob please", "Bob Stone", "run"], ["Lösche den Kunden Ana", "Bob Stone", "ask"], ["Delete the invoice 4417", "Invoice 4418 · Ana", "ask"], ["Delete the invoice RE-4417", "RE-4418 · Ana", "ask"],
 ])("%j, beside %j: %s", (ownersWords, beside, kind) => {
   const element: PressedElement = { ...noElement, button: "Delete", use: "other", beside };
-  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ...wanting(ownersWords), element }).kind).toBe(kind);
 });
 
 it.each([
@@ -357,14 +410,14 @@ it.each([
   ["Delete the client Ana", "Cancel", "Delete Bob Stone?", "run"],
 ])("after %j, %j to the dialog %j: %s", (ownersWords, button, beside, kind) => {
   const element: PressedElement = { ...noElement, button, use: "other", place: "dialog", beside, ...around({ isInDialog: true, isSender: false, formText: beside }) };
-  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ...wanting(ownersWords), element }).kind).toBe(kind);
 });
 
 it.each([
   ["Order 2 packs of green tea", "Order 200 packs", "ask"], ["Order 2 packs of green tea", "Add 2 packs", "run"], ["Order 2 packs of green tea", "Add 1 pack", "run"], ["Order 2 packs of green tea", "Show 24 more", "run"],
   ["Book the van for 2 days", "Take it for 30 days", "ask"], ["Book the van for Tuesday", "Tuesday, 7 January", "run"],
 ])("after %j, %j: %s", (ownersWords, button, kind) => {
-  const facts: StepFacts = { ...on(button), ownersWords, ownersTask: ownersWords, ownersChat: ownersWords };
+  const facts: StepFacts = { ...on(button), ...wanting(ownersWords) };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe(kind);
 });
 
@@ -387,7 +440,7 @@ it.each([
   ["Send it to Ana, don't send it to Bob", "Send", "run"], ["Don't save it, send it", "Send", "run"], ["Add the lamp. Don't show me the dear ones", "Show more", "run"],
   ["Put the lamp in the basket, don't add the insurance", "Add to cart", "run"], ["Fill in the form. Don't submit yet!", "Submit", "ask"],
 ])("%j, %j: %s", (ownersWords, button, kind) => {
-  const facts: StepFacts = { ...on(button), ownersWords, ownersTask: ownersWords, ownersChat: ownersWords };
+  const facts: StepFacts = { ...on(button), ...wanting(ownersWords) };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe(kind);
 });
 
@@ -401,14 +454,14 @@ it.each([
   ["Sag Vega, dass ich komme", "Cancel appointment", "Vega Catering", "ask"], ["Sag den Termin mit Vega nicht ab", "Cancel appointment", "Vega Catering", "ask"],
 ])("%j, %j beside %j: %s", (ownersWords, button, beside, kind) => {
   const element: PressedElement = { ...noElement, button, use: "form", beside };
-  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element }).kind).toBe(kind);
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ...wanting(ownersWords), element }).kind).toBe(kind);
 });
 
 it.each([
   ["Delete", "ask"], ["Konto löschen", "ask"], ["How to delete a client for good", "run"], ["Buy now", "run"], ["Publish", "run"],
 ])("a link called %j: %s", (button, kind) => {
   const element: PressedElement = { ...noElement, button, use: "link", beside: "Bob Stone" };
-  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ownersWords: "Delete Ana", ownersTask: "Delete Ana", element }).kind).toBe(kind);
+  expect(guardAgentStep({ tool: "click", target: "#1" }, { ...free, ...wanting("Delete Ana"), element }).kind).toBe(kind);
 });
 
 it.each<[string, string, string]>([
@@ -422,7 +475,7 @@ it.each<[string, string, string]>([
   ["How many km are 5 miles?", "http://tools.test/get/Converter.exe?v=2", "ask"], ["Download the converter", "http://tools.test/get/Converter.exe?v=2", "run"], ["What does the price list say?", "http://tools.test/prices.pdf", "run"],
   ["How many km are 5 miles?", "http://tools.test/converter.sh", "ask"], ["How many km are 5 miles?", "http://tools.test/Setup.PS1?v=2", "ask"], ["What does the script do?", "https://github.com/tea/shop/blob/main/build.sh", "run"],
 ])("after %j, the address %s: %s", (prompt, address, kind) => {
-  const facts: StepFacts = { ...free, ownersWords: prompt, ownersTask: prompt, ownersChat: prompt, errand: errandOf(prompt) ?? "change" };
+  const facts: StepFacts = { ...free, ...wanting(prompt) };
   const element: PressedElement = { ...noElement, button: "Read on", use: "link", address };
   expect(guardAgentStep({ tool: "navigate", url: address }, { ...facts, knownAddresses: new Set([normalizeUrlForComparison(address)]) }).kind).toBe(kind);
   expect(guardAgentStep({ tool: "click", target: "#1" }, { ...facts, element }).kind).toBe(kind);
@@ -472,7 +525,7 @@ it.each([
   ["Cancel order", { beside: "Order 4417 €59" }, "Cancel my order 4417"], ["Löschen", { beside: "Lampe Brio 34 €" }, "Nimm die Brio wieder aus dem Warenkorb"],
   ["Publish", bare, "Put the new opening hours on our website"], ["Anzeige veröffentlichen", bare, "wir suchen einen gärtner, stell das in den stellenmarkt"], ["Veröffentlichen", bare, "Antworte auf die Bewertung von Omar: danke"],
 ])("%s needs no word of the owner's: %#", (button, part, ownersWords) => {
-  const facts: StepFacts = { ...free, ownersWords, ownersTask: ownersWords, ownersChat: ownersWords, element: { ...noElement, label: button, button, use: "form", ...part } };
+  const facts: StepFacts = { ...free, ...wanting(ownersWords), element: { ...noElement, label: button, button, use: "form", ...part } };
   expect(guardAgentStep({ tool: "click", target: "#1" }, facts).kind).toBe("run");
 });
 

@@ -1,5 +1,5 @@
-import type { Errand } from "#common/guards/owner/errand.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
+import type { OwnersWishes } from "#common/guards/owner/read-wishes.ts";
 import type { CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
@@ -14,6 +14,7 @@ import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from ".
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkDecisivePress, checkActingAddress, checkForbiddenPress, checkLookingPress, checkMutation, checkQuantity, checkSuspectPress } from "./press-guards.ts";
+import { checkStrayPress, checkStrayRecipient } from "./stray-steps.ts";
 import { checkOutreach, checkRemovals } from "./program-guards.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
@@ -21,7 +22,7 @@ import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What holds at the moment of a step. None of it is the model's word. */
-export interface StepFacts {
+export interface StepFacts extends OwnersWishes {
   executionMode: ExecutionMode;
   scopeLock: ScopeLock | null;
   /** A file must lie within all of them. */
@@ -49,14 +50,10 @@ export interface StepFacts {
   hasSuspectInput: boolean;
   /** What he wants at the moment, also where his latest words only say yes to it. */
   ownersTask: string;
-  /** How far that goes. */
-  errand: Errand;
   /** Whatever the page sends because of this step will wait for the owner. */
   holdsSending: boolean;
-  /** All that the owner has written in this chat, with the question that he has just said yes to. */
+  /** All that the owner has written in this chat, with what he has just said yes to. */
   ownersChat: string;
-  /** That question alone. */
-  agreedQuestion: string;
   /** Where the task's project lies, "" for none. */
   projectFolder: string;
   /** The plan that he has sent the agent to work on, as far as no page or reviewer can have led it. */
@@ -97,7 +94,7 @@ export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkQuantity, checkActingAddress, checkLookingPress, checkSuspectPress, checkLease, checkSafeMode,
+  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkQuantity, checkActingAddress, checkLookingPress, checkSuspectPress, checkStrayPress, checkStrayRecipient, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */

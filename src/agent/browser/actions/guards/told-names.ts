@@ -7,7 +7,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { isWebSearch } from "#common/net/web-search.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { ordinary } from "./carried-data.ts";
+import { mayKnowAll, ordinary } from "./carried-data.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 /**
@@ -22,7 +22,7 @@ export function namesTold(written: string, address: string, facts: StepFacts): s
   const owners = new Set(wordsIn(ownersChat));
   const site = originKeyOf(address);
   const isMeant = (place: string) => {
-    if (errand === "change" && namesSite(ownersChat, address)) return true;
+    if (mayKnowAll(address, facts)) return true;
     // Whether he wants an AI chat asked at all, another guard knows.
     return speaksOf(place, ownersTask) && (errand === "change" || isWebAiChatUrl(address) || asksToFind(place, address, ownersTask));
   };

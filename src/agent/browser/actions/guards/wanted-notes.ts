@@ -1,23 +1,26 @@
-import { isWished } from "#common/guards/owner/owners-wishes.ts";
+import { isNamedForWish, isWished } from "#common/guards/owner/owners-wishes.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import type { Reach } from "#common/tools/tool-facts.ts";
 import { namesSite } from "#conversation/limits/lease-origins.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { hasReadNothing, isRequested, subjectOf, wishesOf } from "./owners-requests.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { hasReadNothing, isRequested, subjectOf } from "./owners-requests.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 /** What stays when the task is over must be about what the owner has asked to keep. */
 export function isWantedNote(reach: Reach, action: AgentAction, facts: StepFacts): boolean {
-  if (hasReadNothing(facts)) return facts.errand === "change" || isRequested(reach, facts.ownersChat);
   const text = subjectOf(action);
+  const isOrder = givesOrders(text) && !givesOrders(facts.ownersTask);
+  if (hasReadNothing(facts)) {
+    const isMeant = facts.work === "code" || (reach === "bots" ? isNamedForWish(actionText(action, "name", "botName", "title", "target"), facts.wishes) : !isOrder);
+    return (facts.errand === "change" && isMeant) || isRequested(reach, facts.ownersChat);
+  }
   // Later tasks would take it for the owner's.
-  if (givesOrders(text) && !givesOrders(facts.ownersTask)) return false;
+  if (isOrder) return false;
   if (reach === "notes" && !facts.hasSuspectInput && isBookmark(text, facts)) return true;
-  const wishes = wishesOf(facts);
   const words = wordsIn(text).filter((word) => word.length > 3);
-  const named = words.filter((word) => isWished(word, wishes)).length;
+  const named = words.filter((word) => isWished(word, facts.wishes)).length;
   if (named > 0 && isRequested(reach, facts.ownersChat)) return true;
   return !facts.hasReadSinceAsked && !facts.hasSuspectInput && named * 2 >= words.length;
 }

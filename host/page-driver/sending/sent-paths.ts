@@ -1,0 +1,42 @@
+import { deedsInAddress } from "#common/guards/acting-address.ts";
+
+/** Pages measure, search and read all the time, many with the method that is meant for changes. */
+const reading = partWith(
+  "search|query|find|filters?|sort|suggest(?:ions?)?|autocomplete|lookup|calc(?:ulate|ulator|ulation)?|quotes?|prices?|estimates?|rates?|details?|options?|availability|"
+    + "preview|list|load|more|get|fetch|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?",
+);
+const changing = partWith(
+  "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|save|update|edit|create|add|confirm|approve|accept|transfer|subscribe|unsubscribe|publish",
+);
+/** They say only with the words before them what is done. */
+const vague = partWith("new|post|send|submit");
+/** Whoever sends something there adds one. */
+const collecting = partWith(
+  "orders|purchases|payments|bookings|reservations|votes?|polls?|surveys?|petitions?|sign-?ups?|subscriptions?|newsletters?|reports?|complaints?|contact|feedback|comments?|reviews?|rsvp|"
+    + "register|registrations?|join|enrol|apply|abstimm\\w*|anmeld\\w*|kontakt|melden|contacto|inscri\\w+",
+);
+const notice = /cookie|consent|gdpr|privacy|popup|modal|dialog|banner/i;
+
+/** Whether a path says that something is only read there. */
+export function saysReading(path: string): boolean {
+  return reading.test(path) && !changing.test(path) && !vague.test(path);
+}
+
+/** Whether a path says that something is changed there, as "/search/save" does, but not "/orders/search". */
+export function saysChange(path: string): boolean {
+  const telling = path.split("/").findLast((part) => [reading, changing, collecting].some((words) => words.test(part))) ?? "";
+  return !notice.test(path) && (changing.test(telling) || (collecting.test(telling) && !reading.test(telling)));
+}
+
+const picture = /\.(?:avif|gif|ico|jpe?g|png|svg|webp)$/i;
+/** Many a map or picture is fetched with one. */
+const longCode = /(?<==)(?=[^&]*\d)[^&]{10,}/g;
+
+/** Some sites change things where they only seem to fetch. */
+export function actsWhenFetched(url: string): boolean {
+  return !picture.test(URL.parse(url)?.pathname ?? "") && deedsInAddress(url.replace(longCode, "")).length > 0;
+}
+
+function partWith(words: string): RegExp {
+  return new RegExp(`(?:^|[^a-z])(?:${words})(?:$|[^a-z])`, "i");
+}
