@@ -1,8 +1,65 @@
+import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { replaceBlock } from "#common/projects/replace-block.ts";
+import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
-import type { RunningPrograms } from "../programs/running-programs.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
+import { realNameIn } from "../projects/path-in-folder.ts";
+import { readProjectFile, writeProjectFile } from "../projects/project-files.ts";
+import { ProjectRegistry } from "../projects/project-registry.ts";
+import type { CompilerChecks } from "./checks/compiler-gate.ts";
+import { outlineOf } from "./outline/file-outline.ts";
+import { searchCode } from "./search-code.ts";
+import { workingFolder } from "./working-folder.ts";
 
-// Not built yet.
-export function codeEditFamily(_data: Pick<DataFolder, "path" | "database">, _programs: RunningPrograms): OperationFamily {
-  return () => ({});
+/** Exact changes to the files of a project, for a model that sees little of them. */
+export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "database">, checks: CompilerChecks): OperationFamily {
+  const registry = new ProjectRegistry(database, path);
+  /** What the files said before they were first edited and not yet found sound. */
+  const soundTexts = new Map<string, string>();
+
+  return () => ({
+    coderReadFileOutline: ({ cwd, filePath }) => outcomeOf(async () => {
+      const { path: name, text } = openFile(cwd, filePath);
+      return { symbols: await outlineOf(name, text) };
+    }),
+
+    coderReadCodeRange: ({ cwd, filePath, startLine, endLine }) => outcomeOf(async () => {
+      const lines = openFile(cwd, filePath).text.split(/\r?\n/);
+      return { content: lines.slice(Math.max(0, startLine - 1), endLine).join("\n"), totalLines: lines.length };
+    }),
+
+    coderApplySurgicalEdit: ({ cwd, filePath, searchBlock, replaceBlock: replacement }) => outcomeOf(async () => {
+      const { folder, path: name, text } = openFile(cwd, filePath);
+      const edited = replaceBlock(text, searchBlock, replacement);
+      if ("found" in edited) {
+        throw new Error(`The search block ${edited.found === 0 ? "doesn't stand" : `stands ${edited.found} times`} in ${name}. Nothing was changed.`);
+      }
+      writeProjectFile(folder, name, edited.content);
+      const key = `${folder}\0${name}`;
+      if (!soundTexts.has(key)) soundTexts.set(key, text);
+      return {};
+    }),
+
+    async coderRunMultilangVerifier({ cwd, filePath }) {
+      const { folder, path: name } = openFile(cwd, filePath);
+      const key = `${folder}\0${name}`;
+      const gate = await checks.check(folder, name, { before: soundTexts.get(key) });
+      if (gate.ok) soundTexts.delete(key);
+      return gate;
+    },
+
+    coderGitCheckpoint: ({ cwd, message }) => outcomeOf(() => new CheckpointStore(workingFolder(registry, cwd)).create(message, new Date())),
+
+    coderSearchCode: ({ cwd, ...search }) => outcomeOf(() => searchCode(workingFolder(registry, cwd), search)),
+  });
+
+  function openFile(cwd: string | undefined, filePath: string): { folder: string; path: string; text: string } {
+    const folder = workingFolder(registry, cwd);
+    const name = realNameIn(folder, filePath).replaceAll("\\", "/");
+    const text = readProjectFile(folder, name);
+    if (text === null) throw new Error(`There is no file ${filePath}.`);
+    if ([filePath, name].some((some) => isEnvFile(some) || holdsOnlySecrets(some, text))) throw new Error(`${filePath} holds secrets, which models don't get to see.`);
+    return { folder, path: name, text };
+  }
 }

@@ -6,7 +6,7 @@ import type { OperationFamily } from "../operations/operation-family.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 import { DevServers } from "./dev-servers.ts";
 import { describeFile } from "./describe-file.ts";
-import { readGitChanges } from "./git-changes.ts";
+import { auditGitChanges } from "./git-changes.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import { findFiles, hashFiles, listRepoFiles } from "./repo-files.ts";
@@ -26,7 +26,7 @@ export function coderFamily({ path, database }: Pick<DataFolder, "path" | "datab
       coderRunScript: async ({ cwd, ...script }) => scripts.run(script, cwd ? registry.folderWithin(cwd) : scratchFolder()),
       coderStopScript: async ({ runId }) => ({ stopped: await scripts.stop(runId) }),
 
-      coderAuditGitDiff: ({ cwd }) => outcomeOf(async () => readGitChanges(registry.folderWithin(cwd))),
+      coderAuditGitDiff: ({ cwd, sinceTag }) => outcomeOf(async () => auditGitChanges(registry.folderWithin(cwd), sinceTag)),
 
       coderListRepoFiles: ({ cwd, query = "", limit = 200, withRootHash }) => outcomeOf(async () => {
         const folder = workingFolder(registry, cwd);

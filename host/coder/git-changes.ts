@@ -1,5 +1,7 @@
+import { unfinishedLines } from "#common/guards/unfinished-lines.ts";
 import { isEnvFile, withoutEnvFiles } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { namesIn, runGit } from "./run-git.ts";
 
 const longestDiff = 60_000;
@@ -8,8 +10,30 @@ const mostNewFiles = 30;
 /** The tree of a commit that holds nothing. */
 const emptyTree = "4b825dc642cb6eb9a060e54bf8d69288fbee4904";
 
-/** What has changed in a folder since the last commit, new files included. Nothing of the repository is touched. */
-export async function readGitChanges(folder: string): Promise<{ filesTouched: string[]; diffPreview: string }> {
+interface AuditedChanges {
+  filesTouched: string[];
+  diffPreview: string;
+  passed: boolean;
+  /** Lines that look unfinished. */
+  violationCount: number;
+}
+
+/** What has changed in a folder since the last commit, or since a checkpoint. Nothing of the repository is touched. */
+export async function auditGitChanges(folder: string, sinceTag?: string): Promise<AuditedChanges> {
+  const { filesTouched, diff } = sinceTag ? await changesSince(folder, sinceTag) : await uncommittedChanges(folder);
+  const violationCount = unfinishedLines(diff).length;
+  return { filesTouched, diffPreview: middleCut(diff, { head: longestDiff / 2, tail: longestDiff / 2 }), passed: violationCount === 0, violationCount };
+}
+
+async function changesSince(folder: string, tag: string): Promise<{ filesTouched: string[]; diff: string }> {
+  const changes = await new CheckpointStore(folder).diff(tag);
+  return {
+    filesTouched: changes.map(({ filePath }) => filePath),
+    diff: changes.map(({ filePath, patch }) => `diff --git a/${filePath} b/${filePath}\n${patch}\n`).join(""),
+  };
+}
+
+async function uncommittedChanges(folder: string): Promise<{ filesTouched: string[]; diff: string }> {
   const git = (...args: string[]) => runGit(folder, args);
   // Fails, in git's own words, where there is no repository.
   await git("rev-parse", "--git-dir");
@@ -23,8 +47,5 @@ export async function readGitChanges(folder: string): Promise<{ filesTouched: st
   for (const name of added.filter((path) => !isEnvFile(path)).slice(0, mostNewFiles)) {
     diffs.push(await git("diff", "--no-index", "--", "/dev/null", name).catch(() => ""));
   }
-  return {
-    filesTouched: [...changed, ...added],
-    diffPreview: middleCut(diffs.join(""), { head: longestDiff / 2, tail: longestDiff / 2 }),
-  };
+  return { filesTouched: [...changed, ...added], diff: diffs.join("") };
 }

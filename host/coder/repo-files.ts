@@ -9,7 +9,7 @@ const atOnce = 64;
 
 /** What tools put there, not the owner. */
 export const madeFolders = new Set([
-  "node_modules", ".git", "dist", "build", "out", "target", "coverage", "vendor", "__pycache__", ".venv", "venv", ".next", ".cache",
+  "node_modules", ".git", "dist", "build", "out", "target", "coverage", "vendor", "__pycache__", ".venv", "venv", ".next", ".cache", ".daravor",
 ]);
 
 /** The files in a folder by their relative paths, those nearer to the top first. */

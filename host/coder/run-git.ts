@@ -17,6 +17,10 @@ interface GitInput {
   input?: string;
   /** For other commands that look at no text, and for repositories whose attributes allow no filter. */
   needsNoFilters?: boolean;
+  /** For what asks a server: it may never answer. */
+  limitMs?: number;
+  /** Gives also what git tells on the way, as servers do. */
+  withMessages?: boolean;
 }
 
 /** What git prints. Rejects with git's own words. */
@@ -33,10 +37,16 @@ function run(folder: string, args: readonly string[], more: GitInput): Promise<s
   return new Promise((resolve, reject) => {
     const options = { cwd: folder, env, maxBuffer: 64 * 1024 * 1024, windowsHide: true };
     const git = execFile("git", [...runsNothing, ...args], options, (error, stdout, stderr) => {
+      clearTimeout(timer);
       // A comparison of two files ends with 1 when they differ.
-      if (!error || (error.code === 1 && args.includes("--no-index"))) resolve(stdout);
+      if (!error || (error.code === 1 && args.includes("--no-index"))) resolve(more.withMessages ? stdout + stderr : stdout);
       else reject(new Error(error.code === "ENOENT" ? "Git isn't installed on this computer." : stderr.trim() || error.message));
     });
+    const timer = more.limitMs === undefined ? undefined : setTimeout(() => {
+      git.kill();
+      // Programs that git has started may take their time.
+      reject(new Error(`Git had not finished after ${Math.round(Number(more.limitMs) / 60_000)} minutes.`));
+    }, more.limitMs);
     // Git may have ended before it read all of it, and then says why.
     git.stdin?.on("error", () => {}).end(more.input);
   });

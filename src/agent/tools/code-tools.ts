@@ -1,3 +1,4 @@
+import { unfinishedLines } from "#common/guards/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { noteOwnFile } from "#conversation/limits/own-files.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
@@ -71,8 +72,6 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   return told;
 };
 
-const stub = /\b(?:todo|fixme|stub(?:bed)?|placeholder|not (?:yet )?implemented|unimplemented|lorem ipsum|coming soon)\b/i;
-
 const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
   const audit = getShellBridge()?.coderAuditGitDiff;
   if (!audit) return noDesktop;
@@ -80,18 +79,50 @@ const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logActivity,
   if (!cwd) return noProject;
   const changes = await audit({ cwd });
   if (!changes.ok) return `❌ The changes could not be read: ${changes.error}`;
-  const { filesTouched, diffPreview } = changes;
-  const stubs = diffPreview.split("\n").filter((line) => /^\+(?!\+\+ )/.test(line) && stub.test(line));
-  logActivity(action.tool, `Looked through the changes of ${filesTouched.length} files: ${stubs.length} unfinished lines`);
+  const { filesTouched, diffPreview, passed, violationCount } = changes;
+  const stubs = unfinishedLines(diffPreview);
+  logActivity(action.tool, `Looked through the changes of ${filesTouched.length} files: ${violationCount} unfinished lines`);
   if (filesTouched.length === 0) return "✅ Nothing has changed since the last commit.";
   return [
     `=== CHANGES SINCE THE LAST COMMIT (${filesTouched.length} files) ===`,
     asOutsideOutput(filesTouched.join("\n"), "names of files", task),
-    stubs.length > 0
-      ? `⚠️ ${stubs.length} added lines look unfinished:\n${asOutsideOutput(stubs.slice(0, 40).join("\n"), "changed lines", task)}`
+    !passed
+      ? `⚠️ ${violationCount} added lines look unfinished:\n${asOutsideOutput(stubs.slice(0, 40).join("\n"), "changed lines", task)}`
       : "No added line is marked as unfinished.",
     asOutsideOutput(diffPreview, "changes of the project", task),
   ].join("\n\n");
+};
+
+const searchCodebase: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
+  const search = getShellBridge()?.coderSearchCode;
+  if (!search) return noDesktop;
+  const cwd = workingFolder(actionText(action, "cwd"), task);
+  if (!cwd) return noProject;
+  const query = actionText(action, "query");
+  const found = await search({ cwd, query });
+  if (!found.ok) return `❌ The files could not be searched: ${found.error}`;
+  logActivity(action.tool, `Searched the project's files for "${query}"`);
+  const { matches, isCut } = found;
+  if (matches.length === 0) return `No line of the project's files holds "${query}".`;
+  const lines = matches.map(({ filePath, line, text }) => `${filePath}:${line}: ${text}`).join("\n");
+  return `=== LINES WITH "${query}" (${matches.length}${isCut ? ", and more: search for more of the line" : ""}) ===\n${asOutsideOutput(lines, "lines of the project's files", task)}`;
+};
+
+const runCoderMilestone: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  const project = task.project?.path;
+  if (!project) return noProject;
+  const { runLocalSurgicalCoderTask } = await import("#projects/coder/surgical-coder.ts");
+  const criteria = Array.isArray(action.acceptanceCriteria) ? action.acceptanceCriteria.map(String) : [];
+  const { ok, summary, verifierOutput } = await runLocalSurgicalCoderTask({
+    taskId: `chat_${Date.now()}`,
+    cwd: project,
+    milestoneTitle: actionText(action, "milestoneTitle"),
+    targetFilePath: actionText(action, "filePath"),
+    acceptanceCriteria: criteria.length > 0 ? criteria : ["It does what the milestone says, and nothing else changes."],
+  }, signal);
+  logActivity(action.tool, summary, { status: ok ? "completed" : "failed" });
+  if (ok) return [summary, verifierOutput].filter(Boolean).join("\n");
+  return { outcome: "failed", text: `${summary}\nThe file may hold its last attempt. Mend it with "apply_surgical_edit", or put everything back with "git_rollback_checkpoint".` };
 };
 
 export const codeTools: HandlersOf<typeof codeToolFacts> = {
@@ -104,4 +135,6 @@ export const codeTools: HandlersOf<typeof codeToolFacts> = {
   run_local_script: runLocalScript,
   run_command: runLocalScript,
   manage_qa_dev_server: manageQaDevServer,
+  search_codebase: searchCodebase,
+  run_vyra_coder_milestone: runCoderMilestone,
 };

@@ -1,5 +1,6 @@
 import { findLeftOutPart } from "#common/projects/left-out-part.ts";
 import { lostEnvSecrets, restoreEnvSecrets } from "#common/projects/env-secrets.ts";
+import { replaceBlock } from "#common/projects/replace-block.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -55,30 +56,26 @@ async function planEdit(action: AgentAction, context: Surroundings): ReturnType<
   const file = await openFile(action, context);
   if ("problem" in file) return file;
   const { path, text, shownText, hidesSecrets } = file;
-  const { searchBlock, replaceBlock } = action;
-  if (typeof searchBlock !== "string" || !searchBlock || typeof replaceBlock !== "string") {
+  const { searchBlock, replaceBlock: replacement } = action;
+  if (typeof searchBlock !== "string" || !searchBlock || typeof replacement !== "string") {
     return { problem: '⚠️ apply_surgical_edit needs a "searchBlock", copied from the file, and the "replaceBlock" that takes its place.' };
   }
   if (text.includes("\uFFFD")) {
     return { problem: `⚠️ ${path} is not in UTF-8, and an edit would damage other letters, so nothing was changed. Edit it with a script that knows its encoding.` };
   }
-  // Models write plain line ends, also for files from Windows.
-  const lineEnd = text.includes("\r\n") ? "\r\n" : "\n";
-  const asInFile = (block: string) => block.replace(/\r?\n/g, lineEnd);
-  const parts = shownText.split(asInFile(searchBlock));
-  if (parts.length !== 2) {
-    const found = parts.length === 1 ? "doesn't stand" : `stands ${parts.length - 1} times`;
+  const edited = replaceBlock(shownText, searchBlock, replacement);
+  if ("found" in edited) {
+    const found = edited.found === 0 ? "doesn't stand" : `stands ${edited.found} times`;
     return {
       problem: `⚠️ The "searchBlock" ${found} in ${path}, so nothing was changed. Read the lines again and copy them exactly, with enough of them to be the only ones.`,
     };
   }
-  const gap = missingLines(searchBlock, replaceBlock).length > 0 && findLeftOutPart(replaceBlock, { path, old: text });
+  const gap = missingLines(searchBlock, replacement).length > 0 && findLeftOutPart(replacement, { path, old: text });
   if (gap) return { problem: `⚠️ ${path} was not changed: "${gap}" would take the place of the lines that it stands for. Write them out, or search only for what changes.` };
-  const edited = parts.join(asInFile(replaceBlock));
-  const content = hidesSecrets ? restoreEnvSecrets(edited, text) : edited;
+  const content = hidesSecrets ? restoreEnvSecrets(edited.content, text) : edited.content;
   if (content === null) return { problem: unknownSecret(path) };
-  const own = missingLines(edited, shownText).join("\n");
-  return { file, content, own, told: `✅ Edited ${path}, from line ${countLines(`${parts[0]}.`)} on.`, logged: `Edited ${path}` };
+  const own = missingLines(edited.content, shownText).join("\n");
+  return { file, content, own, told: `✅ Edited ${path}, from line ${edited.line} on.`, logged: `Edited ${path}` };
 }
 
 /** Why a new text must not take the place of the old one; "" where nothing is lost that the model doesn't know of. */

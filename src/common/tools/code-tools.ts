@@ -43,11 +43,15 @@ export const codeToolFacts = {
     guide: 'starts the project\'s web server and gives its address; "portHint":3000 names its port, for one that prints none; "stop" ends it, "status" tells of it',
   },
   search_codebase: {
-    effect: "reads", reach: null, waitsFor: "the studio has no index of the code so far",
-    instead: 'Use "list_project_files" with a "query", or search with "run_local_script".',
+    effect: "reads", reach: null, needs: [["query", "text", "pattern", "target"]], otherNames: { query: ["text", "pattern", "search", "target"] },
+    example: { query: "priceOf(" },
+    guide: "finds the lines of the project's files that hold a text",
   },
   run_vyra_coder_milestone: {
-    effect: "changes", reach: "code", files: "edits", isLong: true, waitsFor: "the local coder isn't part of the studio so far",
-    instead: 'Use "apply_surgical_edit" and "write_code_file".',
+    effect: "changes", reach: "code", files: "edits", isLong: true, isToldOnDemand: true,
+    needs: [["filePath"], ["milestoneTitle", "title", "task", "content", "text"]],
+    otherNames: { filePath, milestoneTitle: ["title", "task", "goal", "content", "text"] },
+    example: { filePath: "src/cart.ts", milestoneTitle: "Round the total up" },
+    guide: "lets the model on the owner's own computer change one file, and checks the result with the compiler",
   },
 } as const satisfies ToolGroup;

@@ -1,0 +1,75 @@
+import type { CompilerGate } from "#common/operations/code-edit-operations.ts";
+import { readProjectFile } from "../../projects/project-files.ts";
+import { errorKey, type CodeError } from "./code-error.ts";
+import { PythonErrors } from "./python-errors.ts";
+import { findSyntaxErrors } from "./syntax-errors.ts";
+import { hasTypes, typeScriptFile, TypeScriptErrors } from "./typescript-errors.ts";
+
+interface Check {
+  language: string;
+  command: string;
+  errors: CodeError[];
+}
+
+const mostShown = 12;
+const linesAround = 4;
+
+interface Change {
+  /** The file's text before the change; without it, every error counts. */
+  before?: string | undefined;
+  /** Stands in place of the file's own text. */
+  text?: string | undefined;
+}
+
+/** Whether a change to a file leaves the project as sound as it was: only errors that are new count. */
+export class CompilerChecks {
+  readonly #typeScript = new TypeScriptErrors();
+  readonly #python = new PythonErrors();
+
+  async check(folder: string, filePath: string, change: Change = {}): Promise<CompilerGate> {
+    const now = change.text ?? readProjectFile(folder, filePath);
+    if (now === null) throw new Error(`There is no file ${filePath}.`);
+    const found = await this.findNewErrors(folder, filePath, { ...change, text: now });
+    const textOf = (path: string) => (path === filePath ? now : (readProjectFile(folder, path) ?? ""));
+    return gateOf(found, found.errors.slice(0, mostShown).map((error) => sliceAround(error, textOf(error.filePath))));
+  }
+
+  async findNewErrors(folder: string, filePath: string, { before, text = "" }: Change): Promise<Check> {
+    const found = await this.#find(folder, filePath, text);
+    if (found.errors.length === 0 || before === undefined) return found;
+    const isOld = new Set((await this.#find(folder, filePath, before)).errors.map(errorKey));
+    return { ...found, errors: found.errors.filter((error) => !isOld.has(errorKey(error))) };
+  }
+
+  async close(): Promise<void> {
+    this.#python.close();
+    await this.#typeScript.close();
+  }
+
+  async #find(folder: string, filePath: string, text: string): Promise<Check> {
+    if (typeScriptFile.test(filePath) && hasTypes(folder, filePath)) {
+      return { language: "typescript", command: "tsc --noEmit", errors: await this.#typeScript.find(folder, filePath, text) };
+    }
+    if (/\.py$/i.test(filePath)) return { language: "python", command: "pyright", errors: await this.#python.find(folder, filePath, text) };
+    const errors = await findSyntaxErrors(filePath, text);
+    return { language: /[^.]*$/.exec(filePath)?.[0] ?? "", command: errors ? "syntax check" : "no check", errors: errors ?? [] };
+  }
+}
+
+function gateOf({ language, command, errors }: Check, slicedContext: CompilerGate["slicedContext"]): CompilerGate {
+  const lines = errors.slice(0, mostShown).map(({ filePath, line, message }) => `${filePath}:${line}: ${message}`);
+  const rest = errors.length - lines.length;
+  const isOk = errors.length === 0;
+  return {
+    ok: isOk, language, command, slicedContext,
+    stdout: isOk ? "No new errors." : "",
+    stderr: [...lines, ...(rest > 0 ? [`and ${rest} more`] : [])].join("\n"),
+  };
+}
+
+function sliceAround({ filePath, line }: CodeError, text: string): CompilerGate["slicedContext"][number] {
+  const lines = text.split(/\r?\n/);
+  const from = Math.max(0, line - 1 - linesAround);
+  const snippet = lines.slice(from, line + linesAround).map((some, index) => `${from + index + 1}: ${some}`).join("\n");
+  return { filePath, errorLine: line, snippet };
+}

@@ -1,0 +1,95 @@
+import { spawn, type ChildProcess } from "node:child_process";
+import { pathToFileURL } from "node:url";
+
+interface Message {
+  id?: number | string;
+  method?: string;
+  params?: unknown;
+  result?: unknown;
+  error?: { message: string };
+}
+
+const longestAnswerMs = 30_000;
+
+/** Speaks the language servers' protocol with a program of its own, over its output. */
+export class LanguageServer {
+  readonly #process: ChildProcess;
+  readonly #asked = new Map<number, (message: Message) => void>();
+  readonly #listeners = new Map<string, (params: never) => void>();
+  #rest = Buffer.alloc(0);
+  #lastId = 0;
+
+  constructor(program: string, args: readonly string[], folder: string) {
+    this.#process = spawn(program, args, { cwd: folder, stdio: ["pipe", "pipe", "ignore"], windowsHide: true });
+    this.#process.stdout?.on("data", (bytes: Buffer) => this.#read(bytes));
+    this.#process.stdin?.on("error", () => {});
+    this.#process.once("close", () => this.#failAll("it ended")).once("error", ({ message }) => this.#failAll(message));
+  }
+
+  async start(folder: string): Promise<void> {
+    const rootUri = pathToFileURL(folder).href;
+    await this.ask("initialize", {
+      processId: process.pid, rootUri, workspaceFolders: [{ uri: rootUri, name: "project" }],
+      capabilities: { textDocument: { publishDiagnostics: {} }, workspace: { configuration: true } },
+    });
+    this.tell("initialized", {});
+  }
+
+  ask(method: string, params: unknown): Promise<unknown> {
+    const id = (this.#lastId += 1);
+    return new Promise((resolve, reject) => {
+      const limit = setTimeout(() => this.#asked.get(id)?.({ error: { message: "no answer in time" } }), longestAnswerMs);
+      this.#asked.set(id, ({ result, error }) => {
+        clearTimeout(limit);
+        this.#asked.delete(id);
+        if (error) reject(new Error(`The language server failed: ${error.message}`));
+        else resolve(result);
+      });
+      this.#send({ id, method, params });
+    });
+  }
+
+  tell(method: string, params: unknown): void {
+    this.#send({ method, params });
+  }
+
+  /** One listener for each kind of news. */
+  on<Params>(method: string, listener: (params: Params) => void): void {
+    this.#listeners.set(method, listener as (params: never) => void);
+  }
+
+  end(): void {
+    this.#process.kill();
+  }
+
+  #send(message: Message): void {
+    const body = JSON.stringify({ jsonrpc: "2.0", ...message });
+    this.#process.stdin?.write(`Content-Length: ${Buffer.byteLength(body)}\r\n\r\n${body}`);
+  }
+
+  #read(bytes: Buffer): void {
+    this.#rest = Buffer.concat([this.#rest, bytes]);
+    for (;;) {
+      const headEnd = this.#rest.indexOf("\r\n\r\n");
+      const length = headEnd < 0 ? NaN : Number(/Content-Length: (\d+)/i.exec(this.#rest.toString("latin1", 0, headEnd))?.[1]);
+      const end = headEnd + 4 + length;
+      if (Number.isNaN(length) || this.#rest.length < end) return;
+      const message = JSON.parse(this.#rest.toString("utf8", headEnd + 4, end)) as Message;
+      this.#rest = this.#rest.subarray(end);
+      this.#take(message);
+    }
+  }
+
+  #take(message: Message): void {
+    const { id, method, params } = message;
+    if (!method) return this.#asked.get(Number(id))?.(message);
+    this.#listeners.get(method)?.(params as never);
+    // Every question of the server's may be left to its usual settings.
+    const items = (params as { items?: unknown[] } | undefined)?.items;
+    if (id !== undefined) this.#send({ id, result: method === "workspace/configuration" ? (items ?? []).map(() => null) : null });
+  }
+
+  #failAll(message: string): void {
+    for (const answer of [...this.#asked.values()]) answer({ error: { message } });
+  }
+}

@@ -1,0 +1,71 @@
+import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { openDatabase } from "../data/database.ts";
+import { projectFileFamily } from "../projects/project-file-family.ts";
+import { CompilerChecks } from "./checks/compiler-gate.ts";
+import { codeEditFamily } from "./code-edit-family.ts";
+
+const files = {
+  "tsconfig.json": '{"compilerOptions":{"strict":true,"noEmit":true,"module":"esnext","moduleResolution":"bundler"},"include":["src"]}',
+  "src/prices.ts": "export const old: string = 1;\nexport function priceOf(packs: number): number {\n  return packs * 4;\n}\n",
+  "src/checkout.ts": 'import { priceOf } from "./prices";\nexport const total: number = priceOf(3);\n',
+  "stock.py": "class Stock:\n    packs = 3\n\ndef left(stock: Stock) -> int:\n    return stock.packs\n",
+  ".env": "KEY=1",
+};
+
+let home: string;
+const checks = new CompilerChecks();
+let coder: Required<ReturnType<ReturnType<typeof codeEditFamily>>>;
+
+beforeAll(async () => {
+  home = realpathSync(mkdtempSync(join(tmpdir(), "daravor-coder-")));
+  const folder = join(home, "projects", "shop");
+  mkdirSync(join(folder, "src"), { recursive: true });
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text);
+  const data = { path: home, database: openDatabase(":memory:").database };
+  await projectFileFamily(data)().projectsOpenFolder({ path: folder });
+  coder = codeEditFamily(data, checks)({} as PageWindow) as typeof coder;
+});
+
+afterAll(async () => {
+  await checks.close();
+  rmSync(home, { recursive: true, force: true });
+});
+
+const edit = (filePath: string, searchBlock: string, replaceBlock: string) => coder.coderApplySurgicalEdit({ filePath, searchBlock, replaceBlock });
+
+test("an edit is sound when the files that use what it changes still fit, whatever was wrong before", async () => {
+  const [head, wrong] = ["export function priceOf(packs: number): number {\n  return packs * 4;", "export function priceOf(packs: number): string {\n  return `${packs * 4} €`;"];
+  expect(await edit("src/prices.ts", head, wrong)).toEqual({ ok: true });
+  const failed = await coder.coderRunMultilangVerifier({ filePath: "src/prices.ts" });
+  expect(failed).toMatchObject({ ok: false, language: "typescript", slicedContext: [{ filePath: "src/checkout.ts", errorLine: 2 }] });
+  expect(failed.stderr).toBe("src/checkout.ts:2: Type 'string' is not assignable to type 'number'.");
+  expect(await edit("src/prices.ts", wrong, "export function priceOf(packs: number): number {\n  return packs * 5;")).toEqual({ ok: true });
+  expect(await coder.coderRunMultilangVerifier({ filePath: "src/prices.ts" })).toMatchObject({ ok: true });
+});
+
+test("a wrong attribute in Python is found", async () => {
+  await edit("stock.py", "return stock.packs", "return stock.boxes");
+  expect(await coder.coderRunMultilangVerifier({ filePath: "stock.py" })).toMatchObject({ ok: false, slicedContext: [{ errorLine: 5 }] });
+  await edit("stock.py", "stock.boxes", "stock.packs + 1");
+  expect(await coder.coderRunMultilangVerifier({ filePath: "stock.py" })).toMatchObject({ ok: true });
+});
+
+test("files are outlined and searched, but not those with secrets", async () => {
+  expect(await coder.coderReadFileOutline({ filePath: "src/prices.ts" })).toMatchObject({ symbols: [{ kind: "function", name: "priceOf", startLine: 2, endLine: 4 }] });
+  expect(await coder.coderReadFileOutline({ filePath: "stock.py" })).toMatchObject({ symbols: [{ kind: "class", name: "Stock" }, { name: "left" }] });
+  expect(await coder.coderReadCodeRange({ filePath: "src/checkout.ts", startLine: 2, endLine: 90 })).toMatchObject({ content: "export const total: number = priceOf(3);\n" });
+  expect(await coder.coderSearchCode({ query: "priceof(3)" })).toMatchObject({ matches: [{ filePath: "src/checkout.ts", line: 2 }] });
+  expect(await coder.coderSearchCode({ query: "KEY" })).toMatchObject({ matches: [] });
+  expect(await coder.coderReadCodeRange({ filePath: ".env", startLine: 1, endLine: 1 })).toMatchObject({ ok: false });
+});
+
+test("a block that stands there twice, or not at all, changes nothing", async () => {
+  expect(await edit("src/checkout.ts", "total", "sum")).toEqual({ ok: true });
+  expect(await edit("src/checkout.ts", "priceOf", "cost")).toMatchObject({ ok: false, error: expect.stringContaining("stands 2 times") });
+  expect(await edit("../../x", "a", "b")).toMatchObject({ ok: false });
+  expect(readFileSync(join(home, "projects/shop/src/checkout.ts"), "utf8")).toContain("const sum: number = priceOf(3)");
+});

@@ -1,0 +1,118 @@
+import { z } from "zod";
+import { oneLine } from "#common/text/one-line.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+const usualFile = "src/App.tsx";
+const usualCriterion = "Compile with zero type errors and verify the UI in the right dock's browser.";
+
+const milestoneSchema = z.object({
+  id: z.string(),
+  title: z.string(),
+  targetFiles: z.array(z.string()),
+  acceptanceCriteria: z.array(z.string()),
+  status: z.enum(["queued_backlog", "in_progress", "verified"]),
+  priority: z.string(),
+  attempts: z.number(),
+  lastError: z.string().optional(),
+  verifiedAt: z.string().optional(),
+});
+export type BacklogMilestone = z.infer<typeof milestoneSchema>;
+
+const truthEntrySchema = z.object({
+  milestoneId: z.string(),
+  gate1CompilerPassed: z.boolean(),
+  gate2VisualDomPassed: z.boolean(),
+  gate3GitDiffBoundaryPassed: z.boolean(),
+  gitGreenTag: z.string(),
+  verifiedTimestamp: z.string(),
+  executedBy: z.string(),
+});
+
+const planStateSchema = z.object({
+  masterPlan: z.array(milestoneSchema),
+  /** What was verified, by the milestone's id. */
+  truthPlan: z.record(z.string(), truthEntrySchema),
+  turnBatonHolder: z.enum(["idle", "zerudoravoz_bridge"]),
+});
+type BridgePlanState = z.infer<typeof planStateSchema>;
+
+interface NewFeature {
+  featureTitle: string;
+  targetFiles?: string[];
+  acceptanceCriteria?: string[];
+  priority?: string;
+}
+
+/** What coding programs still have to do, and what of it is done. */
+export const bridgePlan = storedRecord<BridgePlanState>({
+  key: "daravor_bridge_plan_state_v1", schema: planStateSchema, initial: { masterPlan: [], truthPlan: {}, turnBatonHolder: "idle" },
+});
+
+export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): BacklogMilestone {
+  const { featureTitle, targetFiles, acceptanceCriteria, priority = "after_current_milestone" } = feature;
+  const milestone: BacklogMilestone = {
+    id: `ms_queued_${Date.now().toString(36)}`,
+    title: featureTitle.trim(),
+    targetFiles: targetFiles?.length ? targetFiles : [usualFile],
+    acceptanceCriteria: acceptanceCriteria?.length ? acceptanceCriteria : [usualCriterion],
+    status: "queued_backlog",
+    priority,
+    attempts: 0,
+  };
+  bridgePlan.update((plan) => {
+    const current = plan.masterPlan.findIndex(({ status }) => status === "in_progress");
+    const place = priority === "after_current_milestone" && current >= 0 ? current + 1 : plan.masterPlan.length;
+    return { ...plan, masterPlan: plan.masterPlan.toSpliced(place, 0, milestone) };
+  });
+  return milestone;
+}
+
+/** A coding program gets a task: from now on its verdicts are about the milestone of that title, if there is one. */
+export function markBacklogMilestoneInProgress(title: string): void {
+  const isMeant = (milestone: BacklogMilestone) => milestone.status !== "verified" && plain(milestone.title) === plain(title);
+  bridgePlan.update((plan) => {
+    const meant = plan.masterPlan.find(isMeant);
+    return {
+      ...plan,
+      turnBatonHolder: "zerudoravoz_bridge",
+      masterPlan: plan.masterPlan.map((milestone) => {
+        if (milestone === meant) return { ...milestone, status: "in_progress", attempts: milestone.attempts + 1 };
+        return milestone.status === "in_progress" ? { ...milestone, status: "queued_backlog" } : milestone;
+      }),
+    };
+  });
+}
+
+/** Without an id, the verdict is about the milestone in progress. Either way the program's turn is over. */
+export function recordBridgeMilestoneVerdict(
+  { milestoneId, verified, summary }: { milestoneId?: string; verified: boolean; summary?: string },
+): BacklogMilestone | null {
+  const now = new Date().toISOString();
+  let judged: BacklogMilestone | null = null;
+  bridgePlan.update((plan) => {
+    const { masterPlan, truthPlan } = plan;
+    const meant = masterPlan.find(({ id }) => id === milestoneId) ?? masterPlan.find(({ status }) => status === "in_progress");
+    if (!meant) return plan.turnBatonHolder === "idle" ? plan : { ...plan, turnBatonHolder: "idle" };
+    const milestone: BacklogMilestone = verified
+      ? { ...meant, status: "verified", verifiedAt: now }
+      : { ...meant, lastError: summary || meant.lastError };
+    judged = milestone;
+    return {
+      masterPlan: masterPlan.map((one) => (one === meant ? milestone : one)),
+      truthPlan: verified ? { ...truthPlan, [meant.id]: truthEntryOf(meant.id, now) } : truthPlan,
+      turnBatonHolder: "idle",
+    };
+  });
+  return judged;
+}
+
+function truthEntryOf(milestoneId: string, verifiedTimestamp: string): z.infer<typeof truthEntrySchema> {
+  return {
+    milestoneId, gate1CompilerPassed: true, gate2VisualDomPassed: true, gate3GitDiffBoundaryPassed: true,
+    gitGreenTag: `vyra-green-${milestoneId}`, verifiedTimestamp, executedBy: "zerudoravoz-bridge",
+  };
+}
+
+function plain(title: string): string {
+  return oneLine(title).toLowerCase();
+}

@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import {
+  bridgePlan, enqueueFeatureIntoMasterPlanBacklog as enqueue, markBacklogMilestoneInProgress, recordBridgeMilestoneVerdict,
+} from "./bridge-plan-state.ts";
+import { recordQaBounceStrike, resetQaBounceStrikes } from "./qa-bounce-strikes.ts";
+
+beforeEach(() => bridgePlan.update(() => ({ masterPlan: [], truthPlan: {}, turnBatonHolder: "idle" })));
+
+it("queues features behind the one that is worked on, and writes down which are verified", () => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  const titles = () => bridgePlan.getState().masterPlan.map(({ title, status }) => `${title} ${status}`);
+  for (const featureTitle of [" Cart ", "Search", "Login"]) {
+    vi.advanceTimersByTime(1);
+    enqueue({ featureTitle });
+  }
+  markBacklogMilestoneInProgress("search");
+  vi.advanceTimersByTime(1);
+  expect(enqueue({ featureTitle: "Tea", targetFiles: [], acceptanceCriteria: ["Sold"] })).toMatchObject({
+    id: `ms_queued_${(1_000_004).toString(36)}`, targetFiles: ["src/App.tsx"], acceptanceCriteria: ["Sold"], attempts: 0,
+  });
+  expect(titles()).toEqual(["Cart queued_backlog", "Search in_progress", "Tea queued_backlog", "Login queued_backlog"]);
+  expect(recordBridgeMilestoneVerdict({ verified: false, summary: "Broken" })).toMatchObject({ title: "Search", lastError: "Broken", status: "in_progress" });
+  const verified = recordBridgeMilestoneVerdict({ verified: true });
+  expect(bridgePlan.getState()).toMatchObject({
+    turnBatonHolder: "idle", truthPlan: { [verified?.id ?? ""]: { gitGreenTag: `vyra-green-${verified?.id}`, executedBy: "zerudoravoz-bridge" } },
+  });
+  markBacklogMilestoneInProgress("A task of another kind");
+  expect(recordBridgeMilestoneVerdict({ verified: true })).toBeNull();
+  expect(bridgePlan.getState().turnBatonHolder).toBe("idle");
+  vi.useRealTimers();
+});
+
+it("hands the matter to the owner at the third strike", () => {
+  const told = vi.fn();
+  const end = onWindowEvent("supervisor:qa-bounce-strike", told);
+  const strike = (failureSummary: string) =>
+    recordQaBounceStrike({ scopeKey: " Shop::Cart ", failureSummary, consoleOrCompilerDetails: "TypeError:\n  x is undefined" });
+  expect([strike("one"), strike("two")].map(({ escalatedToHuman }) => escalatedToHuman)).toEqual([false, false]);
+  expect(strike("").escalationReportMarkdown?.split("\n")).toEqual([
+    "### 🛑 3-Strike Autonomous QA / Bridge Escalation (DIRECTOR)",
+    "Paused automatic re-patching after **3/3** consecutive rejections on `shop::cart` to prevent an infinite bounce loop:",
+    "- **Strike 1**: one — `TypeError: x is undefined`",
+    "- **Strike 2**: two — `TypeError: x is undefined`",
+    "- **Strike 3**: QA check failed — `TypeError: x is undefined`",
+    "**Action Needed**: Review the root cause above and reply with your preferred direction (or click **Rollback Checkpoint**).",
+  ]);
+  for (const text of ["four", "five", "six"]) strike(text);
+  expect(strike("seven").failureHistory.map((failure) => failure.strike)).toEqual([2, 3, 4, 5, 6, 7]);
+  expect(told).toHaveBeenCalledTimes(7);
+  end();
+  resetQaBounceStrikes("shop::cart");
+  expect(strike("again")).toMatchObject({ consecutiveStrikes: 1 });
+});
