@@ -1,8 +1,107 @@
+import { isActingFile } from "#common/guards/programs/acting-files.ts";
+import type { StagedEditEntry } from "#common/operations/studio-operations.ts";
+import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
+import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
+import { readProjectFile } from "../projects/project-files.ts";
+import { ProjectRegistry } from "../projects/project-registry.ts";
+import { checkBeforeDeploy } from "./launchpad.ts";
+import { findLookAlikePackages } from "./look-alike-packages.ts";
+import { formatFile } from "./project-tools.ts";
+import { scanFolderForSecrets } from "./scan-secrets.ts";
+import { compareTexts } from "./side-by-side.ts";
+import type { SidekickContext } from "./sidekick-context.ts";
+import { StagedFiles } from "./staged-files.ts";
 
-// Not built yet.
-export function studioFamily(_data: Pick<DataFolder, "path" | "database">, _programs: RunningPrograms): OperationFamily {
-  return () => ({});
+const usualPlan = "default_plan";
+const changesData = /(?:^|[/\\])migrations?[/\\]|\.sql$/i;
+
+interface StudioTools {
+  programs: RunningPrograms;
+  checks: CompilerChecks;
+  sidekick: SidekickContext;
+}
+
+/** The code workbench: files that wait for the owner, and whether a project may go live. */
+export function studioFamily({ path, database }: Pick<DataFolder, "path" | "database">, { programs, checks, sidekick }: StudioTools): OperationFamily {
+  const registry = new ProjectRegistry(database, path);
+  for (const folder of registry.folders()) finishInterrupted(folder);
+
+  const stageIn = (cwd: string) => {
+    const folder = registry.folderWithin(cwd);
+    return { folder, staged: new StagedFiles(folder) };
+  };
+
+  return () => ({
+    readWorkbenchFile: ({ cwd, relPath }) => outcomeOf(async () => {
+      const content = readProjectFile(registry.folderWithin(cwd), relPath);
+      return { exists: content !== null, content: content ?? "" };
+    }),
+
+    studioListStaged: ({ cwd, planId }) => outcomeOf(async () => {
+      const { staged } = stageIn(cwd);
+      return { entries: planId ? staged.list(planId) : staged.listAll() };
+    }),
+
+    studioGetStagedDetail: ({ cwd, planId = usualPlan, relPath }) => outcomeOf(async () => {
+      const { folder, staged } = stageIn(cwd);
+      const entry = staged.list(planId).find((some) => some.relPath === relPath);
+      if (!entry) throw new Error("Staged file not found.");
+      const originalContent = readProjectFile(folder, relPath) ?? "";
+      const stagedContent = staged.contentOf(planId, relPath);
+      return { entry, originalContent, stagedContent, diff: compareTexts(originalContent, stagedContent) };
+    }),
+
+    studioStageFile: ({ cwd, planId = usualPlan, planTitle, relPath, proposedContent, sectionRoute, phaseLabel }) => outcomeOf(async () => {
+      const { folder, staged } = stageIn(cwd);
+      const before = readProjectFile(folder, relPath);
+      const diff = compareTexts(before ?? "", proposedContent);
+      const { errors } = await checks.findNewErrors(folder, relPath, { before: before ?? undefined, text: proposedContent });
+      const entry: Omit<StagedEditEntry, "baseDiskSha256" | "stagedSha256"> = {
+        relPath, planId, ...(planTitle && { planTitle }), ...(sectionRoute && { sectionRoute }), ...(phaseLabel && { phaseLabel }),
+        status: before === null ? "new" : "modified",
+        additions: diff.additions, deletions: diff.deletions,
+        tsErrorCount: errors.length,
+        requiresHumanGate: isActingFile(relPath) || changesData.test(relPath),
+        stagedAt: Date.now(),
+      };
+      const diagnostics = errors.map(({ filePath, line, message }) => ({ line, message: filePath === relPath ? message : `${filePath}: ${message}` }));
+      return { entry: staged.stage(entry, proposedContent), diagnostics, diff };
+    }),
+
+    async studioAcceptStaged({ cwd, planId = usualPlan, relPaths, humanApproved }) {
+      const { folder, staged } = stageIn(cwd);
+      const entries = staged.list(planId).filter(({ relPath }) => relPaths?.includes(relPath) ?? true);
+      const sensitive = entries.filter(({ requiresHumanGate }) => requiresHumanGate).map(({ relPath }) => relPath);
+      if (sensitive.length > 0 && !humanApproved) return { ok: false, appliedFiles: [], pausedForHumanGate: sensitive };
+      if (entries.length === 0) return { ok: true, appliedFiles: [] };
+      // Without a repository there is none, and the owner is told so by its absence.
+      const saveCheckpoint = () => new CheckpointStore(folder).create("before staged files", new Date()).then(({ tag }) => tag, () => undefined);
+      return staged.accept(planId, entries, saveCheckpoint);
+    },
+
+    studioRejectStaged: async ({ cwd, planId = usualPlan, relPaths }) => ({ ok: true, removed: stageIn(cwd).staged.remove(planId, relPaths) }),
+
+    studioFormatOrLint: ({ cwd, relPath, tool }) => outcomeOf(async () => formatFile(programs, registry.folderWithin(cwd), relPath, tool)),
+
+    studioSecurityScanWorkspace: ({ cwd }) => outcomeOf(async () => ({ findings: await scanFolderForSecrets(registry.folderWithin(cwd)) })),
+
+    studioUpdateSidekickContext: async (context) => sidekick.update(context),
+
+    "ide:slopsquatting-scan": ({ workspaceRoot, checkOnlineRegistry }) => findLookAlikePackages(registry.folderWithin(workspaceRoot), checkOnlineRegistry),
+
+    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy(programs, registry.folderWithin(workspaceRoot), request),
+  });
+}
+
+/** A folder may be gone, or belong to somebody else by now. */
+function finishInterrupted(folder: string): void {
+  try {
+    new StagedFiles(folder).finishAccepting();
+  } catch (error) {
+    console.error("[DaraVor Host] Staged files could not be taken over to the end", error);
+  }
 }

@@ -123,6 +123,7 @@ export interface PreDeployLaunchpadReport {
 /** The code workbench's side of a project's folder. What is read here is written back: secrets stand in it as they are. */
 export interface StudioOperations {
   readWorkbenchFile(request: z.infer<typeof fileSchema>): Promise<Outcome<{ exists: boolean; content: string }>>;
+  /** Of every plan, when none is named. */
   studioListStaged(request: { cwd: string; planId?: string | undefined }): Promise<Outcome<{ entries: StagedEditEntry[] }>>;
   studioGetStagedDetail(request: z.infer<typeof detailSchema>): Promise<
     Outcome<{ entry: StagedEditEntry; originalContent: string; stagedContent: string; diff: SideBySideDiff }>

@@ -1,0 +1,75 @@
+import { existsSync } from "node:fs";
+import { createRequire } from "node:module";
+import { dirname, join } from "node:path";
+import type { LaunchpadCheck, PreDeployLaunchpadReport } from "#common/operations/studio-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
+import { readProjectFile } from "../projects/project-files.ts";
+import { findLookAlikePackages } from "./look-alike-packages.ts";
+import { hasProjectTool, runProgram, runProjectTool } from "./project-tools.ts";
+import { scanFolderForSecrets } from "./scan-secrets.ts";
+
+interface LaunchpadRequest {
+  consoleErrorsCount: number;
+  createRollbackTag: boolean;
+  skipTscForFastAudit: boolean;
+}
+
+type Finding = Pick<LaunchpadCheck, "severity" | "detail">;
+
+const pass = (detail: string): Finding => ({ severity: "pass", detail });
+const warn = (detail: string): Finding => ({ severity: "warn", detail });
+const fail = (detail: string): Finding => ({ severity: "fail", detail });
+
+/** Whether a project may go live, by what its folder tells. */
+export async function checkBeforeDeploy(programs: RunningPrograms, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
+  const { consoleErrorsCount, createRollbackTag, skipTscForFastAudit } = request;
+  let rollbackTag: string | null = null;
+  const checks = await Promise.all([
+    timed("tsc", "TypeScript Type Check (tsc --noEmit)", true, () => (skipTscForFastAudit ? warn("Left out of this quick check.") : checkTypes(programs, folder))),
+    timed("build_ready", "Production Build Script Readiness", false, () =>
+      (hasBuildScript(folder) ? pass('"npm run build" is there.') : warn("package.json names no build script."))),
+    timed("security_shield", "Active Security Shield (Secrets & Client Bundle)", true, async () => {
+      const critical = (await scanFolderForSecrets(folder)).filter(({ severity }) => severity === "critical");
+      return critical.length === 0
+        ? pass("0 critical secret or VITE_ exposure findings.")
+        : fail(`BLOCKED: ${critical.length} critical finding(s): ${critical.slice(0, 3).map(({ source, line }) => (line ? `${source}:${line}` : source)).join(", ")}`);
+    }),
+    timed("slopsquatting", "Dependency / Slopsquatting Integrity Gate", true, async () => {
+      const { criticalCount, findings } = await findLookAlikePackages(folder, false);
+      return criticalCount === 0 ? pass("0 blocked typosquatted or hallucinated packages detected.") : fail(`BLOCKED: ${findings.map(({ detail }) => detail).join(" ")}`);
+    }),
+    timed("live_console", "Live Preview Console & CSP Smoke", true, () => (consoleErrorsCount === 0
+      ? pass("0 uncaught runtime/CSP console errors on live preview.")
+      : fail(`BLOCKED: ${consoleErrorsCount} uncaught console/CSP error(s).`))),
+    timed("rollback_tag", "Instant Rollback Checkpoint", false, async () => {
+      if (!createRollbackTag) return pass("A checkpoint is saved when you deploy.");
+      rollbackTag = (await new CheckpointStore(folder).create("pre-deploy", new Date())).tag;
+      return pass(`Saved as "${rollbackTag}".`);
+    }),
+  ]);
+  return {
+    ok: true, readyToDeploy: checks.every(({ passed, blocking }) => passed || !blocking), ranAt: Date.now(), workspaceRoot: folder, rollbackTag, checks,
+  };
+}
+
+async function timed(id: string, label: string, blocking: boolean, check: () => Finding | Promise<Finding>): Promise<LaunchpadCheck> {
+  const startedAt = Date.now();
+  const found = await Promise.resolve().then(check).catch((error: unknown) => fail(reasonOf(error)));
+  return { id, label, blocking, ...found, passed: found.severity !== "fail", durationMs: Date.now() - startedAt };
+}
+
+async function checkTypes(programs: RunningPrograms, folder: string): Promise<Finding> {
+  if (!existsSync(join(folder, "tsconfig.json"))) return pass("The project has no TypeScript.");
+  const own = join(dirname(createRequire(import.meta.url).resolve("typescript/package.json")), "bin", "tsc");
+  const { ok, output } = hasProjectTool(folder, "tsc")
+    ? await runProjectTool(programs, folder, "tsc", ["--noEmit"])
+    : await runProgram(programs, folder, process.execPath, [own, "--noEmit"]);
+  const errors = output.match(/error TS\d+/g)?.length ?? 0;
+  return ok ? pass("0 type errors.") : fail(`BLOCKED: ${errors} type error(s). ${output.split("\n", 1)[0]}`);
+}
+
+function hasBuildScript(folder: string): boolean {
+  return /"build"\s*:\s*"/.test(readProjectFile(folder, "package.json") ?? "");
+}

@@ -1,0 +1,63 @@
+import { npmHighImpact } from "npm-high-impact";
+import type { SlopsquattingReport } from "#common/operations/studio-operations.ts";
+import { readProjectFile } from "../projects/project-files.ts";
+
+const registry = "https://registry.npmjs.org/";
+const longestAskMs = 5000;
+const mostAsked = 60;
+const letters = "abcdefghijklmnopqrstuvwxyz0123456789-._";
+/** Too many real names are one letter apart from each other. */
+const shortestCompared = 5;
+
+/** Packages that only resemble known ones, or that nobody has published: their names were mistyped or made up. */
+export async function findLookAlikePackages(folder: string, isOnline: boolean): Promise<SlopsquattingReport> {
+  const names = dependenciesOf(readProjectFile(folder, "package.json"));
+  const known = new Set(npmHighImpact);
+  const unknown = names.filter((name) => !known.has(name));
+  const lookAlikes = unknown.flatMap((name) => {
+    const meant = neighbour(name, known);
+    return meant ? [{ packageName: name, severity: "critical" as const, detail: `"${name}" is one letter away from the well-known package "${meant}".` }] : [];
+  });
+  const asked = isOnline ? await Promise.all(unknown.slice(0, mostAsked).map(async (name) => ({ name, isThere: await isPublished(name) }))) : [];
+  const madeUp = asked.filter(({ isThere }) => isThere === false)
+    .map(({ name }) => ({ packageName: name, severity: "critical" as const, detail: `No package "${name}" is published. Whoever publishes one gets to run code here.` }));
+  const findings = [...madeUp, ...lookAlikes.filter(({ packageName }) => !madeUp.some((other) => other.packageName === packageName))];
+  return {
+    ok: true, scannedAt: Date.now(), packagesChecked: names.length, criticalCount: findings.length, warningCount: 0,
+    blockedForDeploy: findings.length > 0, offlineDegraded: !isOnline || asked.some(({ isThere }) => isThere === undefined), findings,
+  };
+}
+
+function dependenciesOf(manifest: string | null): string[] {
+  try {
+    const { dependencies, devDependencies, optionalDependencies } = JSON.parse(manifest ?? "{}") as Record<string, Record<string, string> | undefined>;
+    const entries = Object.entries({ ...dependencies, ...devDependencies, ...optionalDependencies });
+    // Others come from the project itself or from elsewhere.
+    return entries.filter(([, version]) => /^[\^~>=<*\d]|^latest$/.test(version)).map(([name]) => name);
+  } catch {
+    return [];
+  }
+}
+
+/** A known name with one letter more, less, changed or swapped. */
+function neighbour(name: string, known: ReadonlySet<string>): string | undefined {
+  const start = name.startsWith("@") ? name.indexOf("/") + 1 : 0;
+  if (name.length - start < shortestCompared) return undefined;
+  for (let at = start; at <= name.length; at += 1) {
+    const [head, tail] = [name.slice(0, at), name.slice(at)];
+    const candidates = [
+      head + tail.slice(1),
+      tail.length > 1 ? `${head}${tail[1]}${tail[0]}${tail.slice(2)}` : "",
+      ...Array.from(letters, (letter) => [head + letter + tail, head + letter + tail.slice(1)]).flat(),
+    ];
+    const found = candidates.find((candidate) => candidate !== name && known.has(candidate));
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** Undefined when the registry gives no answer. */
+async function isPublished(name: string): Promise<boolean | undefined> {
+  const answer = await fetch(registry + name.replace("/", "%2F"), { method: "HEAD", signal: AbortSignal.timeout(longestAskMs) }).catch(() => null);
+  return answer?.status === 404 ? false : answer?.ok || undefined;
+}

@@ -1,0 +1,89 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { CompilerChecks } from "../coder/checks/compiler-gate.ts";
+import { runGit } from "../coder/run-git.ts";
+import { openDatabase } from "../data/database.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { RunningPrograms } from "../programs/running-programs.ts";
+import { projectFileFamily } from "../projects/project-file-family.ts";
+import { SidekickContext } from "./sidekick-context.ts";
+import { compareTexts } from "./side-by-side.ts";
+import { studioFamily } from "./studio-family.ts";
+
+let home: string;
+let cwd: string;
+let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
+const checks = new CompilerChecks();
+const openStudio = () =>
+  studioFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks, sidekick: new SidekickContext() })({} as PageWindow) as Required<ReturnType<ReturnType<typeof studioFamily>>>;
+
+beforeEach(async () => {
+  home = realpathSync(mkdtempSync(join(tmpdir(), "daravor-studio-")));
+  cwd = join(home, "projects", "shop");
+  mkdirSync(cwd, { recursive: true });
+  writeFileSync(join(cwd, "a.md"), "one\n");
+  writeFileSync(join(cwd, "b.md"), "two\n");
+  await runGit(cwd, ["init", "--quiet"]);
+  data = { path: home, database: openDatabase(":memory:").database };
+  await projectFileFamily(data)().projectsOpenFolder({ path: cwd });
+});
+afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+const read = (file: string) => readFileSync(join(cwd, file), "utf8");
+const accept = { approvalMode: "ask", humanApproved: false };
+
+test("staged files replace the project's together, or not at all when one has changed since", async () => {
+  const studio = openStudio();
+  await studio.studioStageFile({ cwd, relPath: "a.md", proposedContent: "ONE\n" });
+  const staged = await studio.studioStageFile({ cwd, relPath: "b.md", proposedContent: "TWO\nmore\n" });
+  expect(staged).toMatchObject({ ok: true, entry: { status: "modified", additions: 2, deletions: 1, requiresHumanGate: false } });
+  writeFileSync(join(cwd, "b.md"), "newer\n");
+  expect(await studio.studioAcceptStaged({ cwd, ...accept })).toMatchObject({ ok: false, error: expect.stringContaining("b.md changed on disk") });
+  expect([read("a.md"), read("b.md")]).toEqual(["one\n", "newer\n"]);
+
+  expect(await studio.studioAcceptStaged({ cwd, relPaths: ["a.md"], ...accept })).toMatchObject({ ok: true, appliedFiles: ["a.md"], checkpointTag: expect.any(String) });
+  expect(read("a.md")).toBe("ONE\n");
+  expect(await studio.studioListStaged({ cwd })).toMatchObject({ entries: [{ relPath: "b.md" }] });
+  expect(await studio.studioRejectStaged({ cwd })).toEqual({ ok: true, removed: ["b.md"] });
+  expect(await runGit(cwd, ["status", "--porcelain"])).not.toContain(".daravor");
+});
+
+test("a file that makes programs run waits for the owner", async () => {
+  const studio = openStudio();
+  await studio.studioStageFile({ cwd, relPath: "package.json", proposedContent: "{}" });
+  expect(await studio.studioAcceptStaged({ cwd, ...accept })).toMatchObject({ pausedForHumanGate: ["package.json"] });
+  expect(existsSync(join(cwd, "package.json"))).toBe(false);
+  expect(await studio.studioAcceptStaged({ cwd, ...accept, humanApproved: true })).toMatchObject({ ok: true });
+  expect(await studio.studioStageFile({ cwd, relPath: "../x", proposedContent: "" })).toMatchObject({ ok: false });
+});
+
+test("what a kill interrupts is finished with the next start, but not over newer work", async () => {
+  const studio = openStudio();
+  for (const relPath of ["a.md", "b.md"]) await studio.studioStageFile({ cwd, relPath, proposedContent: "new\n" });
+  const entries = await studio.studioListStaged({ cwd });
+  const files = (entries.ok ? entries.entries : []).map(({ relPath, baseDiskSha256 }) => ({ relPath, baseDiskSha256, content: "new\n" }));
+  writeFileSync(join(cwd, ".daravor/staging/accepting.json"), JSON.stringify({ planId: "default_plan", files }));
+  writeFileSync(join(cwd, "b.md"), "the owner's\n");
+  expect(await openStudio().studioListStaged({ cwd })).toMatchObject({ entries: [] });
+  expect([read("a.md"), read("b.md")]).toEqual(["new\n", "the owner's\n"]);
+});
+
+test("a project with a leaked key or a look-alike package may not go live", async () => {
+  const studio = openStudio();
+  const key = `ghp_${"a1".repeat(12)}`;
+  writeFileSync(join(cwd, "app.js"), `const key = "${key}";`);
+  writeFileSync(join(cwd, ".env"), `GITHUB_TOKEN=${key}`);
+  writeFileSync(join(cwd, "package.json"), JSON.stringify({ scripts: { build: "x" }, dependencies: { expresss: "^4.0.0", react: "^19.0.0", "our-own-thing": "^1.0.0" } }));
+  const request = { workspaceRoot: cwd, consoleErrorsCount: 0, createRollbackTag: false, skipTscForFastAudit: false };
+  const failed = (await studio["ide:pre-deploy-launchpad-run"](request)).checks.filter(({ passed }) => !passed);
+  expect(failed.map(({ id }) => id)).toEqual(["security_shield", "slopsquatting"]);
+  expect(failed[0]?.detail).toContain("3 critical");
+  expect(failed[1]?.detail).toContain('"express"');
+});
+
+test("changed lines stand beside each other, and the same ones stay in line", () => {
+  expect(compareTexts("a\nb\nc", "a\nx\ny\nc").sideBySide.map(({ leftText, rightText }) => [leftText, rightText])).toEqual([["a", "a"], ["b", "x"], ["", "y"], ["c", "c"]]);
+  expect(compareTexts("", "a")).toMatchObject({ additions: 1, deletions: 0, sideBySide: [{ leftType: "empty", leftLine: null }] });
+});

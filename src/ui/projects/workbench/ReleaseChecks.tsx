@@ -1,0 +1,69 @@
+import { ShieldCheck } from "lucide-react";
+import { useState } from "react";
+import type { PreDeployLaunchpadReport, SecurityFinding } from "#common/operations/studio-operations.ts";
+import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
+import { runPreDeployLaunchpad } from "#workbench/studio/security/launchpad.ts";
+import { securityShield } from "#workbench/studio/security/security-shield.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { Card } from "../../kit/layout/Card.tsx";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
+import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import type { Tone } from "../../kit/tone.ts";
+
+const tones = { pass: "done", warn: "waiting", fail: "failed", critical: "failed", warning: "waiting", info: "neutral" } as const satisfies Record<string, Tone>;
+
+/** Whether the project may go live, and what stands against it. */
+export function ReleaseChecks({ cwd, onOpen }: { cwd: string; onOpen: () => void }) {
+  const consoleErrorsCount = useBrowserAgent(({ recentConsoleErrors }) => recentConsoleErrors.length);
+  const { findings } = useServiceState(securityShield);
+  const [report, setReport] = useState<PreDeployLaunchpadReport | null>(null);
+  const [isRunning, setIsRunning] = useState(false);
+
+  async function check() {
+    setIsRunning(true);
+    await securityShield.scanWorkspaceViaDesktopShell(cwd);
+    setReport(await runPreDeployLaunchpad({ workspaceRoot: cwd, consoleErrorsCount }));
+    setIsRunning(false);
+  }
+
+  async function show({ source, line }: SecurityFinding) {
+    await codeWorkbench.openFile(source, line);
+    onOpen();
+  }
+
+  const button = <Button kind="primary" isBusy={isRunning} onClick={() => void check()}>{report ? "Check again" : "Check the project"}</Button>;
+  if (!report) return <EmptyState icon={ShieldCheck} action={button}>Types, leaked keys, strange packages and errors of the page: all checked at once.</EmptyState>;
+  return (
+    <ScrollArea className="flex flex-col gap-3 p-3">
+      <header className="flex items-center gap-2">
+        <h3 className="min-w-0 flex-1 font-semibold">{report.readyToDeploy ? "Ready to go live" : "Not ready to go live"}</h3>
+        {button}
+      </header>
+      {report.checks.map(({ id, label, severity, detail }) => (
+        <div key={id}>
+          <StatusLine tone={tones[severity]}>{label}</StatusLine>
+          <p className="pl-4 text-soft wrap-anywhere">{detail}</p>
+        </div>
+      ))}
+      {findings.map((finding) => (
+        <Card
+          key={finding.id}
+          title={finding.title}
+          tone={tones[finding.severity]}
+          buttons={
+            <>
+              <Button onClick={() => securityShield.dismissFinding(finding.id)}>Dismiss</Button>
+              {finding.line && <Button onClick={() => void show(finding)}>Show</Button>}
+            </>
+          }
+        >
+          <p>{finding.detail}</p>
+          <p>{finding.remediation}</p>
+        </Card>
+      ))}
+    </ScrollArea>
+  );
+}

@@ -1,0 +1,27 @@
+import { expect, it } from "vitest";
+import { parseMergeConflictBlocks, resolveMergeConflictBlock } from "./merge-conflicts.ts";
+import { discoverTestsInFile } from "./test-discovery.ts";
+
+const conflicts = ["a", "<<<<<<< ", "", "=======", ">>>>>>> theirs", "b", "<<<<<<< mine", "one", "=======", "two", ">>>>>>>", "c"].join("\r\n");
+
+it("finds merge conflicts, and resolves one at a time", () => {
+  expect(parseMergeConflictBlocks(conflicts)).toMatchObject([
+    { index: 0, startLine: 2, separatorLine: 4, endLine: 5, currentLabel: "HEAD", incomingLabel: "theirs" },
+    { index: 1, currentLabel: "mine", incomingLabel: "incoming", currentText: "one", incomingText: "two" },
+  ]);
+  expect(resolveMergeConflictBlock(conflicts, 0, "current").split("\r\n").slice(0, 4)).toEqual(["a", "", "b", "<<<<<<< mine"]);
+  expect(resolveMergeConflictBlock(conflicts, 0, "incoming").split("\r\n").slice(0, 3)).toEqual(["a", "b", "<<<<<<< mine"]);
+  expect(resolveMergeConflictBlock(conflicts, 1, "both").endsWith("b\r\none\r\ntwo\r\nc")).toBe(true);
+  expect(resolveMergeConflictBlock(conflicts, 2, "both")).toBe(conflicts);
+  expect(parseMergeConflictBlocks("<<<<<<< a\n>>>>>>> b")).toEqual([]);
+});
+
+it.each([
+  ["src/cart.test.ts", `  it.skip("adds \\"tea\\"", () => {`, 'npm run test -- --test-name-pattern="adds \\\\"tea\\\\""'],
+  ["src\\cart.spec.tsx", "await test('pays', …", 'node --test --test-name-pattern="pays" "src/cart.spec.tsx"'],
+  ["tests/stock.py", "async def test_empty(shop):", 'pytest "tests/stock.py" -k "test_empty"'],
+  ["src/utils.py", "def test_empty():", undefined],
+  ["tests/cart.ts", "submit('x')", undefined],
+])("finds the tests of %s", (path, line, runCommand) => {
+  expect(discoverTestsInFile(path, `\n${line}`)[0]?.runCommand).toBe(runCommand);
+});

@@ -1,0 +1,199 @@
+import type { StagedEditEntry } from "#common/operations/studio-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable } from "#platform/state/observable.ts";
+import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
+import { securityShield } from "./security/security-shield.ts";
+import { acceptStagedEdits, getStagedEditDetail, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
+
+/** "emerald" for what worked, "amber" for what the owner should look at, "crimson" for what failed. */
+export interface WorkbenchStatusLine {
+  tone: "emerald" | "amber" | "crimson";
+  text: string;
+}
+
+export interface WorkbenchFile {
+  relPath: string;
+  /** As it stands on disk, or on the stage. */
+  saved: string;
+  buffer: string;
+  /** The line where the owner wants the cursor, until he has it there. */
+  wantedLine: number | null;
+  /** The plan for which it waits beside the project; null for the project's own file. */
+  planId: string | null;
+}
+
+export interface WorkbenchState {
+  /** The project's folder, "" without one. */
+  cwd: string;
+  file: WorkbenchFile | null;
+  staged: readonly StagedEditEntry[];
+  /** Which work runs at the moment, "" for none. */
+  busyKey: string;
+  status: WorkbenchStatusLine | null;
+  /** Sensitive files that the owner has to confirm. */
+  paused: { planId: string; relPaths: readonly string[] } | null;
+}
+
+const state = observable<WorkbenchState>({ cwd: "", file: null, staged: [], busyKey: "", status: null, paused: null });
+const change = (part: Partial<WorkbenchState>) => state.update((before) => ({ ...before, ...part }));
+const tell = (tone: WorkbenchStatusLine["tone"], text: string) => change({ status: { tone, text } });
+
+/** The owner's look into the code of his project. */
+export const codeWorkbench = {
+  getState: state.getState,
+  subscribe: state.subscribe,
+
+  async turnTo(cwd: string): Promise<void> {
+    if (cwd === state.getState().cwd) return;
+    change({ cwd, file: null, staged: [], status: null, paused: null });
+    await refreshStaged();
+  },
+
+  async openFile(path: string, line?: number): Promise<void> {
+    const { cwd, file } = state.getState();
+    const relPath = path.replaceAll("\\", "/").replace(`${cwd.replaceAll("\\", "/")}/`, "");
+    const wantedLine = line ?? 1;
+    if (file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
+    if (hasUnsavedText()) return tell("amber", `Save ${file?.relPath} first, or take its changes back.`);
+    const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
+    if (!read?.ok || !read.exists) return tell("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
+    change({ file: { relPath, saved: read.content, buffer: read.content, wantedLine, planId: null }, status: null });
+  },
+
+  edit(buffer: string): void {
+    const { file } = state.getState();
+    if (file && file.buffer !== buffer) change({ file: { ...file, buffer } });
+  },
+
+  noteCursorPlaced(): void {
+    const { file } = state.getState();
+    if (file) change({ file: { ...file, wantedLine: null } });
+  },
+
+  /** Takes back what was typed since the last save. */
+  takeBack(): void {
+    const { file } = state.getState();
+    if (file) change({ file: { ...file, buffer: file.saved } });
+  },
+
+  save: (): Promise<void> => (state.getState().file?.planId == null ? during("save", saveFile) : during("save_staged", saveStagedBuffer)),
+
+  formatOrLint: (tool: string): Promise<void> => during(`fmt_${tool}`, async () => {
+    const { cwd, file } = state.getState();
+    if (!file || file.planId !== null) return;
+    if (hasUnsavedText()) await saveFile();
+    const { relPath } = file;
+    const run = await getShellBridge()?.studioFormatOrLint?.({ cwd, relPath, tool });
+    if (!run?.ok) return tell("amber", run?.output || run?.error || `Local ${tool} unavailable in workspace.`);
+    const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
+    const current = state.getState().file;
+    if (read?.ok && current?.relPath === relPath) change({ file: { ...current, saved: read.content, buffer: read.content } });
+    tell("emerald", `${tool === "prettier" ? "Formatted" : "Linted"} ${relPath} via local node_modules/.bin/${tool}.`);
+  }),
+
+  /** Begins a file that a plan names, or puts the one that is there on the stage. */
+  stageSectionDraft: ({ relPath, sectionHeading, routes }: BlueprintFileRef, plan: { planId: string; title: string }): Promise<void> =>
+    during(`stage:${relPath}`, async () => {
+      const { cwd } = state.getState();
+      const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
+      const draft = `/*\n * Staged Draft for ${relPath}\n * Plan: ${plan.title || plan.planId || "Active Blueprint"}\n * Section: ${sectionHeading}\n */\n\nexport {};\n`;
+      const staged = await stageFileEdit({
+        cwd, planId: plan.planId, planTitle: plan.title, relPath, sectionRoute: routes[0], phaseLabel: sectionHeading,
+        proposedContent: (read?.ok && read.content) || draft,
+      });
+      if (!staged.ok) return tell("crimson", staged.error || "Failed to stage file draft.");
+      await refreshStaged();
+      await codeWorkbench.openStaged(staged.entry);
+      tell("emerald", `Staged shadow draft in .daravor/staging/ for ${relPath}`);
+    }),
+
+  async openStaged({ planId, relPath }: Pick<StagedEditEntry, "planId" | "relPath">): Promise<void> {
+    if (hasUnsavedText()) return tell("amber", `Save ${state.getState().file?.relPath} first, or take its changes back.`);
+    const detail = await getStagedEditDetail({ cwd: state.getState().cwd, planId, relPath });
+    if (!detail.ok) return tell("crimson", detail.error);
+    change({ file: { relPath, saved: detail.stagedContent, buffer: detail.stagedContent, wantedLine: 1, planId }, status: null });
+  },
+
+  /** `humanApproved`: the owner has just confirmed the sensitive ones. */
+  accept: (planId: string, relPaths: readonly string[], humanApproved = false): Promise<void> => during("accept", async () => {
+    const { cwd, file } = state.getState();
+    const result = await acceptStagedEdits({ cwd, planId, relPaths: [...relPaths], approvalMode: "owner", humanApproved });
+    const waiting = result.pausedForHumanGate ?? [];
+    change({ paused: waiting.length > 0 ? { planId, relPaths } : null });
+    if (waiting.length > 0) return tell("amber", `Paused at Tier-2 Human Approval Gate (${waiting.length} sensitive file(s)).`);
+    if (!result.ok) return tell("crimson", result.error || "Failed to apply staged files.");
+    if (file?.planId === planId && relPaths.includes(file.relPath)) change({ file: { ...file, planId: null } });
+    await refreshStaged();
+    const { appliedFiles, checkpointTag } = result;
+    tell("emerald", `Applied ${appliedFiles.length} file(s) atomically to workspace${checkpointTag ? ` (Checkpoint ${checkpointTag})` : ""}.`);
+  }),
+
+  reject: (planId: string, relPaths: readonly string[]): Promise<void> => during("reject", async () => {
+    const { cwd, file } = state.getState();
+    await rejectStagedEdits({ cwd, planId, relPaths: [...relPaths] });
+    if (file?.planId === planId && relPaths.includes(file.relPath)) change({ file: null });
+    await refreshStaged();
+  }),
+
+  forgetPaused: (): void => change({ paused: null }),
+  refreshStaged,
+};
+
+function hasUnsavedText(): boolean {
+  const { file } = state.getState();
+  return file !== null && file.buffer !== file.saved;
+}
+
+async function refreshStaged(): Promise<void> {
+  const { cwd } = state.getState();
+  const staged = await listStagedEdits({ cwd });
+  if (state.getState().cwd === cwd) change({ staged });
+}
+
+/** Never over what somebody else has written since the file was opened. */
+async function saveFile(): Promise<void> {
+  const { cwd, file } = state.getState();
+  const shell = getShellBridge();
+  if (!file || file.buffer === file.saved) return;
+  const { relPath, saved, buffer } = file;
+  const read = await shell?.readWorkbenchFile?.({ cwd, relPath });
+  if (read?.ok && read.exists && read.content !== saved) {
+    return tell("crimson", `${relPath} has changed on disk since you opened it. Copy your text, and open the file again.`);
+  }
+  const written = await shell?.projectsWriteFile?.({ projectPath: cwd, relativePath: relPath, content: buffer });
+  if (!written?.ok) return tell("crimson", written?.error ?? `${relPath} was not saved.`);
+  const current = state.getState().file;
+  if (current?.relPath === relPath) change({ file: { ...current, saved: buffer } });
+  const leaks = securityShield.ingestFileScan(relPath, buffer);
+  if (leaks[0]) tell("amber", `Saved ${relPath}. Line ${leaks[0].line}: ${leaks[0].title}.`);
+  else tell("emerald", `Saved ${relPath}.`);
+}
+
+async function saveStagedBuffer(): Promise<void> {
+  const { cwd, file, staged } = state.getState();
+  if (!file?.planId) return;
+  const { relPath, planId, buffer } = file;
+  const entry = staged.find((some) => some.planId === planId && some.relPath === relPath);
+  const saved = await stageFileEdit({
+    cwd, planId, relPath, proposedContent: buffer, planTitle: entry?.planTitle, sectionRoute: entry?.sectionRoute, phaseLabel: entry?.phaseLabel,
+  });
+  if (!saved.ok) return tell("crimson", saved.error);
+  const current = state.getState().file;
+  if (current?.relPath === relPath) change({ file: { ...current, saved: buffer } });
+  await refreshStaged();
+  tell("emerald", `Updated shadow-staged buffer & virtual TS overlay (${saved.entry.tsErrorCount} TS errors).`);
+}
+
+/** One work at a time; its key is gone at the end, whatever happens. */
+async function during(busyKey: string, work: () => Promise<void>): Promise<void> {
+  if (state.getState().busyKey) return;
+  change({ busyKey });
+  try {
+    await work();
+  } catch (error) {
+    tell("crimson", reasonOf(error));
+  } finally {
+    change({ busyKey: "" });
+  }
+}
