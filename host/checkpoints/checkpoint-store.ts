@@ -63,6 +63,12 @@ export class CheckpointStore {
     });
   }
 
+  /** The files that are no longer as they were at the checkpoint, commits or not. */
+  async changedSince(tag: string): Promise<string[]> {
+    const from = await this.#find(tag);
+    return this.#inTurn(async (work) => (await this.#compare(work, from)).wayBack.map(({ path }) => path));
+  }
+
   /** Puts the folder back, or one file of it. What stood there can be had again by its `undoRef`, also after a kill in between. */
   async rewind(tag: string, { isUndo = false, filePath }: { isUndo?: boolean; filePath?: string }, time: Date): Promise<{ restoredFrom: string; undoRef: string }> {
     const target = await this.#find(tag);

@@ -1,5 +1,6 @@
 import type { gitToolFacts } from "#common/tools/git-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noDesktop, noProject } from "./project-file.ts";
 import { workingFolder } from "./working-folder.ts";
@@ -28,7 +29,58 @@ const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridge, logA
   return `✅ The project's files stand as at "${restoredFrom}"; secrets, branch and staged work are as before. The tag "${undoRef}" brings back what stood there until now.`;
 };
 
+const cloneRepository: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
+  const clone = getShellBridge()?.gitCloneRepo;
+  if (!clone) return noDesktop;
+  const url = actionText(action, "url").trim();
+  signal.throwIfAborted();
+  const cloned = await clone({ url, name: actionText(action, "name").trim() || undefined });
+  if (!cloned.ok) return { outcome: "failed", text: `❌ The repository was not cloned: ${cloned.error}` };
+  logActivity(action.tool, `Cloned ${cloned.name}`, { url });
+  const opened = await projectHub.openProjectFolder(cloned.path);
+  if (!opened.ok) return { outcome: "failed", text: `⚠️ The repository is in ${cloned.path}, but did not open as a project: ${opened.error}` };
+  return { outcome: "done", text: `✅ Cloned "${cloned.name}" into ${cloned.path}. It is the open project now.`, turnsTo: opened.project };
+};
+
+const createBranch: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
+  const create = getShellBridge()?.gitCreateBranch;
+  if (!create) return noDesktop;
+  const cwd = workingFolder(actionText(action, "cwd"), task);
+  if (!cwd) return noProject;
+  signal.throwIfAborted();
+  const created = await create({ cwd, name: actionText(action, "name") });
+  if (!created.ok) return { outcome: "failed", text: `❌ No branch was created: ${created.error}` };
+  logActivity(action.tool, `Created branch ${created.branch}`);
+  return `✅ The project is on the new branch "${created.branch}". What was changed or staged before came along.`;
+};
+
+const openPullRequest: ExtendedTool = async (action, { getShellBridge, logActivity, navigateToUrl, requestSafeApproval, signal, task }) => {
+  const { gitFindPushTarget: find, gitOpenPullRequest: push } = getShellBridge() ?? {};
+  if (!find || !push) return noDesktop;
+  const cwd = workingFolder(actionText(action, "cwd"), task);
+  if (!cwd) return noProject;
+  const target = await find({ cwd });
+  if (!target.ok) return { outcome: "failed", text: `⚠️ Nothing was pushed: ${target.error}` };
+  const { branch, remoteUrl } = target;
+  if (!(await requestSafeApproval(action, `Push the branch "${branch}" to ${remoteUrl}`))) {
+    return { outcome: "denied", text: "The owner did not agree to the push. Nothing has left this computer." };
+  }
+  signal.throwIfAborted();
+  const pushed = await push({ cwd, branch, remoteUrl });
+  if (!pushed.ok) return { outcome: "failed", text: `❌ The branch was not pushed: ${pushed.error}` };
+  logActivity(action.tool, `Pushed branch ${branch}`, { url: pushed.url || undefined });
+  const done = `✅ Pushed "${branch}" to ${remoteUrl}.`;
+  if (!pushed.url) return `${done} The server named no page for a pull request: there may be one for this branch already.`;
+  const opened = await navigateToUrl(pushed.url, { openInNewTab: true, explicitBrowser: "docked" });
+  return opened.ok
+    ? `${done} The page for the pull request is open in the docked browser: fill in title and description there.`
+    : `${done} The pull request is written at ${pushed.url}, which did not open: ${opened.error}`;
+};
+
 export const gitTools: HandlersOf<typeof gitToolFacts> = {
   git_checkpoint: saveCheckpoint,
   git_rollback_checkpoint: rollBackToCheckpoint,
+  git_clone_repo: cloneRepository,
+  git_create_branch: createBranch,
+  git_open_pull_request: openPullRequest,
 };

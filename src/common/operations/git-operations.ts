@@ -7,32 +7,50 @@ const syncSchema = z.object({
   ...inFolder,
   message: z.string(),
   tagGreenCheckpoint: z.boolean(),
-  /** The checkpoint of the hand-over: only what has changed since then is committed. */
+  /** The checkpoint of the hand-over: only what has changed since then is committed. Without one, nothing is. */
   sinceTag: z.string().optional(),
 });
+const rollbackSchema = z.object({ ...inFolder, targetTag: z.string().min(1) });
 const cloneSchema = z.object({ url: z.string(), name: z.string().optional() });
 const branchSchema = z.object({ ...inFolder, name: z.string() });
-const pullRequestSchema = z.object({ ...inFolder, title: z.string().optional(), body: z.string().optional() });
+const pushSchema = z.object({
+  ...inFolder,
+  /** As `gitFindPushTarget` told them: the owner has agreed to this push and to no other. */
+  branch: z.string(),
+  remoteUrl: z.string(),
+});
+
+interface SyncedWork {
+  headHash: string;
+  committedFiles: string[];
+  /** Changed too, but the owner has staged a part of them. */
+  leftFiles: string[];
+  /** A checkpoint of the work that passed. */
+  greenTag?: string;
+}
 
 /** Who shares a repository with the owner and with coding programs. Nothing here touches what the owner has staged. */
 export interface GitOperations {
   coderCheckRepoQuiescence(request: z.infer<typeof quietSchema>): Promise<{ quiescent: boolean; gitLockPresent: boolean; headHash: string }>;
   /** Commits what a coding program has left uncommitted. Never pushes: a push may deploy. */
-  coderSmartGitSync(request: z.infer<typeof syncSchema>): Promise<Outcome<{ headHash: string; committedFiles: string[]; greenTag?: string }>>;
-  /** Puts the folder's files back to the last green checkpoint, and first keeps what stands there. Only in a quiet folder. */
-  coderGitRollback(request: { cwd: string }): Promise<Outcome<{ targetRef: string; headHash: string; undoRef: string }>>;
+  coderSmartGitSync(request: z.infer<typeof syncSchema>): Promise<Outcome<SyncedWork>>;
+  /** Puts the folder's files back to a checkpoint, and first keeps what stands there. Only in a quiet folder. */
+  coderGitRollback(request: z.infer<typeof rollbackSchema>): Promise<Outcome<{ targetRef: string; headHash: string; undoRef: string }>>;
   /** Answers the new folder; the caller makes it a project. */
   gitCloneRepo(request: z.infer<typeof cloneSchema>): Promise<Outcome<{ path: string; name: string }>>;
   gitCreateBranch(request: z.infer<typeof branchSchema>): Promise<Outcome<{ branch: string }>>;
+  /** Where the branch in front would go. Fails for the main branch. */
+  gitFindPushTarget(request: { cwd: string }): Promise<Outcome<{ branch: string; remoteUrl: string }>>;
   /** Pushes the branch. `url` is the page on which the request is written, "" where the server names none. */
-  gitOpenPullRequest(request: z.infer<typeof pullRequestSchema>): Promise<Outcome<{ branch: string; url: string }>>;
+  gitOpenPullRequest(request: z.infer<typeof pushSchema>): Promise<Outcome<{ branch: string; url: string }>>;
 }
 
 export const gitArguments: ArgumentSchemas<GitOperations> = {
   coderCheckRepoQuiescence: z.tuple([quietSchema]),
   coderSmartGitSync: z.tuple([syncSchema]),
-  coderGitRollback: z.tuple([z.object(inFolder)]),
+  coderGitRollback: z.tuple([rollbackSchema]),
   gitCloneRepo: z.tuple([cloneSchema]),
   gitCreateBranch: z.tuple([branchSchema]),
-  gitOpenPullRequest: z.tuple([pullRequestSchema]),
+  gitFindPushTarget: z.tuple([z.object(inFolder)]),
+  gitOpenPullRequest: z.tuple([pushSchema]),
 };

@@ -12,6 +12,10 @@ export const turnBatonSchema = z.object({
   gitLockPresent: z.boolean().catch(false),
   activeDirectiveId: readableField(z.string()),
   lastSyncedGitHead: readableField(z.string()),
+  /** The project's files as the coding agent took them over, and after its turn as it left them when they passed. */
+  checkpointTag: readableField(z.string()),
+  /** Brings back what the watchdog took away. */
+  rollbackUndoRef: readableField(z.string()),
   /** Newest first. */
   lastFilesUpdatedByDirector: readableList(z.string()),
 });

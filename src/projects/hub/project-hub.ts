@@ -1,27 +1,44 @@
 import { registerCanonicalSiteHook } from "#knowledge/sites/site-address.ts";
+import { getCanonicalProjectDomain } from "../director/release/server-targets.ts";
+import { makeAutopilotMethods } from "./autopilot/autopilot-methods.ts";
 import { makeCheckpointMethods } from "./checkpoint-methods.ts";
 import { makeCreationMethods } from "./creation-methods.ts";
 import { makeHistoryMethods } from "./history-methods.ts";
 import { makeBackupMethods } from "./plans/backup-methods.ts";
+import { makeDecisionMethods } from "./plans/decision-methods.ts";
+import type { ProjectRecord } from "./project-records.ts";
 import { ProjectStore } from "./project-store.ts";
 import { makeRoutingMethods } from "./routing/routing-methods.ts";
 import { makeStateMethods } from "./state-methods.ts";
 
 export function createProjectHub() {
   const store = new ProjectStore();
+  const autopilot = makeAutopilotMethods(store);
   return {
-    /** Fetches the projects that the shell keeps, and lets what is learned on a local server count for the live site. */
+    /** Fetches the projects that the shell keeps, times their milestones, and lets what is learned on a local server count for the live site. */
     start(): () => void {
       void store.initialize();
-      return registerCanonicalSiteHook(() => store.activeProject()?.targetUrl);
+      const stops = [
+        registerCanonicalSiteHook(() => canonicalSiteOf(store.activeProject())),
+        autopilot.countRejections(),
+        autopilot.startAutopilotStopwatchTicker(),
+      ];
+      return () => stops.forEach((stop) => stop());
     },
+    ...autopilot,
     ...makeStateMethods(store),
     ...makeCreationMethods(store),
     ...makeCheckpointMethods(store),
     ...makeHistoryMethods(store),
     ...makeRoutingMethods(store),
+    ...makeDecisionMethods(store),
     ...makeBackupMethods(store),
   };
+}
+
+/** An app under development stands for its live site. */
+function canonicalSiteOf(project: ProjectRecord | null): string {
+  return project ? getCanonicalProjectDomain({ projectName: project.name, targetUrl: project.targetUrl }) : "";
 }
 
 /** The owner's projects, and which of them is worked on. */

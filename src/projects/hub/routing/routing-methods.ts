@@ -46,6 +46,17 @@ export function makeRoutingMethods(store: ProjectStore) {
       lastNote = appended.catch(() => {});
       return appended;
     },
+
+    /** What the owner makes of a note in the project's inbox. It stays in NOTES.md either way. */
+    async triageCrossProjectInboxItem(projectId: string, itemId: string, action: "send_to_agent" | "keep_in_notes"): Promise<{ ok: boolean }> {
+      if (!store.find(projectId)?.crossProjectInbox.some(({ id }) => id === itemId)) return { ok: false };
+      const status = action === "send_to_agent" ? "sent_to_agent" : "kept_in_notes";
+      store.update(projectId, ({ crossProjectInbox }) => ({
+        crossProjectInbox: crossProjectInbox.map((item) => (item.id === itemId ? { ...item, status, read: true } : item)),
+      }));
+      await store.persist(projectId);
+      return { ok: true };
+    },
   };
 }
 

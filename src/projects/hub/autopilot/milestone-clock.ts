@@ -1,0 +1,50 @@
+import type { AutopilotTelemetry } from "../autopilot-state.ts";
+import type { ProjectWorkspaceState } from "../project-records.ts";
+
+type Autopilot = Pick<ProjectWorkspaceState, "telemetry" | "turnBaton">;
+
+const warnsAfterSeconds = 12 * 60;
+export const haltsAfterSeconds = 20 * 60;
+/** Browsers wake the timers of a window that nobody sees once a minute. After more than that, nobody worked: it slept. */
+const longestTickMs = 90_000;
+
+/** Whether the milestone's time runs: not while it is paused, halted or done, nor after the owner has taken the turn back. */
+export function isRunning({ telemetry, turnBaton }: Autopilot): boolean {
+  const { isPaused, milestoneStartedAt, currentPhase } = telemetry;
+  const isNobodyAwaited = currentPhase === "awaiting_coding_agent" && turnBaton.activeTurnOwner !== "CODING_AGENT";
+  return !isPaused && milestoneStartedAt !== null && currentPhase !== "idle" && currentPhase !== "halted_stuck" && !isNobodyAwaited;
+}
+
+/** For a clock on the screen: the record itself changes only now and then. */
+export function elapsedSecondsOf(autopilot: Autopilot, now: number): number {
+  const { milestoneStartedAt, elapsedSeconds } = autopilot.telemetry;
+  return isRunning(autopilot) && milestoneStartedAt !== null ? secondsSince(milestoneStartedAt, now) : elapsedSeconds;
+}
+
+/** Counts the time since it was last counted, and says what the watchdog makes of it. */
+export function countOn(autopilot: Autopilot, now: number, countedAt?: number): AutopilotTelemetry {
+  if (!isRunning(autopilot)) return autopilot.telemetry;
+  const telemetry = passOverGap(autopilot.telemetry, now, countedAt);
+  const elapsedSeconds = secondsSince(telemetry.milestoneStartedAt ?? now, now);
+  const isStuck = elapsedSeconds >= haltsAfterSeconds || telemetry.attemptCount > telemetry.maxAttempts;
+  const watchdogTier = isStuck ? "STUCK_HALTED" : elapsedSeconds >= warnsAfterSeconds ? "SLOW_WARNING" : "ON_TRACK";
+  return { ...telemetry, elapsedSeconds, watchdogTier };
+}
+
+/** Time in which the studio was closed, asleep or at another project doesn't count. Nor does any when `isAllGap`. */
+export function passOverGap(
+  telemetry: AutopilotTelemetry, now: number, countedAt = telemetry.lastHeartbeatAt, isAllGap = false,
+): AutopilotTelemetry {
+  const startedAt = telemetry.milestoneStartedAt ?? now;
+  const gap = Math.max(0, now - Math.max(countedAt, startedAt));
+  return { ...telemetry, milestoneStartedAt: startedAt + (isAllGap || gap > longestTickMs ? gap : 0), lastHeartbeatAt: now };
+}
+
+/** The telemetry of a milestone that begins now. */
+export function startAfresh(telemetry: AutopilotTelemetry, now: number): AutopilotTelemetry {
+  return { ...telemetry, milestoneStartedAt: now, elapsedSeconds: 0, attemptCount: 1, isPaused: false, lastHeartbeatAt: now };
+}
+
+function secondsSince(start: number, now: number): number {
+  return Math.max(0, Math.floor((now - start) / 1000));
+}
