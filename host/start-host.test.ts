@@ -26,6 +26,8 @@ function start(port: number, name = "data") {
 const missing = [
   "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
 ];
+/** There on computers that have the program for it. */
+const needsProgram = ["bridgeStartAppTunnel", "bridgeStopAppTunnel"];
 
 test("the host offers every operation that it can have", async () => {
   const host = await start(0);
@@ -39,14 +41,14 @@ test("the host offers every operation that it can have", async () => {
     hello: {
       operations: expect.toSatisfy(hasAllOperations),
       events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat",
-        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere"],
+        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate"],
     },
   });
   await host.close();
 });
 
 function hasAllOperations(names: string[]): boolean {
-  return [...names, ...missing].sort().join() === [...operationArguments.keys()].sort().join();
+  return [...names.filter((name) => !needsProgram.includes(name)), ...missing, ...needsProgram].sort().join() === [...operationArguments.keys()].sort().join();
 }
 
 test("a start on a port in use says what to do, and leaves the data folder free", async () => {

@@ -5,7 +5,14 @@ import { outsideFetchPath } from "#common/net/outside-call.ts";
 import { stepFramePath } from "#common/operations/step-frame-operations.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
+import { AppTunnel } from "./bridge/app-tunnel.ts";
+import { bridgeFamily } from "./bridge/bridge-family.ts";
+import { Bridge } from "./bridge/bridge.ts";
+import { programBridgePath } from "./bridge/programs/program-server.ts";
+import { RemoteBridge } from "./bridge/remote-bridge.ts";
+import { studioBridgePath, studioDoor } from "./bridge/studio-door.ts";
 import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
+import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import { codeEditFamily } from "./coder/code-edit-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
@@ -39,12 +46,13 @@ import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
-import { StudioServer, type HostRoute } from "./server/studio-server.ts";
+import { StudioServer, type HostRoute, type ProgramRoute } from "./server/studio-server.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { StepFrames } from "./step-frames/step-frames.ts";
+import { SidekickContext } from "./studio/sidekick-context.ts";
 import { studioFamily } from "./studio/studio-family.ts";
 import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./vault/known-secrets.ts";
-import { withoutSecretsInOutput } from "./vault/owners-secrets.ts";
+import { learnSecrets, withoutSecretsInOutput } from "./vault/owners-secrets.ts";
 import { PrintedSecrets } from "./vault/printed-secrets.ts";
 import { vaultFamily } from "./vault/vault-family.ts";
 import { directorFamily } from "./views/director-family.ts";
@@ -106,8 +114,21 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     listChatIds: () => data.database.all("SELECT id FROM chats").map(({ id }) => String(id)),
   });
   const analysisServer = new AnalysisServer({ program: join(import.meta.dirname, "vesk.js") });
+  const compilerChecks = new CompilerChecks();
+  const sidekick = new SidekickContext();
   const printedSecrets = new PrintedSecrets(knownSecrets);
   const withoutOwnersSecrets = (family: OperationFamily) => withoutSecretsInOutput(family, printedSecrets, () => projects.folders());
+  const bridge = new Bridge(data.database, projects, {
+    async hideSecrets(value) {
+      await learnSecrets(printedSecrets, projects.folders());
+      return printedSecrets.hide(value);
+    },
+    readWorkbench: () => sidekick.read(),
+  });
+  const vault = vaultFamily(data, {
+    knownSecrets,
+    pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
+  });
   const ownersWindows = new OwnersWindows();
   const families = [
     ownersWindows.family,
@@ -116,10 +137,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     recallFamily(data.database),
     pageStoreFamily(data.database, ownersWindows),
     dataNoticeFamily(data.path),
-    await vaultFamily(data, {
-      knownSecrets,
-      pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
-    }),
+    vault,
     projectFileFamily(data),
     planFamily(data),
     withoutOwnersSecrets(contextFileFamily(data)),
@@ -135,11 +153,16 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     visionFamily,
     savedTextFamily(downloadsFolder),
     withoutOwnersSecrets(coderFamily(data, programs)),
-    withoutOwnersSecrets(codeEditFamily(data, programs)),
+    withoutOwnersSecrets(codeEditFamily(data, compilerChecks)),
     checkpointFamily(data),
     gitFamily(data),
+    bridgeFamily(bridge, {
+      remote: new RemoteBridge(vault()),
+      tunnel: new AppTunnel(programs),
+      studioAddress: () => new URL(server.openingAddress).origin,
+    }),
     projectAssetFamily(data, downloadsFolder),
-    studioFamily(data, programs),
+    studioFamily(data, { programs, checks: compilerChecks, sidekick }),
     directorFamily(views),
     networkFamily,
     mediaFamily(mediaFiles, bridgeTokens),
@@ -154,11 +177,16 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     { method: "GET", path: mediaBridgePath, handle: mediaBridge.read },
     { method: "POST", path: mediaUploadPath, handle: mediaBridge.upload },
   ];
-  const server = new StudioServer({ port, sessionsFile: join(data.path, "browser-sessions"), page, families, routes });
+  const programRoutes: ProgramRoute[] = [
+    { path: programBridgePath, handle: bridge.server.handle },
+    { path: studioBridgePath, handle: studioDoor(bridge) },
+  ];
+  const server = new StudioServer({ port, sessionsFile: join(data.path, "browser-sessions"), page, families, routes, programRoutes });
 
   const close = async () => {
+    await bridge.close();
     await server.close();
-    await Promise.all([views.close(), chrome.close(), ollama.close(), engine.close(), programs.close(), analysisServer.close()]);
+    await Promise.all([views.close(), chrome.close(), ollama.close(), engine.close(), programs.close(), analysisServer.close(), compilerChecks.close()]);
     await page.close();
     data.close();
   };

@@ -1,6 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { guardAddresses, type HearDocument } from "./address-guard.ts";
+import type { BlockedHosts } from "./blocked-hosts.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { BrowserPages, type Popup } from "./browser-pages.ts";
 import type { BrowserOptions, BrowserProcess } from "./browser-process.ts";
@@ -18,6 +19,7 @@ export interface ProfileBrowserOptions extends BrowserOptions {
   /** For pictures of its pages. */
   hideSecrets?: HideSecrets;
   hearDocument?: HearDocument;
+  blockedHosts?: BlockedHosts;
   /** Called before anything else happens: the page that opened the window stands still until that begins. */
   onPopup(popup: Popup): void;
 }
@@ -38,7 +40,7 @@ export class ProfileBrowser {
     // In his own windows, the owner may want to be helped with forms.
     if (!options.isHeaded) await turnOffFormHistory(options.profileFolder);
     const browser = new ProfileBrowser(await startBrowser(options), options);
-    await browser.#prepare(options.hearDocument);
+    await browser.#prepare(options);
     return browser;
   }
 
@@ -76,9 +78,11 @@ export class ProfileBrowser {
     await this.#process.close();
   }
 
-  async #prepare(hearDocument?: HearDocument): Promise<void> {
+  async #prepare({ hearDocument, blockedHosts }: ProfileBrowserOptions): Promise<void> {
     try {
-      const steps = [guardAddresses(this.#process.browser, hearDocument), this.#downloads.prepare(), this.#cookies.restore()];
+      const guarding = guardAddresses(this.#process.browser, hearDocument, blockedHosts);
+      void guarding.then((stop) => this.#process.ended.then(stop), () => {});
+      const steps = [guarding, this.#downloads.prepare(), this.#cookies.restore()];
       await this.#process.expectAnswer(Promise.all(steps));
       await this.#process.expectAnswer(this.#pages.watch());
     } catch (error) {

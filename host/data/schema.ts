@@ -1,3 +1,4 @@
+import { bridgeSteps } from "../bridge/bridge-steps.ts";
 import { planSteps } from "../plans/plan-steps.ts";
 import { projectSteps } from "../projects/project-steps.ts";
 import { chatSteps } from "./chat-steps.ts";
@@ -12,4 +13,4 @@ export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
  * The steps of each family, which stand beside its code. They run by number and touch no other family's tables:
  * a data folder may have seen the families in any order.
  */
-export const schemaFamilies: readonly SchemaSteps[] = [chatSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps];
+export const schemaFamilies: readonly SchemaSteps[] = [bridgeSteps, chatSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps];

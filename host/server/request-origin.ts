@@ -17,6 +17,14 @@ export function isForeignRequest(request: IncomingMessage): boolean {
   return isFromOtherSite(request) && request.headers["sec-fetch-dest"] !== "document";
 }
 
+/**
+ * Whether a program sent this request, and no page. Through a tunnel of the owner's it comes to another port than it names;
+ * a page that makes its own name lead here can't name one of these hosts.
+ */
+export function isFromProgram({ headers: { host = "", origin, "sec-fetch-site": site }, url = "" }: IncomingMessage): boolean {
+  return url.startsWith("/") && origin === undefined && site === undefined && ownHosts.includes(host.replace(/:\d+$/, ""));
+}
+
 /** Whether a link on another page led here. The browser then keeps the cookie back. */
 export function isFromOtherSite(request: IncomingMessage): boolean {
   const sender = request.headers["sec-fetch-site"];

@@ -9,7 +9,7 @@ import { contentPolicy } from "./content-policy.ts";
 import { socketPath, type PageSource } from "./page-source.ts";
 import { PageWindows } from "./page-windows.ts";
 import { detourPage, refusalPage } from "./refusal-page.ts";
-import { homeHost, isForeignRequest, isFromOtherSite } from "./request-origin.ts";
+import { homeHost, isForeignRequest, isFromOtherSite, isFromProgram } from "./request-origin.ts";
 
 /** By this header a second start recognises that the studio already runs. */
 export const serverName = "daravor-host";
@@ -23,6 +23,12 @@ export interface HostRoute {
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
 
+/** An address for programs. They have no cookie, and each request shows a token that the route itself checks. */
+export interface ProgramRoute {
+  path: string;
+  handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
+}
+
 export interface StudioServerOptions {
   /** 0 takes any free port. */
   port: number;
@@ -30,9 +36,10 @@ export interface StudioServerOptions {
   page: PageSource;
   families: readonly OperationFamily[];
   routes: readonly HostRoute[];
+  programRoutes?: readonly ProgramRoute[];
 }
 
-/** Everything the owner's browser talks to: the page, its socket and the routes, for nobody else. */
+/** Everything the owner's browser talks to: the page, its socket and the routes, for nobody else. Beside it, a door for programs. */
 export class StudioServer {
   readonly #options: StudioServerOptions;
   readonly #access: Access;
@@ -91,6 +98,9 @@ export class StudioServer {
   }
 
   async #route(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const programRoute = this.#options.programRoutes?.find(({ path }) => path === request.url?.split("?")[0]);
+    if (programRoute && !isFromProgram(request)) return void response.writeHead(403).end("Only programs may ask this, and no page.");
+    if (programRoute) return programRoute.handle(request, response);
     if (isForeignRequest(request)) return void response.writeHead(403).end("Only the studio's own page may ask this.");
     const url = addressOf(request);
     if (url.pathname === "/" && url.hostname !== homeHost) {

@@ -37,7 +37,8 @@ export function withoutSecretsInOutput(family: OperationFamily, secrets: Printed
   }));
 }
 
-async function learnSecrets(secrets: PrintedSecrets, projectFolders: readonly string[]): Promise<void> {
+/** Those in the projects' files, the environment, and the owner's home. */
+export async function learnSecrets(secrets: PrintedSecrets, projectFolders: readonly string[]): Promise<void> {
   for (const [name, value = ""] of Object.entries(process.env)) addSetting(secrets, name, value);
   const home = homedir();
   const folders = await Promise.all([...projectFolders.map((folder) => secretFilesIn(folder, deepest)), secretFilesIn(join(home, ".ssh"), 0)]);

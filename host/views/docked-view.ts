@@ -55,6 +55,7 @@ export class DockedView {
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), strangeSites);
+    if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
     this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
     this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);

@@ -7,6 +7,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { pictureHeaderBytes, type DockedViewEvent, type DockedViewOperations } from "#common/operations/docked-view-operations.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
+import { directorFamily } from "./director-family.ts";
 import { dockedViewFamily } from "./docked-view-family.ts";
 import { DockedViews } from "./docked-views.ts";
 
@@ -318,4 +319,28 @@ test("no secret can be read in a picture, however the page writes it", async () 
   expect(await capture("document.querySelector('i').textContent = document.querySelector('i').textContent.replace('4711', '1234'); field.value = 'hush-1234'")).toEqual(shown);
   expect(await capture("document.getElementById('open').textContent = 'open-1234'")).not.toEqual(shown);
   expect(await run("document.querySelectorAll('[style*=security]').length")).toEqual({ ok: true, result: 0 });
+});
+
+test("keeps every request away from a live server while an app is tested, and only then", async () => {
+  const { port } = new URL(site);
+  const live = `http://www.live.test:${port}/order`;
+  const { window, webContentsId, operations, run } = await open("/opener", "persist:tested");
+  const guard = directorFamily(views)(window).browserSetDirectorNetworkGuard;
+  const arrived = () => requests.filter((url) => url.startsWith("/order")).length;
+  const send = async () => {
+    const before = arrived();
+    await run(`fetch("${live}", { method: "POST", mode: "no-cors" }).catch(() => {}).then(() => 0)`);
+    await run(`new Promise((done) => { const image = new Image(); image.onload = image.onerror = () => done(0); image.src = "${live}?image"; })`);
+    return arrived() - before;
+  };
+  expect(await send()).toBe(2);
+  await guard?.({ localTestQaActive: true, blockedProductionHosts: ["live.test"], allowedLocalOrigin: site });
+  expect(await send()).toBe(0);
+  expect(await operations.dockedViewLoad({ webContentsId, url: live })).toMatchObject({ ok: false });
+  expect(await operations.dockedViewLoad({ webContentsId, url: `${site}/opener` })).toMatchObject({ ok: true });
+  const count = arrived();
+  window.close();
+  const later = await open("/opener", "persist:tested");
+  await later.run(`fetch("${live}", { method: "POST", mode: "no-cors" }).then(() => 0)`);
+  expect(arrived()).toBe(count + 1);
 });

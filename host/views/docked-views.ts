@@ -4,6 +4,7 @@ import {
 } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { BlockedHosts } from "../browser/blocked-hosts.ts";
 import { BrowserProfile } from "../browser/browser-profile.ts";
 import type { Popup } from "../browser/browser-pages.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
@@ -33,6 +34,7 @@ export interface DockedViewsOptions {
 
 /** All docked views of this host. Each lasting partition has a browser profile of its own. */
 export class DockedViews {
+  readonly blockedHosts = new BlockedHosts();
   readonly #options: DockedViewsOptions;
   readonly #profiles = new Map<string, BrowserProfile>();
   readonly #strangeSites = new Map<string, StrangeSites>();
@@ -109,6 +111,7 @@ export class DockedViews {
     const profile = new BrowserProfile({
       executable, downloadsFolder, extraFlags, hideSecrets, profileFolder,
       onPopup: (popup) => this.#receivePopup(popup),
+      blockedHosts: this.blockedHosts,
       hearDocument: async (...document) => strangeSites?.meet(...document),
     });
     this.#profiles.set(name, profile);

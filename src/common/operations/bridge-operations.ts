@@ -77,12 +77,15 @@ export const syncedProjectSchema = z.object({
 export type SyncedProjectInfo = z.infer<typeof syncedProjectSchema>;
 
 const remote = { remoteBridgeUrl: optionalText };
-/** A known id replaces that message; what is missing gets its usual value. */
+/** A known id changes that message, and what is missing stays. In a new one it gets its usual value. */
 const newMessageSchema = bridgeMessageSchema.partial().extend(remote);
 const programSchema = z.object({
-  /** Such as "zerudoravoz", "claude_code" or "cursor"; anything else is some program that speaks the protocol. */
-  platform: text,
-  label: optionalText,
+  /**
+   * Such as "zerudoravoz", "claude_code" or "cursor"; "daravor" is the studio of another computer. Anything else is some
+   * program that speaks the protocol.
+   */
+  platform: z.string().regex(/^(?!user$)[\w-]{1,40}$/),
+  label: z.string().max(80).optional(),
 });
 
 export type NewBridgeMessage = Omit<z.infer<typeof newMessageSchema>, "remoteBridgeUrl">;
@@ -101,8 +104,9 @@ export interface BridgeProgram {
   projectPath: string;
 }
 
-/** The bridge as it stands. Messages newest first. */
+/** The bridge as it stands. */
 export interface BridgeUpdate {
+  /** Newest first. An event brings only those that are new or have changed. */
   messages: BridgeMessage[];
   programs: BridgeProgram[];
   activeProject?: SyncedProjectInfo;
@@ -110,12 +114,17 @@ export interface BridgeUpdate {
 
 /** The meeting place of studio and outside coding programs. */
 export interface BridgeOperations {
-  /** Answers all messages, newest first. */
+  /** Answers the messages here, the posted one first; of a remote bridge only that one. */
   bridgePostMessage(message: z.infer<typeof newMessageSchema>): Promise<BridgeMessage[]>;
   /** The same, for those who don't need the others. */
   sendBridgeMessage(message: z.infer<typeof newMessageSchema>): Promise<void>;
   bridgeGetState(): Promise<BridgeUpdate>;
-  /** Of the bridge of another studio. Null when there is nothing to tell. */
+  /**
+   * Lets this studio onto the bridge of another one, with the token that was made there for "daravor". The vault keeps the
+   * token; the other operations need only the address.
+   */
+  bridgeJoinRemote(request: { address: string; token: string }): Promise<Outcome>;
+  /** What is new on the bridge of another studio since this window last asked. Null when there is nothing to tell. */
   bridgePollRemote(address: string): Promise<Pick<BridgeUpdate, "messages" | "activeProject"> | null>;
   /** Asks the connected program, where there is one, and reads the project's folder. */
   bridgeSyncProjectFromZerudoravoz(request: { remoteBridgeUrl?: string | undefined; question?: string | undefined }): Promise<{
@@ -142,7 +151,7 @@ export interface BridgeOperations {
 }
 
 export interface BridgeEvents {
-  /** After every change, also those that coding programs make. */
+  /** After every change, also those that coding programs make. Fetch the whole state once, then put these on top. */
   onBridgeUpdate: BridgeUpdate;
 }
 
@@ -150,6 +159,7 @@ export const bridgeArguments: ArgumentSchemas<BridgeOperations> = {
   bridgePostMessage: z.tuple([newMessageSchema]),
   sendBridgeMessage: z.tuple([newMessageSchema]),
   bridgeGetState: z.tuple([]),
+  bridgeJoinRemote: z.tuple([z.object({ address: text, token: text })]),
   bridgePollRemote: z.tuple([text]),
   bridgeSyncProjectFromZerudoravoz: z.tuple([z.object({ ...remote, question: optionalText })]),
   projectInspect: z.tuple([text]),

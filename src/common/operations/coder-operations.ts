@@ -18,6 +18,11 @@ const devServerSchema = z.object({
   scriptName: z.string().optional(),
   portHint: z.number().int().min(1).max(65_535).optional(),
 });
+const auditSchema = z.object({
+  cwd: z.string(),
+  /** A checkpoint: what has changed since then, commits included. */
+  sinceTag: z.string().optional(),
+});
 const fileListSchema = z.object({
   /** Without one, the active project's. */
   cwd: z.string().optional(),
@@ -74,8 +79,10 @@ export interface CoderOperations {
   coderRunScript(script: z.infer<typeof scriptSchema>): Promise<ScriptRun>;
   /** Ends a script of this window with everything that it started. */
   coderStopScript(request: { runId: string }): Promise<{ stopped: boolean }>;
-  /** What has changed since the last commit. */
-  coderAuditGitDiff(request: { cwd: string }): Promise<Outcome<{ filesTouched: string[]; diffPreview: string }>>;
+  /** What has changed since the last commit, and whether it looks finished. */
+  coderAuditGitDiff(request: z.infer<typeof auditSchema>): Promise<
+    Outcome<{ filesTouched: string[]; diffPreview: string; passed: boolean; violationCount: number }>
+  >;
   /** The owner's files, without those that tools have put there. */
   coderListRepoFiles(request: z.infer<typeof fileListSchema>): Promise<Outcome<RepoFileList>>;
   /** A file for the model: what it says, what it uses and what uses it. */
@@ -86,7 +93,7 @@ export interface CoderOperations {
 export const coderArguments: ArgumentSchemas<CoderOperations> = {
   coderRunScript: z.tuple([scriptSchema]),
   coderStopScript: z.tuple([z.object({ runId: z.string() })]),
-  coderAuditGitDiff: z.tuple([z.object({ cwd: z.string() })]),
+  coderAuditGitDiff: z.tuple([auditSchema]),
   coderListRepoFiles: z.tuple([fileListSchema]),
   coderQueryRepoGraph: z.tuple([fileQuerySchema]),
   qaManageDevServer: z.tuple([devServerSchema]),

@@ -1,16 +1,27 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noBridge = {
-  waitsFor: "the bridge to outside coding programs isn't part of the studio so far",
-  instead: 'The project\'s own plans open with "read_project_file".',
-} as const;
+const content = ["task", "instructions", "prompt", "text", "query", "message"];
 
-/** Talk with outside coding programs. */
+/** Talk with outside coding programs. The model is told of them while the owner has one. */
 export const bridgeToolFacts = {
-  direct_zerudoravoz: { effect: "changes", reach: "code", isLong: true, ...noBridge },
-  coding_agent_direct_task: { effect: "changes", reach: "code", isLong: true, ...noBridge },
-  ask_zerudoravoz: { effect: "reads", reach: null, isNamedByToolOnly: true, ...noBridge },
-  ask_zerudoravoz_project: { effect: "reads", reach: null, ...noBridge },
-  read_project_plan: { effect: "reads", reach: null, files: "reads", isNamedByToolOnly: true, ...noBridge },
-  start_app_tunnel: { effect: "changes", reach: "computer", ...noBridge },
+  direct_zerudoravoz: {
+    effect: "changes", reach: "code", isLong: true, otherNames: { title: ["milestone", "name", "summary"], content }, needs: [["content"]],
+    example: { title: "Raise the discount", content: "Customers get 20 % off instead of 10 %, in the cart and at the checkout. To test: put one tea into the cart." },
+    guide: "gives the coding program a task. It changes the code by itself and reports when it is done, and the studio then tests it. Say what is to change and how to see that it works; leave the how to the program",
+  },
+  coding_agent_direct_task: { sameAs: "direct_zerudoravoz" },
+  ask_zerudoravoz: {
+    effect: "reads", reach: null, isNamedByToolOnly: true, otherNames: { query: ["question", "content", "text"] }, needs: [["query"]],
+    example: { query: "Why does the cart keep its own prices?" },
+    guide: "asks the coding program something. Its answer comes into the chat later, so don't wait for it",
+  },
+  ask_zerudoravoz_project: {
+    effect: "reads", reach: null, example: {},
+    guide: "tells how the project stands: its plans, pages, address and test logins",
+  },
+  read_project_plan: { sameAs: "ask_zerudoravoz_project", isNamedByToolOnly: true },
+  start_app_tunnel: {
+    effect: "changes", reach: "computer", isLong: true, example: { url: "http://localhost:3000" },
+    guide: "gives the app that runs on this computer a public address, which anybody can open; only when the owner wants to show it to others",
+  },
 } as const satisfies ToolGroup;

@@ -1,12 +1,30 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noReports = { waitsFor: "the studio keeps no test reports so far", instead: "Tell the results in your reply." } as const;
-
-/** Tests of what a coding program has built. */
+/**
+ * Tests of what a coding program has built. Their reports are the studio's own words about the owner's own app; only a bug
+ * report leads a program on to write code.
+ */
 export const directorToolFacts = {
-  send_bug_report: { effect: "changes", reach: "code", ...noReports },
-  mark_bug_verified: { effect: "changes", reach: "code", ...noReports },
-  generate_qa_test_plan: { effect: "changes", reach: "notes", isNamedByToolOnly: true, ...noReports },
-  record_qa_test_result: { effect: "changes", reach: "notes", isNamedByToolOnly: true, ...noReports },
-  finalize_qa_execution_report: { effect: "changes", reach: "notes", isNamedByToolOnly: true, ...noReports },
+  send_bug_report: {
+    effect: "changes", reach: "code",
+    example: { title: "The discount isn't applied", content: "20 % expected, 10 % shown", reproductionSteps: ["Open /cart", "Add a tea"], targetMilestone: "M4" },
+    guide: "sends a fault of the owner's own app to the coding program that builds it", isToldOnDemand: true,
+  },
+  mark_bug_verified: {
+    effect: "changes", reach: null, example: { passed: true, targetMilestone: "M4", content: "what you have seen work" },
+    guide: "closes a check after you have read every page that it is about; a page with an error forbids it", isToldOnDemand: true,
+  },
+  generate_qa_test_plan: {
+    effect: "changes", reach: null, isNamedByToolOnly: true, example: { scope: "milestone", targetMilestone: "M4" },
+    guide: 'begins a full functional test of the app on this computer: writes its cases to QA_TEST_PLAN.md; scope "full_suite" tests the whole app', isToldOnDemand: true,
+  },
+  record_qa_test_result: {
+    effect: "changes", reach: null, isNamedByToolOnly: true,
+    example: { testCaseId: "TC-01", status: "passed", uiInteractionOk: true, network2xxOk: true, postReloadDbPersisted: true, cleanupVerified: true, findings: "…" },
+    guide: "notes how a case went; what you have not seen yourself is false", isToldOnDemand: true,
+  },
+  finalize_qa_execution_report: {
+    effect: "changes", reach: null, isNamedByToolOnly: true, example: {},
+    guide: "ends the functional test and writes QA_EXECUTION_REPORT.md", isToldOnDemand: true,
+  },
 } as const satisfies ToolGroup;

@@ -1,0 +1,143 @@
+import type { BridgeMessage, BridgeProgram, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { mapTexts } from "../../vault/known-secrets.ts";
+import type { MessageFromProgram } from "./message-from-program.ts";
+import { isFromStudio, type Delivery, type MessageStore } from "../message-store.ts";
+import type { ProgramStore } from "./program-store.ts";
+import type { HideSecrets, ProjectFinder } from "../projects/project-finder.ts";
+
+/** The workbench also keeps whole pages and pictures. */
+const longestNote = 4000;
+
+interface DeskParts {
+  messages: MessageStore;
+  programs: ProgramStore;
+  listPrograms(): BridgeProgram[];
+  projects: ProjectFinder;
+  hideSecrets: HideSecrets;
+  readWorkbench(): Readonly<Record<string, unknown>>;
+  /** After every change that the studio's windows should see. */
+  onChange(): void;
+  /** A program has opened a project, or has told of it. */
+  onProject(program: Pick<BridgeProgram, "projectPath" | "label">): void;
+}
+
+/** One connection of a program: each of its windows has its own. */
+export interface Caller {
+  programId: string;
+  connection: string;
+  /** What it has open, "" while that isn't known. */
+  folder: string;
+  isOpen(connection: string): boolean;
+}
+
+/** Where programs fetch their tasks and hand in their reports. */
+export class ProgramDesk {
+  readonly #parts: DeskParts;
+  readonly #waiting = new Set<() => void>();
+
+  constructor(parts: DeskParts) {
+    this.#parts = parts;
+  }
+
+  /** From the studio or its owner, to whichever program it is for. */
+  post(given: NewBridgeMessage): BridgeMessage {
+    const { messages, listPrograms, projects, onChange } = this.#parts;
+    const isNew = !given.id || !messages.find(given.id);
+    // A task that names no project belongs to the owner's active one, where a program works on it.
+    const active = isNew && !given.projectPath && isFromStudio({ sender: given.sender ?? "daravor" }) ? projects.activeFolder() : "";
+    const isAtWork = active !== "" && listPrograms().some(({ projectPath }) => projects.isSame(projectPath, active));
+    const message = messages.post({ ...given, ...(isAtWork && { projectPath: active }) });
+    this.wake();
+    onChange();
+    return message;
+  }
+
+  /** Whoever waits looks again. */
+  wake(): void {
+    for (const look of [...this.#waiting]) look();
+  }
+
+  /** The next message for this program, as soon as there is one. Null when none came in time. */
+  async next(caller: Caller, { waitMs, signal }: { waitMs: number; signal: AbortSignal }): Promise<Delivery | null> {
+    const { messages } = this.#parts;
+    messages.confirm(caller.connection);
+    const overdue = AbortSignal.any([signal, AbortSignal.timeout(waitMs)]);
+    while (!signal.aborted) {
+      const delivery = this.#take(caller);
+      if (delivery) {
+        // The program hung up before it had all of it.
+        signal.addEventListener("abort", () => {
+          messages.putBack(delivery.message.id);
+          this.wake();
+        }, { once: true });
+        return delivery;
+      }
+      if (overdue.aborted) return null;
+      await this.#somethingNew(overdue);
+    }
+    return null;
+  }
+
+  /** Models read it, and programs print what they find. */
+  async report(caller: Caller, given: MessageFromProgram): Promise<BridgeMessage> {
+    const { messages, hideSecrets, onChange, onProject } = this.#parts;
+    const shown = await hideSecrets(given);
+    const { id, platform, label, projectPath } = this.#programOf(caller);
+    messages.confirm(caller.connection);
+    const message = messages.report({
+      ...shown, sender: platform, senderLabel: label, projectPath: projectPath || undefined,
+    }, { programId: id, connection: caller.connection });
+    onChange();
+    if (message.type === "project_brief" && projectPath) onProject({ projectPath, label });
+    return message;
+  }
+
+  setFolder(caller: Caller, folder: string): void {
+    caller.folder = folder;
+    if (this.#parts.programs.find(caller.programId)?.projectPath === folder) return;
+    this.#parts.programs.setProject(caller.programId, folder);
+    this.#parts.onProject(this.#programOf(caller));
+  }
+
+  /** Null for a folder that isn't a project of the studio. */
+  async readProject(caller: Caller): Promise<object | null> {
+    const { projects, hideSecrets, readWorkbench } = this.#parts;
+    const project = await projects.inspect(this.#programOf(caller).projectPath);
+    const workbench = mapTexts(await hideSecrets(readWorkbench()), (text) => (text.startsWith("data:") ? "" : text.slice(0, longestNote)));
+    return project && { ...project, workbench };
+  }
+
+  /** The program, with what this connection of it has open. */
+  #programOf({ programId, folder }: Caller): BridgeProgram {
+    const program = this.#parts.programs.find(programId);
+    if (!program) throw new Error("The studio's owner has taken this program off the bridge.");
+    return { ...program, projectPath: folder || program.projectPath };
+  }
+
+  #take(caller: Caller): Delivery | null {
+    const program = this.#programOf(caller);
+    return this.#parts.messages.take({ ...caller, mayGet: (message) => this.#isFor(program, message) });
+  }
+
+  #isFor(program: BridgeProgram, { targetPlatform, projectPath, inReplyToId, timestamp }: BridgeMessage): boolean {
+    const { messages, programs, projects } = this.#parts;
+    // A new program doesn't begin with what was found before anybody could mend it.
+    if (timestamp < program.addedAt) return false;
+    if (targetPlatform && targetPlatform !== program.platform) return false;
+    const asker = inReplyToId ? messages.find(inReplyToId)?.programId : null;
+    if (asker && programs.find(asker)) return asker === program.id;
+    return !projectPath || !program.projectPath || projects.isSame(projectPath, program.projectPath);
+  }
+
+  #somethingNew(overdue: AbortSignal): Promise<void> {
+    return new Promise((resolve) => {
+      const look = () => {
+        this.#waiting.delete(look);
+        overdue.removeEventListener("abort", look);
+        resolve();
+      };
+      this.#waiting.add(look);
+      overdue.addEventListener("abort", look, { once: true });
+    });
+  }
+}

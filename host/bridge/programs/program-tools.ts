@@ -1,0 +1,88 @@
+import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import { z } from "zod";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { messageFromProgram } from "./message-from-program.ts";
+import type { Delivery } from "../message-store.ts";
+import type { CallContext } from "./program-connection.ts";
+import type { Caller, ProgramDesk } from "./program-desk.ts";
+
+/** Most programs give up on a call after a minute. */
+const longestWaitSeconds = 45;
+
+const folder = z.string().max(4000).optional().describe("The folder that you have open, if you can't name it as a root.");
+
+const workPrompt = `Work for the studio until its owner stops you:
+1. Call next_task. It waits up to ${longestWaitSeconds} seconds; when there is nothing, call it again.
+2. Do what the task says, in the folder that you have open. Commit your work; don't push.
+3. Report with send_message and the task's id as inReplyToId: "fix_ready" with the page to test as url, "live_deploy_ready" after a deployment, "zerudoravoz_reply" to a question.
+4. Go on with 1. The studio tests what you did, and sends a bug report when something is wrong.`;
+
+interface Surroundings {
+  desk: ProgramDesk;
+  caller: Caller;
+  /** Asks the program what it has open, where it can tell. */
+  learnFolder(context: CallContext): Promise<void>;
+}
+
+/** What a coding program can do on the bridge. */
+export function offerTools(server: McpServer, { desk, caller, learnFolder }: Surroundings): void {
+  const arrive = async (context: CallContext, named: string | undefined) => {
+    if (named) desk.setFolder(caller, named);
+    else await learnFolder(context);
+  };
+
+  server.registerTool("next_task", {
+    description: `The next task of the studio for your project. Waits up to ${longestWaitSeconds} seconds for one.`,
+    inputSchema: { folder, waitSeconds: z.number().min(0).max(longestWaitSeconds).optional() },
+  }, async ({ folder: named, waitSeconds = longestWaitSeconds }, context) => {
+    await arrive(context, named);
+    const signal = AbortSignal.any([context.signal, context.authInfo?.extra?.["gone"] as AbortSignal]);
+    const delivery = await desk.next(caller, { waitMs: waitSeconds * 1000, signal });
+    if (!delivery) return { content: [{ type: "text", text: "No task yet. Call next_task again." }], structuredContent: { task: null } };
+    return answerWith(delivery);
+  });
+
+  server.registerTool("send_message", {
+    description: "Tells the studio that a task is done, answers its question, or asks it for something.",
+    inputSchema: messageFromProgram,
+  }, async (message, context) => {
+    await arrive(context, undefined);
+    const { id } = await desk.report(caller, message);
+    return { content: [{ type: "text", text: `The studio has it (${id}). Call next_task for what comes next.` }], structuredContent: { id } };
+  });
+
+  server.registerTool("read_project", {
+    description: "What the studio knows of your project: its plans, addresses and routes.",
+    inputSchema: { folder },
+  }, async ({ folder: named }, context) => {
+    await arrive(context, named);
+    const project = await desk.readProject(caller);
+    const text = project ? JSON.stringify(project, null, 1) : "The studio doesn't have this folder as a project. Its owner can open it there.";
+    return { content: [{ type: "text", text }] };
+  });
+
+  server.registerPrompt("work", { description: "Take tasks from the studio, one after the other." }, () => ({
+    messages: [{ role: "user", content: { type: "text", text: workPrompt } }],
+  }));
+}
+
+function answerWith({ message, isRepeated }: Delivery): CallToolResult {
+  const note = isRepeated ? "You got this task before, and the studio heard nothing of it. Look at what is already done. " : "";
+  return {
+    content: [{ type: "text", text: `${note}${describe(message)}` }],
+    structuredContent: { task: message, isRepeated },
+  };
+}
+
+function describe({ id, type, title, content, url, consoleErrors, reproductionSteps = [], ...more }: BridgeMessage): string {
+  const lists = [["Steps", reproductionSteps], ["Console errors", consoleErrors]] as const;
+  return [
+    `# ${title}`,
+    `Task ${id} (${type})${url && `, about ${url}`}`,
+    content,
+    more.truthPlanDeviation,
+    ...lists.map(([name, lines]) => lines.length > 0 && `${name}:\n${lines.map((line) => `- ${line}`).join("\n")}`),
+    `When it is done, report with send_message and inReplyToId "${id}".`,
+  ].filter(Boolean).join("\n\n");
+}
