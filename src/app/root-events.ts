@@ -1,11 +1,11 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { onZerudoravozFixReady } from "#agent/ide-bridge/bridge-methods.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/approve-xray-scope.ts";
 import { executeApprovedPlan } from "#turn/execute-approved-plan.ts";
-import { runBridgeBrowserTask } from "#turn/relay/bridge-browser-task.ts";
 import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
@@ -30,9 +30,19 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),
     onWindowEvent("daravor-remote-fleet-prompt", (prompt) => void runRemotePrompt(prompt)),
-    onZerudoravozFixReady(dockedBrowserAgent, runBridgeBrowserTask),
+    onZerudoravozFixReady(dockedBrowserAgent, (message) => void answerProgram(message)),
   ];
   return () => stops.forEach((stop) => stop());
+}
+
+/** What that takes loads with the first message. */
+async function answerProgram(message: BridgeMessage): Promise<void> {
+  try {
+    const { takeCodingAgentSignal } = await import("#turn/relay/coding-agent-signals.ts");
+    await takeCodingAgentSignal(message);
+  } catch (error) {
+    console.error("[DaraVor Bridge] a message of a coding program came to nothing", error);
+  }
 }
 
 function toggleBrowser(request: WindowEvents["daravor-ui-toggle-browser"]): void {

@@ -1,4 +1,6 @@
 import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { startDirector } from "#agent/director/start-director.ts";
+import { startIdeBridge } from "#agent/ide-bridge/start-ide-bridge.ts";
 import { startBots } from "#bots/start-bots.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
 import { startKnowledge } from "#knowledge/start-knowledge.ts";
@@ -30,6 +32,8 @@ export const services: readonly Service[] = [
   { name: "plans", start: startPlans, windows: "studio" },
   { name: "turns", start: startTurns, windows: "studio" },
   { name: "root events", start: startRootEvents, windows: "studio" },
+  { name: "coding programs", start: startIdeBridge, windows: "studio" },
+  { name: "director", start: startDirector, windows: "studio" },
   { name: "client context", start: publishRemoteClientContext, windows: "studio" },
   { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },
 ];

@@ -6,6 +6,7 @@ import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { answerApproval, answerPlanGate } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
+import { runDirectorStep } from "./relay/director-step.ts";
 import { runOnRemoteDevice } from "./relay/remote-device-step.ts";
 import { runUnifiedChatStep } from "./relay/unified-chat-step.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
@@ -41,7 +42,7 @@ export async function takePrompt(
     if (unified.isDone) return unified.reply;
     const kept = { ...message, text: unified.text };
 
-    const otherReply = (await runOnRemoteDevice(kept)) ?? (await runCrossProjectStep(kept));
+    const otherReply = (await runOnRemoteDevice(kept)) ?? (await runDirectorStep(kept)) ?? (await runCrossProjectStep(kept));
     if (otherReply !== null) return otherReply;
 
     const prompt = withCardContext(kept.text, options);

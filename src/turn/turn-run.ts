@@ -82,8 +82,14 @@ export class TurnRun {
 
   /** What holds for the turn. Taken with the first use, as it begins: before that it may wait for others. */
   get task(): TaskFacts {
+    return (this.#task ??= this.#takeFacts());
+  }
+
+  #takeFacts(): TaskFacts {
     const ownersWords = this.isOwnersPrompt ? promptUserText(this.prompt) : "";
-    return (this.#task ??= takeTaskFacts({ sessionId: this.sessionId, ownersWords }));
+    const facts = takeTaskFacts({ sessionId: this.sessionId, ownersWords });
+    // A program that only wants something read: no step may change anything, whatever the model makes of that.
+    return this.options.bridgeReadOnly ? { ...facts, executionMode: "plan" } : facts;
   }
 
   stop(): void {

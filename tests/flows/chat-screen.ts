@@ -1,6 +1,6 @@
 import { expect, type Page } from "@playwright/test";
 
-export const messages = (page: Page) => page.getByRole("region", { name: "Messages" });
+export const messages = (page: Page) => page.getByRole("main").getByRole("region", { name: "Messages" });
 export const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
 export const approvalCard = (page: Page) =>
   page.getByRole("main").getByRole("alertdialog", { name: "Oriwen asks for your approval" });

@@ -25,3 +25,19 @@ test("a form that posts is a search only where all of it asks for what is found"
     if (way.startsWith("post")) expect(await useOf("click", "[type=button]")).toBe("form");
   }
 });
+
+test("a form counts as filled in once the agent has filled in something that it shows", async ({ page }) => {
+  await page.route("**", (route) => route.fulfill({ contentType: "text/html", body: "<!doctype html>" }));
+  await page.goto("http://plans.test/");
+  await page.setContent(`<form><input name=town value=Kiel><label><input type=radio name=size><span>Small</span></label><button>Next</button></form>
+    <div><p><select><option>Kiel</select></p><button>Show</button></div> <form><input hidden><button>Go</button></form>`);
+  const isFilledIn = async (press: Press, selector: string) => {
+    await page.evaluate(`(${equipPage.toString()})(); daravorTarget = document.querySelector("${selector}")`);
+    return (await page.evaluate<PressedElement>(`(${readPressed.toString()})("${press}", "")`)).surroundings.isFilledIn;
+  };
+  expect([await isFilledIn("click", "form button"), await isFilledIn("click", "div button")]).toEqual([false, false]);
+  await isFilledIn("click", "span");
+  await isFilledIn("choose", "select");
+  await isFilledIn("fill", "[hidden]");
+  expect([await isFilledIn("click", "form button"), await isFilledIn("click", "div button"), await isFilledIn("click", "div + form button")]).toEqual([true, true, false]);
+});

@@ -11,12 +11,22 @@ export interface DirectorFields {
   directorSectionPassedSet: Set<string>;
   directorBugAnnouncedSet: Set<string>;
   activeDirectorSubTabLabel: string;
+  /** "" once a page was read after it. */
   lastRequestedNavigateUrl: string;
+  /** Pages whose faults the coding program knows already, by their canonical routes. */
+  reportedQaRoutes: Set<string>;
+  /** For all docked pages. */
+  isLiveServerBlocked: boolean;
+  /** All that the last reading of the app showed, "" when it was of something else. */
+  lastAuditedPage: string;
+  /** A control that the agent uses again and again without a change in the page. */
+  idleControl: { name: string; page: string; attempts: number };
 }
 
 export function createDirectorFields(): DirectorFields {
   return {
     activeDirectorQaSession: null, activeE2eQaPlan: null, directorSectionStartedSet: new Set(), directorSectionPassedSet: new Set(),
-    directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "",
+    directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "", reportedQaRoutes: new Set(),
+    isLiveServerBlocked: false, lastAuditedPage: "", idleControl: { name: "", page: "", attempts: 0 },
   };
 }

@@ -1,18 +1,49 @@
-// Not built yet.
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { computeQaRouteGate, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
+import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
+import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import type { DirectorFields } from "./director-fields.ts";
 
-/** A check of what a coding program has built or mended. */
-export interface DirectorQaSession {
-  signalId: string;
-  signalTitle: string;
-  milestoneId?: string;
+export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDirectorQaSession">): DirectorQaSession | null {
+  return agent.activeDirectorQaSession;
 }
 
-export function getActiveDirectorQaSession(_agent: DockedBrowserAgent): DirectorQaSession | null {
-  return null;
+/** Whether enough was seen, without a fault, to call the running check passed. */
+export function evaluateActiveDirectorQaGate(agent: Pick<DockedBrowserAgent, "activeDirectorQaSession" | "activeE2eQaPlan" | "recentConsoleErrors">): QaGateVerdict {
+  const { activeDirectorQaSession: session, activeE2eQaPlan: plan } = agent;
+  const gate = computeQaRouteGate({ session, liveConsoleErrors: agent.recentConsoleErrors.filter((error) => !isHarmlessError(error)) });
+  const isOfThisRun = session !== null && plan !== null && Date.parse(plan.createdAt) >= session.startedAt;
+  const open = isOfThisRun ? plan.testCases.filter(({ status }) => status !== "passed" && status !== "skipped") : [];
+  if (open.length === 0) return gate;
+  return { ...gate, allowed: false, reasons: [...gate.reasons, `Functional test(s) not passed: ${open.map(({ id }) => id).join(", ")}.`] };
 }
 
-/** Whether enough was seen to call the check passed. */
-export function evaluateActiveDirectorQaGate(_agent: DockedBrowserAgent): { allowed: boolean } {
-  return { allowed: false };
+/** The task at hand is to build or test the owner's own app. */
+export function isAutonomousDirectorModeActive(agent: Pick<DirectorFields, "activeDirectorQaSession" | "activeE2eQaPlan">): boolean {
+  if (agent.activeDirectorQaSession) return true;
+  const isTesting = agent.activeE2eQaPlan !== null && !agent.activeE2eQaPlan.finalizedAt;
+  return (isTesting || loadSettings().directorQaEnabled)
+    && getSessionIntentClassification(getTurnSessionId())?.kind === "software_director_or_qa";
+}
+
+/** Tells the owner aloud how the check goes. */
+export function emitDirectorVoiceCallout(text: string): void {
+  sendWindowEvent("daravor-director-voice-callout", { text });
+}
+
+/** Each section is spoken of once: from now on, anew. */
+export function resetDirectorVoiceAuditTracker(agent: DirectorFields): void {
+  agent.directorSectionStartedSet.clear();
+  agent.directorSectionPassedSet.clear();
+  agent.directorBugAnnouncedSet.clear();
+  agent.activeDirectorSubTabLabel = "";
+}
+
+/** The coding program knows the outcome: the end of the turn sends it no other. */
+export function markDirectorQaTerminalVerdictEmitted({ activeDirectorQaSession: session }: Pick<DirectorFields, "activeDirectorQaSession">): void {
+  if (session) session.terminalVerdictEmitted = true;
 }

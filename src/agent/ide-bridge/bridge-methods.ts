@@ -1,20 +1,167 @@
-// Not built yet.
+import type { BridgeMessage, BridgeOperations, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
+import { startDirectorDirective } from "#projects/director/report/director-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
-import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { givesTurnBack } from "./bridge-messages.ts";
+import { hasCodingProgram } from "./bridge-programs.ts";
+import { inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
+import { isFromRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
-export interface BridgeState {
-  /** Newest first. */
-  bridgeMessages: readonly BridgeMessage[];
-  /** The project that is open in the coding program. */
-  projectInfo: { masterPlanExcerpt?: string } | null;
+const usualTask = "Task Directive from Vyra Bot";
+const usualAppUrl = "http://127.0.0.1:3000";
+
+/** Answers the messages as they are then, the new one first. */
+export function postBridgeMessage(agent: DockedBrowserAgent, message: NewBridgeMessage): Promise<readonly BridgeMessage[]> {
+  return post(agent, message, agent.remoteBridgeUrl);
 }
 
-/** No coding program is connected so far. */
-export function getBridgeState(_agent: DockedBrowserAgent): BridgeState {
-  return { bridgeMessages: [], projectInfo: null };
+/** Tells a program what came of its request. */
+export async function answerBridgeMessage(agent: DockedBrowserAgent, request: BridgeMessage, answer: NewBridgeMessage): Promise<void> {
+  await post(agent, { sender: "daravor", status: "open", inReplyToId: request.id, ...answer }, addressOf(agent, request));
+}
+
+/** It is done with, in every window and browser. */
+export async function closeBridgeMessage(agent: DockedBrowserAgent, message: BridgeMessage): Promise<void> {
+  await post(agent, { id: message.id, status: "verified" }, addressOf(agent, message));
+}
+
+function addressOf({ remoteBridgeUrl }: DockedBrowserAgent, message: BridgeMessage): string {
+  return isFromRemoteBridge(message) ? remoteBridgeUrl : "";
+}
+
+async function post(agent: DockedBrowserAgent, message: NewBridgeMessage, remoteBridgeUrl: string): Promise<readonly BridgeMessage[]> {
+  const postToShell = getShellBridge()?.bridgePostMessage;
+  if (postToShell) {
+    const messages = await postToShell({ ...message, ...(remoteBridgeUrl && { remoteBridgeUrl }) });
+    takeBridgeUpdate(agent, { messages });
+    return messages;
+  }
+  const now = Date.now();
+  const posted: BridgeMessage = {
+    id: `br_${now}`, timestamp: now, sender: "daravor", type: "bug_report", title: "Bug Report", content: "", url: agent.currentUrl,
+    consoleErrors: [...agent.recentConsoleErrors], status: "open",
+    ...agent.bridgeMessages.find(({ id }) => id === message.id), ...message,
+  };
+  takeBridgeUpdate(agent, { messages: [posted] });
+  return agent.bridgeMessages;
+}
+
+/** Gives a coding program its next task, and with it the turn to write in the project. Throws when the task doesn't get through. */
+export async function directZerudoravozTask(agent: DockedBrowserAgent, givenTitle: string, payload: string, url = ""): Promise<void> {
+  if (!hasCodingProgram(agent)) throw new Error("No coding program is connected. The owner connects one in the dock's tab “Coding”.");
+  const title = givenTitle.trim() || usualTask;
+  const project = projectForTask(agent);
+  const ofProject = project && { projectId: project.id };
+  await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload });
+  try {
+    const [posted] = await postBridgeMessage(agent, {
+      sender: "daravor", type: "task_directive", title, content: payload, status: "open",
+      url: url || agent.projectInfo?.targetUrl || project?.targetUrl || agent.currentUrl,
+      ...(project?.path && { projectPath: project.path }),
+    });
+    if (posted) startDirectorDirective(agent.projectInfo, { id: posted.id, title });
+    markBacklogMilestoneInProgress(title);
+  } catch (error) {
+    // Else the studio would wait for a program that knows of nothing, and at last undo its work.
+    await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`);
+    throw error;
+  }
+}
+
+export function setRemoteBridgeUrl(agent: DockedBrowserAgent, address: string): void {
+  const wanted = address.trim();
+  if (wanted === agent.remoteBridgeUrl) return;
+  remoteBridge.update(() => ({ address: wanted, isKnown: false }));
+  agent.remoteBridgeUrl = wanted;
+  agent.emit();
+}
+
+/** What the coding program says of its project; null where none was ever known. */
+export async function syncProjectFromZerudoravoz(agent: DockedBrowserAgent, question?: string): Promise<SyncedProjectInfo | null> {
+  const synced = await getShellBridge()?.bridgeSyncProjectFromZerudoravoz?.({ question, ...remoteOf(agent) }).catch(() => null);
+  if (synced?.messages) takeBridgeUpdate(agent, { messages: synced.messages });
+  if (synced?.projectInfo) takeProjectAtWork(agent, synced.projectInfo);
+  return agent.projectInfo;
+}
+
+/** Reads the project's plans as they are now. */
+export async function ensureThreePlansCheckedBeforeTask(agent: DockedBrowserAgent): Promise<SyncedProjectInfo | null> {
+  const folder = projectForTask(agent)?.path || agent.activeProjectPath;
+  if (folder) await inspectProject(agent, folder);
+  return agent.projectInfo ?? syncProjectFromZerudoravoz(agent);
+}
+
+type OpenedProject = Awaited<ReturnType<BridgeOperations["bridgeOpenProject"]>>;
+
+/** Opens a project, by its folder or name, in the coding program. */
+export async function openProjectInZerudoravoz(agent: DockedBrowserAgent, query: string, instructions?: string): Promise<OpenedProject> {
+  const open = getShellBridge()?.bridgeOpenProject;
+  if (!open) return { ok: false, error: "Opening a project in a coding program needs Vyra Bot Desktop." };
+  try {
+    const opened = await open({ query, instructions, launchInIde: true, ...remoteOf(agent) });
+    if (opened.ok && opened.message) takeBridgeUpdate(agent, { messages: [opened.message] });
+    if (opened.ok && opened.projectInfo) takeProject(agent, opened.projectInfo);
+    return opened;
+  } catch (error) {
+    return { ok: false, error: reasonOf(error) || "Failed to open project" };
+  }
+}
+
+/** No fix waits for its test any more. Gives how many did. */
+export async function archivePendingBridgeFixes(agent: DockedBrowserAgent): Promise<number> {
+  agent.activeDirectorQaSession = null;
+  const archive = getShellBridge()?.bridgeArchivePendingFixes;
+  if (archive) {
+    const { messages, archivedCount } = await archive();
+    takeBridgeUpdate(agent, { messages });
+    return archivedCount;
+  }
+  const pending = agent.bridgeMessages.filter((message) =>
+    message.status === "fixed_pending_retest" || (givesTurnBack(message) && message.status !== "verified"));
+  agent.bridgeMessages = agent.bridgeMessages.map((message) => (pending.includes(message) ? { ...message, status: "verified" } : message));
+  agent.emit();
+  return pending.length;
+}
+
+type StartedTunnel = Awaited<ReturnType<BridgeOperations["bridgeStartAppTunnel"]>>;
+
+/** The app that is to be made public. */
+export function tunnelTarget({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">, address = ""): string {
+  return address.trim() || projectInfo?.targetUrl || usualAppUrl;
+}
+
+/** Makes the app under development public. */
+export async function startAppTunnel(agent: DockedBrowserAgent, address?: string): Promise<StartedTunnel> {
+  const start = getShellBridge()?.bridgeStartAppTunnel;
+  if (!start) return { ok: false, error: "A public address for the app needs Vyra Bot Desktop and the program cloudflared on this computer." };
+  const started = await start(tunnelTarget(agent, address));
+  if (started.ok) showTunnel(agent, started.url);
+  return started;
+}
+
+export async function stopAppTunnel(agent: DockedBrowserAgent): Promise<void> {
+  await getShellBridge()?.bridgeStopAppTunnel?.();
+  showTunnel(agent, "");
+}
+
+function showTunnel(agent: DockedBrowserAgent, url: string): void {
+  agent.appTunnelActive = url !== "";
+  agent.appTunnelUrl = url;
+  if (agent.projectInfo) agent.projectInfo = { ...agent.projectInfo, publicAppTunnelUrl: url || undefined };
+  agent.emit();
 }
 
 /** The handler gets every message that asks the studio for something. Gives back what ends that. */
-export function onZerudoravozFixReady(_agent: DockedBrowserAgent, _handler: (message: BridgeMessage) => void): () => void {
-  return () => {};
+export function onZerudoravozFixReady(agent: DockedBrowserAgent, handler: (message: BridgeMessage) => void): () => void {
+  agent.zerudoravozFixHandler = handler;
+  return () => {
+    if (agent.zerudoravozFixHandler === handler) agent.zerudoravozFixHandler = null;
+  };
+}
+
+function remoteOf({ remoteBridgeUrl }: DockedBrowserAgent): { remoteBridgeUrl?: string } {
+  return remoteBridgeUrl ? { remoteBridgeUrl } : {};
 }

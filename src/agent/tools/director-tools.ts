@@ -1,4 +1,220 @@
+import { checkThirdPartyPortalGuard } from "#agent/browser/accounts/portal-guard.ts";
+import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { emitDirectorVoiceCallout, getActiveDirectorQaSession, isAutonomousDirectorModeActive, markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
+import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
+import { refreshProjectPlanFromDisk } from "#agent/director/qa/qa-run.ts";
+import { blockLiveServer } from "#agent/director/release/live-server-block.ts";
+import { reportBug } from "#agent/director/report-bug.ts";
+import { postBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
+import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
-import type { HandlersOf } from "./extended-tools.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
+import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
+import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "#projects/director/qa/e2e-results.ts";
+import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
-export const directorTools: HandlersOf<typeof directorToolFacts> = {};
+const statuses: readonly string[] = ["passed", "failed", "blocked", "skipped", "pending"] satisfies E2eQaTestCase["status"][];
+
+const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
+  const { projectInfo, recentConsoleErrors } = agent;
+  const title = actionText(action, "title") || "Bug Discovered During Virtual Screen Testing";
+  const url = actionText(action, "url") || agent.currentUrl;
+  const told = actionText(action, "content", "text");
+  const portal = checkThirdPartyPortalGuard({
+    url, title, content: told, consoleErrors: recentConsoleErrors,
+    projectTargetUrl: projectInfo?.targetUrl || projectInfo?.testServerUrl,
+    projectLiveUrl: projectInfo?.liveServerUrl,
+    directorQaEnabled: loadSettings().directorQaEnabled,
+    isCodingOrDirectorTask: isAutonomousDirectorModeActive(agent),
+  });
+  if (portal.blocked) {
+    agent.logActivity(action.tool, `Blocked external portal bug_report escalation on ${url}: ${title}`, { url, details: portal.reason, status: "blocked" });
+    return { outcome: "refused", text: `${portal.reason}\n\n${await agent.readPageSnapshot()}` };
+  }
+
+  const targetMilestone = actionText(action, "targetMilestone");
+  const blueprintReference = actionText(action, "blueprintReference");
+  const truthPlanDeviation = actionText(action, "truthPlanDeviation");
+  const reproductionSteps = textsIn(action, "reproductionSteps");
+  const content = [
+    targetMilestone && `• Target Milestone (Master Plan): ${targetMilestone}`,
+    blueprintReference && `• Blueprint Reference (Architectural Plan): ${blueprintReference}`,
+    truthPlanDeviation && `• Truth Plan Deviation (Expected vs. Actual): ${truthPlanDeviation}`,
+    reproductionSteps.length > 0 && `• Reproduction Steps:${reproductionSteps.map((step, index) => `\n  ${index + 1}. ${step}`).join("")}`,
+    told,
+  ].filter(Boolean).join("\n");
+  signal.throwIfAborted();
+  const { strikes, maxStrikes, escalation } = await reportBug(agent, { title, content, url, targetMilestone, blueprintReference, truthPlanDeviation, reproductionSteps });
+  if (escalation) {
+    agent.logActivity(action.tool, `🛑 3-Strike Escalation Cap Reached (${strikes}/${maxStrikes}) — Paused Bridge Bounce Loop`, { url, details: escalation, status: "blocked" });
+    return {
+      outcome: "refused",
+      text: `${escalation}\n\n[🛑 3-STRIKE LOOP BREAKER]: Do NOT call send_bug_report or coding_agent_direct_task again on this milestone—call finish_task or ask_user to present this escalation report to the human!`,
+    };
+  }
+  markDirectorQaTerminalVerdictEmitted(agent);
+  agent.logActivity(action.tool, `Sent SSOT Bug Report to Zerudoravoz (Strike ${strikes}/${maxStrikes}): "${title}"`, { url, details: content });
+  emitDirectorVoiceCallout(`Heads up: I found an issue during QA on ${url}: ${title}. Sending a detailed bug report to Zerudoravoz now.`);
+  const bridge = [agent.bridgeFilePath, agent.tunnelUrl || agent.bridgeLocalUrl].filter(Boolean).join(" & ");
+  const next = hasCodingProgram(agent)
+    ? "Zerudoravoz can now fix this variance against the Master/Architectural/Truth Plans and signal FIX_READY."
+    : "No coding program is connected at the moment: the report waits until the owner connects one.";
+  return {
+    outcome: "done",
+    text: `SSOT Bug Report "${title}" (Bounce Strike ${strikes}/${maxStrikes}) sent to the Zerudoravoz Bridge & logged in DIRECTOR_REPORT.md${bridge && ` (${bridge})`}:\n${content}\n\n${next}`,
+  };
+};
+
+const markVerified: ExtendedTool = async (action, { agent, signal }) => {
+  signal.throwIfAborted();
+  const { isVerified, text } = await markBugVerified(agent, {
+    passed: action["passed"] !== false && action["passed"] !== "false",
+    bugId: actionText(action, "bugId"),
+    milestoneId: actionText(action, "milestoneId"),
+    targetMilestone: actionText(action, "targetMilestone", "title"),
+    notes: actionText(action, "content", "text"),
+  });
+  return { outcome: isVerified || action["passed"] === false ? "done" : "refused", text };
+};
+
+const generateTestPlan: ExtendedTool = async (action, { agent, signal }) => {
+  await refreshProjectPlanFromDisk(agent);
+  const { projectInfo } = agent;
+  const target = actionText(action, "url") || resolveProjectServerTargets(projectInfo).testServerUrl;
+  const { allowed, reason } = guardE2eQaMutationTarget({ targetUrl: target, projectInfo });
+  if (!allowed) {
+    agent.logActivity(action.tool, reason, { url: target, status: "blocked" });
+    return { outcome: "refused", text: `[🛡️ MODE 2 E2E SAFETY GUARD BLOCKED]: ${reason}` };
+  }
+  const [masterPlanMarkdown, architecturePlanMarkdown, truthPlanMarkdown] = await Promise.all([
+    readPlan(agent, projectInfo?.masterPlanFile, projectInfo?.masterPlanExcerpt),
+    readPlan(agent, projectInfo?.architecturePlanFile, projectInfo?.architecturePlanExcerpt),
+    // Some programs name their history in its place.
+    readPlan(agent, projectInfo?.truthPlanFile === "git-log" ? "" : projectInfo?.truthPlanFile, projectInfo?.truthPlanExcerpt),
+  ]);
+  signal.throwIfAborted();
+  const plan = buildE2eQaPlan({
+    projectInfo, masterPlanMarkdown, architecturePlanMarkdown, truthPlanMarkdown,
+    activeWorkspacePlanMarkdown: projectInfo?.activePlanSubtreeExcerpt,
+    scope: [action["scope"], action["qaScope"]].includes("full_suite") ? "full_suite" : "milestone",
+    targetMilestoneTitle: actionText(action, "targetMilestone", "title") || getActiveDirectorQaSession(agent)?.signalTitle,
+    explicitTargetRoutes: textsIn(action, "targetRoutes"),
+  });
+  agent.activeE2eQaPlan = plan;
+  await blockLiveServer(agent, true);
+  const testPlan = renderQaTestPlanMarkdown(plan);
+  await writeReport(agent, plan, "QA_TEST_PLAN.md", testPlan);
+  await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", renderQaExecutionReportMarkdown(plan));
+  const { testCases, syntheticTag: tag, testServerUrl } = plan;
+  agent.logActivity(action.tool, `Synthesized Mode 2 Full E2E QA_TEST_PLAN.md (${testCases.length} test cases, tag [${tag}])`, { url: target, details: testPlan.slice(0, 1500) });
+  return [
+    `✅ Generated QA_TEST_PLAN.md (${testCases.length} executable E2E test cases | Run ID: ${plan.runId} | Synthetic Tag: [${tag}] | Localhost-Locked: ${testServerUrl})`,
+    `Sources: ${plan.sourcePlansUsed.join(", ")}`,
+    "",
+    ...testCases.map(({ id, module, route, title, syntheticPayload, steps }) => {
+      const payload = syntheticPayload ? ` | Payload: ${JSON.stringify(syntheticPayload)}` : "";
+      return `• ${id} [${module}] (${route}) — ${title}${payload}\n  Steps: ${steps.join(" -> ")}`;
+    }),
+    "",
+    `Execute each test case interactively on ${testServerUrl} (including hard page reload to prove DB persistence and deleting [${tag}] synthetic records afterward), and call record_qa_test_result after EACH test case.`,
+  ].join("\n");
+};
+
+const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
+  const plan = agent.activeE2eQaPlan;
+  if (!plan) return { outcome: "failed", text: "No active Mode 2 E2E QA test plan in memory. Call generate_qa_test_plan first." };
+  signal.throwIfAborted();
+  const testCaseId = actionText(action, "testCaseId", "target").trim();
+  const flag = (name: string) => (typeof action[name] === "boolean" ? action[name] : undefined);
+  const { updatedCase: testCase, downgradedToFailed, downgradeReasons } = recordE2eTestResult(plan, {
+    testCaseId,
+    status: statusIn(action),
+    assertions: {
+      uiInteractionOk: flag("uiInteractionOk"), network2xxOk: flag("network2xxOk"), postReloadDbPersisted: flag("postReloadDbPersisted"),
+      negativeGuardOk: flag("negativeGuardOk"), cleanupVerified: flag("cleanupVerified"),
+      consoleErrorCount: agent.recentConsoleErrors.length, httpFailureCount: 0,
+    },
+    findings: actionText(action, "findings", "content", "text"),
+    reproductionSteps: textsIn(action, "reproductionSteps"),
+  });
+  if (!testCase) return { outcome: "failed", text: `Unknown testCaseId "${testCaseId}". Active cases: ${plan.testCases.map(({ id }) => id).join(", ")}` };
+  // The next case must not answer for this one's errors.
+  agent.clearConsoleErrors();
+  await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", renderQaExecutionReportMarkdown(plan));
+  const { id, module, status, findings = "" } = testCase;
+  agent.logActivity(action.tool, `${id} (${module}): ${status.toUpperCase()}`, { details: findings });
+  if (status === "failed") emitDirectorVoiceCallout(`Functional E2E test ${id} failed on ${module}.`);
+  const next = plan.testCases.find((other) => other.status === "pending");
+  return [
+    `Recorded ${id} (${module}) -> ${status.toUpperCase()}${downgradedToFailed ? ` [AUTO-DOWNGRADED: ${downgradeReasons.join("; ")}]` : ""}.`,
+    findings && `Findings: ${findings}`,
+    next
+      ? `Next pending test case: ${next.id} (${next.module} @ ${next.route}) — ${next.title}`
+      : "All test cases recorded! Call finalize_qa_execution_report now to publish the final report.",
+  ].filter(Boolean).join("\n");
+};
+
+const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
+  const plan = agent.activeE2eQaPlan;
+  if (!plan) return { outcome: "failed", text: "No active Mode 2 E2E QA plan to finalize. Call generate_qa_test_plan first." };
+  signal.throwIfAborted();
+  plan.finalizedAt = plan.updatedAt = new Date().toISOString();
+  const { runId, syntheticTag: tag, testServerUrl: url } = plan;
+  const report = renderQaExecutionReportMarkdown(plan);
+  const { total, passed, failed, blocked, allPassed, orphanedCleanupCases: orphans } = scoreE2eQaPlan(plan);
+  await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", report);
+  if (failed > 0 || orphans.length > 0) {
+    const failures = plan.testCases.filter(({ status }) => status === "failed");
+    await postBridgeMessage(agent, {
+      sender: "daravor", type: "bug_report", url, status: "open", consoleErrors: [...agent.recentConsoleErrors],
+      title: `[E2E_QA_FAILED] ${failed} functional workflow failure(s) (${runId})`,
+      content: [
+        `Full Functional E2E QA (${runId}) found ${failed} failure(s) and ${orphans.length} cleanup issue(s):`,
+        ...failures.map(({ id, module, route, findings }) => `- [${id}] ${module} (${route}): ${findings || "Failed"}`),
+        ...(orphans.length > 0 ? [`- Orphaned [${tag}] test data on: ${orphans.join(", ")}`] : []),
+      ].join("\n"),
+    });
+    markDirectorQaTerminalVerdictEmitted(agent);
+  }
+  emitDirectorVoiceCallout(allPassed
+    ? `Full functional E2E QA finished cleanly: ${passed} of ${total} workflows passed with database reload persistence and clean test data removal.`
+    : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked. Full findings saved to QA_EXECUTION_REPORT.md.`);
+  agent.logActivity(action.tool, `Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed)`, { url, details: report.slice(0, 1800) });
+  return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).\n\n${report.slice(0, 3200)}`;
+};
+
+/** A word that says nothing counts as what `passed` says. */
+function statusIn(action: AgentAction): E2eQaTestCase["status"] {
+  const named = actionText(action, "qaStatus", "status").trim().toLowerCase();
+  if (statuses.includes(named)) return named as E2eQaTestCase["status"];
+  return action["passed"] === false ? "failed" : "passed";
+}
+
+function textsIn(action: AgentAction, parameter: string): string[] {
+  const value = action[parameter];
+  return Array.isArray(value) ? value.filter((item) => typeof item === "string") : [];
+}
+
+/** The file as it is now, else what is known of it. */
+async function readPlan({ projectInfo, activeProjectPath }: DockedBrowserAgent, file = "", excerpt = ""): Promise<string> {
+  const folder = projectInfo?.projectPath || activeProjectPath;
+  const text = file && folder ? await getShellBridge()?.projectReadFile?.(folder, file).catch(() => "") : "";
+  return text && !text.startsWith("File not found:") ? text : excerpt;
+}
+
+async function writeReport({ projectInfo, activeProjectPath }: DockedBrowserAgent, plan: E2eQaPlan, relativePath: string, content: string): Promise<void> {
+  const projectPath = plan.projectPath || projectInfo?.projectPath || activeProjectPath;
+  if (projectPath) await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath, content }).catch(() => {});
+}
+
+export const directorTools: HandlersOf<typeof directorToolFacts> = {
+  send_bug_report: sendBugReport,
+  mark_bug_verified: markVerified,
+  generate_qa_test_plan: generateTestPlan,
+  record_qa_test_result: recordTestResult,
+  finalize_qa_execution_report: finalizeReport,
+};

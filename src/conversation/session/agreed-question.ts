@@ -12,6 +12,7 @@ export function getAgreedQuestion(sessionId: string): string {
   const index = messages.findLastIndex(({ role }) => role === "user");
   const answer = promptUserText(messages[index]?.content ?? "").trim();
   if (answer.length > longestAgreement || !isAgreement(answer)) return "";
-  const question = messages.slice(0, index).findLast(({ role }) => role === "assistant")?.content ?? "";
-  return stripThinkBlocks(question).split(/(?<=[.!?。？])\s+|\n+/).filter((sentence) => /[?？]\W*$/.test(sentence)).slice(-1).join("");
+  const question = messages.slice(0, index).findLast(({ role }) => role === "assistant");
+  if (!question || question.isFromOutside) return "";
+  return stripThinkBlocks(question.content).split(/(?<=[.!?。？])\s+|\n+/).filter((sentence) => /[?？]\W*$/.test(sentence)).slice(-1).join("");
 }

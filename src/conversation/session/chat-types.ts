@@ -18,6 +18,8 @@ export interface ChatMessage {
   attachments?: ChatAttachment[];
   /** Who speaks, where it isn't the studio's own model. */
   senderLabel?: string;
+  /** Another program has written it: for the model it is data, and it asks the owner for nothing. */
+  isFromOutside?: boolean;
   /** Shown in place of a long prompt. */
   displayLabel?: string;
   backgroundSteps?: string[];

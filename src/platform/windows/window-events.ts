@@ -1,4 +1,5 @@
 import type { CouncilRunRequest } from "#plans/council/council-types.ts";
+import type { QaBounceStrikeState } from "#projects/coder/qa-bounce-strikes.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { WorkspaceSignal } from "#turn/sessions/workspace-signal.ts";
 import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
@@ -41,6 +42,8 @@ export interface WindowEvents {
   "daravor-studio-char-change": null;
   /** The address of the bot app that was built anew. */
   "daravor-reload-bot-ui": string;
+  /** A check rejects a coding program's work. */
+  "supervisor:qa-bounce-strike": QaBounceStrikeState;
   "daravor-director-voice-callout": { text: string };
   /** The connection is back: send what you can, and take it out of the `offlineQueue`. */
   "quendrel-flush-offline-queue": { items: readonly OfflineItem[] };

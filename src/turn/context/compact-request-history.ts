@@ -3,6 +3,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { filterInContextMessages } from "#conversation/memory/context-filter.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -38,8 +39,12 @@ export function isStepMessage({ id }: ChatMessage): boolean {
 
 /** The message as the model may see it, or nothing. */
 function sendable(message: ChatMessage): ChatMessage[] {
-  const { role, content, isColdReceipt, isRoutedReceipt } = message;
+  const { role, content, senderLabel = "", isColdReceipt, isRoutedReceipt, isFromOutside } = message;
   if (isColdReceipt || isRoutedReceipt) return [];
+  if (isFromOutside) {
+    const { wrappedText } = wrapUntrustedExternalData({ rawText: content, sourceLabel: senderLabel, sessionId: "", nonceOverride: "chat", recordTaint: false });
+    return [{ ...message, role: "user", content: wrappedText }];
+  }
   if (role === "user") return [message];
   if (role !== "assistant" || isRefusal(content)) return [];
   const text = whatWasSaid(message);

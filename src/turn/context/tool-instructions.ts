@@ -1,6 +1,11 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
+import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { classifySessionRole } from "#common/guards/session-role.ts";
+import { directorToolFacts } from "#common/tools/director-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
@@ -33,6 +38,8 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
   const learnsWebsites = matchedPlaybooks.some(({ referencedTools }) => referencedTools.includes("learn_website_autonomous"));
   return [
     injectedPromptBlock,
+    usableTools().has("direct_zerudoravoz") && codingProgram(effectiveCodingMode),
+    (isAutonomousDirectorModeActive(dockedBrowserAgent) || /director|qa_tester/.test(classifySessionRole(goal).role)) && testTools,
     !isBusyElsewhere && wantsXRay && xrayTools,
     runsDevServer && devServerTool,
     learnsWebsites && learningTool,
@@ -40,6 +47,26 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
     .filter(Boolean)
     .join("\n");
 }
+
+/** Who writes the project's code, so that two never do. */
+function codingProgram(codingMode: string): string {
+  const project = projectAtWork();
+  if (!project?.path) return "";
+  const { name, isThere } = programForTask(dockedBrowserAgent);
+  const { turnBaton, telemetry } = project.workspaceState;
+  const work = codingMode === "director"
+    ? "Changes to the project's code are its work (direct_zerudoravoz), unless the owner wants you to make them yourself."
+    : "You write the project's code yourself, unless the owner wants the program to do it (direct_zerudoravoz).";
+  const now = turnBaton.activeTurnOwner === "CODING_AGENT"
+    ? ` It is at work on “${escapeOutsideText(telemetry.activeMilestoneTitle ?? "a task")}” now: change no file of the project until it reports.`
+    : "";
+  return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${now}`;
+}
+
+const testTools = [
+  "TESTS OF THE OWNER'S OWN APP:",
+  ...Object.entries(directorToolFacts).map(([tool, { example, guide }]) => `- ${JSON.stringify({ tool, ...example })}: ${guide}`),
+].join("\n");
 
 const xrayTools = `PROGRESSIVE X-RAY & STATIC MCP <vyra_action> TOOLS:
 - Inspect a live website, or without "url" the active docked tab: <vyra_action>{"tool":"xray_inspect_web","url":"https://target-site.example"}</vyra_action>

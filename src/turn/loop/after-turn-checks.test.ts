@@ -1,18 +1,19 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { evaluateActiveDirectorQaGate, getActiveDirectorQaSession } from "#agent/director/director-mode.ts";
-import { getBridgeState } from "#agent/ide-bridge/bridge-methods.ts";
+import { markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
+import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
+import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
+import { recordQaRouteVisit } from "#projects/director/qa/qa-routes.ts";
 import { updateSettings } from "#settings/settings-store.ts";
-import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { finishTurn } from "./finish-turn.ts";
 import { TurnRun } from "../turn-run.ts";
 
-vi.mock("#agent/director/director-mode.ts");
-vi.mock("#agent/ide-bridge/bridge-methods.ts");
+vi.mock("#agent/director/qa/mark-verified.ts");
 vi.mock("#knowledge/hive/recorded-workflow.ts");
 
 function turn(text: string, did: Partial<TurnRun> = {}): TurnRun {
@@ -21,55 +22,46 @@ function turn(text: string, did: Partial<TurnRun> = {}): TurnRun {
 }
 
 describe("a fix that waits to be tested", () => {
-  const executeAction = vi.spyOn(agent, "executeAction").mockResolvedValue("Verified.");
-  const waitingFix = { type: "fix_ready", status: "open" } as BridgeMessage;
+  const waitingFix = { id: "br_1", type: "fix_ready", status: "open", title: "Cart" } as BridgeMessage;
 
   beforeEach(async () => {
-    executeAction.mockClear();
-    vi.mocked(evaluateActiveDirectorQaGate).mockClear().mockReturnValue({ allowed: true });
-    vi.mocked(getActiveDirectorQaSession).mockReturnValue(null);
-    vi.mocked(getBridgeState).mockReturnValue({ bridgeMessages: [waitingFix], projectInfo: null });
+    vi.mocked(markBugVerified).mockClear().mockResolvedValue({ isVerified: true, text: "Verified." });
+    Object.assign(agent, { bridgeMessages: [waitingFix], projectInfo: null, recentConsoleErrors: [], currentUrl: "http://localhost:3020/cart" });
     await updateSettings((settings) => ({ ...settings, directorQaEnabled: true }));
-    show("http://localhost:3020/cart");
+    startDirectorQaRun(agent, { signalId: "br_1", signalTitle: "Cart", milestoneId: "m1", targetUrl: agent.currentUrl, signalContent: "" });
+    see("/cart");
   });
 
-  function show(url: string, ...consoleErrors: string[]): void {
-    agent.currentUrl = url;
-    agent.recentConsoleErrors = consoleErrors;
-    agent.emit();
+  function see(path: string, httpStatus = 200): void {
+    if (!agent.activeDirectorQaSession) throw new Error("No check is running.");
+    recordQaRouteVisit(agent.activeDirectorQaSession, {
+      requestedUrl: "", finalUrl: `http://localhost:3020${path}`, httpStatus, title: "", is404Page: false, devOverlayErrorText: "", consoleErrors: [],
+      failedNetworkCalls: [], domCheckSummary: "",
+    });
   }
 
-  it("is verified after a clean run through the app", async () => {
-    expect(await autoVerifyDirectorQa(turn("Please verify  the fix"), " Works. ")).toBe("\n\nVerified.");
-    expect(executeAction.mock.calls[0]?.[0]).toEqual({ tool: "mark_bug_verified", passed: true, content: "Works." });
+  it("is verified after a clean run through the app, which ends there", async () => {
+    expect(await judgeTestedFix(turn("Go on"), " Works. ", true)).toBe("\n\nVerified.");
+    expect(markBugVerified).toHaveBeenCalledExactlyOnceWith(agent, { passed: true, notes: "Works.", bugId: "br_1", milestoneId: "m1", targetMilestone: "Cart" });
+    expect(agent.activeDirectorQaSession).toBeNull();
   });
 
-  it("is verified under the name of the running check", async () => {
-    vi.mocked(getActiveDirectorQaSession).mockReturnValue({ signalId: "br_1", signalTitle: "Cart", milestoneId: "m1" });
-    vi.mocked(getBridgeState).mockReturnValue({ bridgeMessages: [], projectInfo: null });
-    await autoVerifyDirectorQa(turn("Go on"), "");
-    expect(executeAction.mock.calls[0]?.[0]).toMatchObject({ bugId: "br_1", milestoneId: "m1", targetMilestone: "Cart" });
-  });
-
-  it.each<[string, () => TurnRun | void]>([
-    ["nobody asked for a check", () => turn("Buy milk")],
-    ["the page is on another machine", () => show("http://localhost.shop.test/")],
-    ["the page had an error", () => show("http://localhost:3020/", "TypeError")],
-    ["the turn has reported a bug", () => turn("verify fix", { stepLog: ['send_bug_report "Cart"'] })],
-    ["no fix waits", () => void vi.mocked(getBridgeState).mockReturnValue({
-      bridgeMessages: [{ ...waitingFix, status: "verified" }],
-      projectInfo: { masterPlanExcerpt: "- [x] **Phase 1" },
-    })],
-  ])("stays open when %s", async (_reason, change) => {
-    const run = change() ?? turn("verify fix");
-    expect(await autoVerifyDirectorQa(run, "Done.")).toBe("");
-    expect(evaluateActiveDirectorQaGate).not.toHaveBeenCalled();
-    expect(executeAction).not.toHaveBeenCalled();
-  });
-
-  it("stays open when too little was seen", async () => {
-    vi.mocked(evaluateActiveDirectorQaGate).mockReturnValue({ allowed: false });
-    expect(await autoVerifyDirectorQa(turn("verify fix"), "Done.")).toBe("");
+  it.each<[string, string, () => TurnRun | void]>([
+    ["the owner has stopped the turn", "", () => {
+      const run = turn("");
+      run.stop();
+      return run;
+    }],
+    ["too little was seen", "", () => void agent.activeDirectorQaSession?.requiredRoutes.push("/till")],
+    ["the model has reported a bug", "", () => markDirectorQaTerminalVerdictEmitted(agent)],
+    ["the page had an error", "[QA_VERIFICATION_FAILED]", () => void (agent.recentConsoleErrors = ["TypeError"])],
+    ["the server had an error", "[QA_VERIFICATION_FAILED]", () => see("/cart", 500)],
+  ])("stays open when %s", async (_reason, told, change) => {
+    const run = change() ?? turn("Go on", { stepLog: agent.activeDirectorQaSession?.terminalVerdictEmitted ? ['send_bug_report "Cart"'] : [] });
+    expect(await judgeTestedFix(run, "Done.", true)).toContain(told);
+    expect(markBugVerified).not.toHaveBeenCalled();
+    expect(agent.bridgeMessages.filter(({ type }) => type === "bug_report")).toHaveLength(told ? 1 : 0);
+    expect(agent.activeDirectorQaSession).toBeNull();
   });
 });
 

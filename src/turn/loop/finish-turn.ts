@@ -6,7 +6,7 @@ import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { takeNewXRayProposal } from "#workbench/xray/xray-scope.ts";
-import { autoVerifyDirectorQa, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { endTask } from "./open-work.ts";
@@ -43,7 +43,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.isStopped && said && { isStopped: true }),
     ...(xrayScopeProposal && { xrayScopeProposal }),
   });
-  const text = answer + (hasSucceeded ? await autoVerifyDirectorQa(run, ending.text) : "");
+  const text = answer + (await judgeTestedFix(run, ending.text, hasSucceeded));
   if (text !== answer) chatStore.patchMessage(run.sessionId, run.replyId, { content: text });
   // It may wait for the exchange, and nobody shall wait with it.
   if (hasSucceeded && !run.isStopped) void tellLearnedWay(run, text);

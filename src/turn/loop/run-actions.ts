@@ -1,6 +1,7 @@
 import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { rememberPage } from "#agent/browser/session-memory/learning/learned-way.ts";
+import { watchControls } from "#agent/director/qa/unresponsive-controls.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -54,6 +55,7 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
     const { outcome, text, endsBatch } = done.result;
     results.push(`${stepLabel(action)}\n${text}`);
     notes.push(withFault(stepNote(action, done.result.target), outcome));
+    if (dockedBrowserAgent.activeDirectorQaSession) await watchControls(dockedBrowserAgent, action, done.result.label);
     const { level, reason } = await watch.check(done);
     warning = escapeOutsideText(reason);
     closing = closingOf(done) ?? (level === "halt" ? endStuckTurn(reason) : undefined);

@@ -6,11 +6,11 @@ import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { sendChatMessage } from "../send-chat-message.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
 import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
 
-vi.mock("../send-chat-message.ts", () => ({ sendChatMessage: vi.fn() }));
+vi.mock("../run-chat-turn.ts", () => ({ runChatTurn: vi.fn(async () => "It is empty.") }));
 vi.mock("#agent/director/qa/qa-run.ts");
 
 const navigateToUrl = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
@@ -34,8 +34,8 @@ function task(fields: Partial<BridgeMessage> = {}): BridgeMessage {
 }
 
 async function run(message: BridgeMessage) {
-  runBridgeBrowserTask(message);
-  const [prompt = "", , options] = vi.mocked(sendChatMessage).mock.lastCall ?? [];
+  await runBridgeBrowserTask(message);
+  const [prompt = "", , options] = vi.mocked(runChatTurn).mock.lastCall ?? [];
   await options?.prepareBrowser?.(new AbortController().signal);
   return { prompt, options };
 }
@@ -64,12 +64,27 @@ it("tells the turn what it is part of, and works out of sight while the owner's 
   chatStore.setBusy(null);
 });
 
+it("tells the program what came of it, unless that wants to hear nothing", async () => {
+  agent.bridgeMessages = [task()];
+  await run(task());
+  const [answer, asked] = agent.bridgeMessages;
+  expect(answer).toMatchObject({ inReplyToId: "br_1", sender: "daravor", content: "It is empty." });
+  expect(asked).toMatchObject({ id: "br_1", status: "verified" });
+  agent.bridgeMessages = [task()];
+  await run(task({ replyToBridge: false }));
+  expect(agent.bridgeMessages.map(({ id }) => id)).toEqual(["br_1"]);
+});
+
+it.each([[undefined, true], [true, true], [false, false]])("lets no step change anything when readOnly is %s: %s", async (readOnly, isHeld) => {
+  expect((await run(task({ readOnly, intentHint: "web_account_admin_action" }))).options?.bridgeReadOnly).toBe(isHeld);
+});
+
 it("leaves the browser alone until its turn has come", () => {
   setActiveScopeLock({
     enabled: true, label: "Inbox", allowedHosts: ["mail.test"], allowedPathPrefixes: [], allowCompanionVideoRoutes: false,
     pinnedReturnUrl: "", sourceReason: "",
   });
-  runBridgeBrowserTask(task({ url: "https://shop.test/" }));
+  void runBridgeBrowserTask(task({ url: "https://shop.test/" }));
   expect(getActiveScopeLock()).not.toBeNull();
   expect(navigateToUrl).not.toHaveBeenCalled();
   setActiveScopeLock(null);

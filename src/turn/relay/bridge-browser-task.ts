@@ -2,16 +2,19 @@ import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import { answerBridgeMessage, closeBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { sendChatMessage } from "../send-chat-message.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
 import { usesLiveIdeWorker } from "../sessions/choose-session.ts";
 import { buildBridgePrompt } from "./bridge-prompt.ts";
+import { noteProgramsWords } from "./programs-words.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
 
 /** The workspace changes before its browser is steered. */
@@ -23,20 +26,21 @@ const realChromeWords = phrasePattern(
 );
 const dockedBrowserWords = phrasePattern("docked browser", "built-in browser");
 
-/** Does what an outside coding program asks of the browser. */
-export function runBridgeBrowserTask(message: BridgeMessage): void {
+/** Does what an outside coding program asks of the browser, and tells it what came of that. */
+export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void> {
   const { id, type, title, intentHint, readOnly, replyToBridge = true } = message;
   const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
-  void sendChatMessage(buildBridgePrompt(message), undefined, {
+  const outcome = await runChatTurn(buildBridgePrompt(message), undefined, {
     hiddenSystemTrigger: isInWorker,
     silentLiveIdeWorker: isInWorker,
     compactDisplayLabel: `🌐 ${bridgeSenderName(message)} → Browser Agent: ${title || "Browser Request"}`,
     bridgeTaskId: id,
     bridgeTaskTitle: title || "Bridge Request",
     bridgeIntentHint: intentHint,
-    bridgeReadOnly: readOnly,
+    bridgeReadOnly: readOnly !== false,
     replyToBridge,
     async prepareBrowser(signal) {
+      noteProgramsWords(getTurnSessionId(), message);
       await switchWorkspace(message);
       if (signal.aborted) return;
       setActiveScopeLock(null);
@@ -44,6 +48,13 @@ export function runBridgeBrowserTask(message: BridgeMessage): void {
       if (type === "browser_task") await openPage(message, { isInWorker, signal });
     },
   });
+  if (replyToBridge) {
+    const content = outcome || "The studio's owner has taken this task back.";
+    await answerBridgeMessage(agent, message, {
+      type: "browser_task_result", title: `Re: ${title || "Browser Request"}`, content, url: agent.currentUrl,
+    });
+  }
+  await closeBridgeMessage(agent, message);
 }
 
 async function switchWorkspace({ projectPath, companyEntityId }: BridgeMessage): Promise<void> {

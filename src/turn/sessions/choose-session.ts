@@ -12,7 +12,8 @@ export function chooseSession({ sessionId, silentLiveIdeWorker, bridgeTaskId }: 
   const { sessions } = chatStore.getState();
   const activeId = findSession(sessionId ?? "")?.id ?? getCurrentChatSessionId();
   const isBridgeTask = bridgeTaskId !== undefined;
-  if (silentLiveIdeWorker || usesLiveIdeWorker(activeId, isBridgeTask)) return workerSession();
+  // What belongs into a certain chat waits until that is free.
+  if (silentLiveIdeWorker || (!sessionId && usesLiveIdeWorker(activeId, isBridgeTask))) return workerSession();
   const ownChat = isBridgeTask && activeId.startsWith(platformPrefix)
     ? sessions.find(({ id }) => !id.startsWith(platformPrefix))
     : findSession(activeId);

@@ -1,6 +1,7 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { usualFirstStep } from "#common/projects/new-project-record.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { turnProjectInfoTo } from "../../ide-bridge/bridge-state.ts";
 import type { DockedBrowserAgent, IdentityMethods } from "../core/contract.ts";
 import { findActiveWorkspace } from "./active-workspace.ts";
 import { findMatchingVaultAccounts, findOtherCompanyNames } from "./company-records.ts";
@@ -27,13 +28,7 @@ export function makeIdentityMethods(agent: DockedBrowserAgent): IdentityMethods 
 
     setProjectIdentityLock({ projectName, projectPath, companyName }) {
       if (projectPath) agent.activeProjectPath = projectPath;
-      if (agent.projectInfo && (projectName || projectPath)) {
-        agent.projectInfo = {
-          ...agent.projectInfo,
-          projectName: projectName || companyName || agent.projectInfo.projectName,
-          projectPath: projectPath || agent.projectInfo.projectPath,
-        };
-      }
+      turnProjectInfoTo(agent, { projectName: projectName || companyName, projectPath });
       showTabOfActiveCompany(agent);
       agent.emit();
     },

@@ -47,9 +47,7 @@ export async function actOnTarget(
   }
   noteKeyStep(agent, action, found.label);
   agent.logActivity(action.tool, done(name));
-  const answer = await withPage(step, `✅ ${done(name)}.`);
-  if (found.inputType !== "password") {
-    agent.learnFromStep({ tool: action.tool, label: found.label, urlBefore, urlAfter: agent.currentUrl, wasShown });
-  }
-  return answer;
+  const text = await withPage(step, `✅ ${done(name)}.`);
+  const lesson = { tool: action.tool, label: found.label, urlBefore, urlAfter: agent.currentUrl, wasShown };
+  return { outcome: "done", text, ...(found.inputType !== "password" && { lesson }) };
 }

@@ -121,7 +121,8 @@ async function runPermitted(
         noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
       }
       const goOn = () => run({ ...step, action }, approved !== "");
-      const result = approved || !isInBrowser ? resultOf(await goOn()) : await runWithoutSending({ ...step, action }, facts, goOn);
+      const result = isInBrowser ? await runWithoutSending({ ...step, action }, facts, goOn, approved !== "") : resultOf(await goOn());
+      if (result.lesson && !(approved && facts.errand === "look")) agent.learnFromStep(result.lesson);
       const isNamedByWords = elementNumberIn(actionText(step.action, "target", "text")) === "";
       // What the owner has approved was the element that is gone.
       if (!result.hasLostTarget || !isNamedByWords || isSecondTry || approved) return { ...result, target, label: element.isSecretField ? "" : element.label };

@@ -1,4 +1,5 @@
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { PressedStep } from "../session-memory/session-memory-contract.ts";
 
 /** "refused" by a rule, "denied" by the owner, "stopped" with its turn. */
 export type StepOutcome = "done" | "failed" | "refused" | "denied" | "stopped";
@@ -12,6 +13,8 @@ export interface StepResult {
   target?: string;
   /** The name by which the element is found again, where it may be kept. */
   label?: string;
+  /** What the step teaches of its site. None for what a page has sent while the owner wanted to look something up. */
+  lesson?: PressedStep | undefined;
   /** The next actions of the same reply counted on another end, as after a script with errors. */
   endsBatch?: boolean;
   /** Nothing was done: the page has put something else in the place of the element. */

@@ -1,4 +1,3 @@
-import { getBridgeState } from "../../ide-bridge/bridge-methods.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
@@ -77,7 +76,7 @@ export function makeDeepAddressMethods(
     return [comparable, path, path.toLowerCase()].some((evidence) => agent.discoveredPageHrefs.has(evidence))
       || isNamedInWords(segments)
       || agent.vaultEntries.some(({ url }) => normalizeUrlForComparison(url) === comparable)
-      || getBridgeState(agent).bridgeMessages.some(
+      || agent.bridgeMessages.some(
         ({ sender, content, url }) => /^(?:user|zerudoravoz)$/.test(sender) && (content.includes(path) || url.includes(path)),
       );
   }

@@ -1,7 +1,7 @@
 import { buildVerificationInputHints } from "#common/guards/approvals/verification-hints.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { listKnownRoutes } from "./known-routes.ts";
-import { alertLine, buildAccountCheckBanner, chatDatesLine, devErrorLines, listPageWords } from "./page-banners.ts";
+import { alertLine, buildAccountCheckBanner, chatDatesLine, devErrorLines, environmentLine, listPageWords } from "./page-banners.ts";
 import { describeElements, type PageReading } from "./page-reading.ts";
 import { showVisibleText } from "./visible-text.ts";
 import { workspaceLine } from "./workspace-line.ts";
@@ -16,6 +16,7 @@ export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading, ai
   const subTabs = listPageWords(agent.currentActiveSubTabs);
   const lines = [
     workspaceLine(agent, url),
+    environmentLine(agent, url),
     `[🟢 NATIVE GREEN-DOT MOUSE & [#ID] CLICK ENGINE READY (${agent.lastElementBoundingBoxes.length} [#ID] badges on screen)]: Hardware-level sendInputEvent mouse clicks are 100% active and NEVER blocked by Facebook or any website. NEVER claim script execution or top-bar icons are restricted! Call <vyra_action>{"tool":"click","target":"Messenger"}</vyra_action> or <vyra_action>{"tool":"click","target":"#1"}</vyra_action> to move the Green Dot and click.`,
     buildVerificationInputHints({ url, title, bodyText: text, segmentedGroups: page.codeGroups }),
     buildAccountCheckBanner(agent, page),

@@ -1,6 +1,7 @@
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { detectPortalPermissionDenied } from "../accounts/signed-in-account.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PageReading } from "./page-reading.ts";
@@ -27,6 +28,15 @@ export function devErrorLines({ url, devError }: PageReading): string {
   return devError && isLocalDevUrl(url)
     ? `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY]:\n${wrapPageText(devError, url)}`
     : "";
+}
+
+/** On which of the project's servers the page lies. */
+export function environmentLine({ projectInfo }: DockedBrowserAgent, url: string): string {
+  const environment = projectInfo && url ? classifyServerEnvironment(url, resolveProjectServerTargets(projectInfo)) : "external";
+  if (environment === "external") return "";
+  return environment === "test_server"
+    ? `[🧪 ACTIVE PAGE URL ENVIRONMENT: LOCAL TEST SERVER (${oneLine(url)}) — Stay strictly on localhost until Live Deployment is approved/triggered!]`
+    : `[🌐 ACTIVE PAGE URL ENVIRONMENT: LIVE PRODUCTION WEBSITE (${oneLine(url)})]`;
 }
 
 /** Who the page is signed in as, where that is wrong or known to be right. */

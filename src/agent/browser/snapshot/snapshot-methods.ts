@@ -56,7 +56,9 @@ export function makeSnapshotMethods(
       const { composeSnapshot } = await import("./compose-snapshot.ts");
       const snapshot = composeSnapshot(agent, page, await readAiAnswer(page.url));
       agent.maybeDraftColdAddonCandidate(page.url, snapshot, page.text);
-      return snapshot;
+      if (!agent.projectInfo) return snapshot;
+      const { directReading } = await import("../../director/qa/audit-page.ts");
+      return directReading(agent, page, snapshot);
     },
 
     async refreshPageFacts() {

@@ -1,17 +1,111 @@
-// Not built yet.
+import type { FreshPlanState } from "#common/operations/project-asset-operations.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { buildQaPassSummary, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
+import { createDirectorQaSession, type DirectorQaSession, type QaSignal } from "#projects/director/qa/qa-routes.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { emitDirectorVoiceCallout, evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
+import { blockLiveServer } from "../release/live-server-block.ts";
+import { reportBug } from "../report-bug.ts";
+import { markBugVerified } from "./mark-verified.ts";
+import { resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
 
-export interface DirectorQaRunStart {
-  signalId: string;
-  signalTitle: string;
-  milestoneId: string | undefined;
-  targetUrl: string;
-  targetRoutes: readonly string[] | undefined;
-  signalContent: string;
-  /** The run checks a fix; only such a run ends in a verdict by itself. */
-  isFixReadyQaSession: boolean;
+/** Takes over how the plans stand now. Null where nobody can tell. */
+export async function refreshProjectPlanFromDisk(agent: DockedBrowserAgent): Promise<Outcome<FreshPlanState> | null> {
+  const projectPath = agent.projectInfo?.projectPath || agent.activeProjectPath;
+  const read = getShellBridge()?.projectReadFreshPlanState;
+  if (!read || !projectPath) return null;
+  const fresh = await read({ projectPath, masterPlanFile: agent.projectInfo?.masterPlanFile }).catch(() => null);
+  const known = agent.projectInfo;
+  if (fresh?.ok && known) {
+    const { activeWorkspacePlan: plan } = fresh;
+    agent.projectInfo = {
+      ...known,
+      masterPlanFile: fresh.masterPlanFile || known.masterPlanFile,
+      masterPlanExcerpt: fresh.masterPlanExcerpt || known.masterPlanExcerpt,
+      activePlanSubtreeExcerpt: fresh.activePlanSubtreeExcerpt ?? known.activePlanSubtreeExcerpt,
+      activePlanId: fresh.activePlanId ?? known.activePlanId,
+      canonicalPlanMirrorPath: fresh.canonicalPlanMirrorPath ?? known.canonicalPlanMirrorPath,
+      activeWorkspacePlanTitle: plan?.title ?? known.activeWorkspacePlanTitle,
+      activeWorkspacePlanStatus: plan?.status ?? known.activeWorkspacePlanStatus,
+      syncedAt: Date.now(),
+    };
+    agent.emit();
+  }
+  return fresh;
 }
 
-export async function refreshProjectPlanFromDisk(_agent: DockedBrowserAgent): Promise<void> {}
+/** From now on, each page that is read counts for this check. One that was still running ends without a verdict. */
+export function startDirectorQaRun(agent: DockedBrowserAgent, signal: QaSignal): void {
+  resetDirectorVoiceAuditTracker(agent);
+  agent.lastRequestedNavigateUrl = "";
+  agent.reportedQaRoutes.clear();
+  agent.activeDirectorQaSession = createDirectorQaSession(signal);
+  if (isLocalServerUrl(signal.targetUrl)) void blockLiveServer(agent, true);
+}
 
-export function startDirectorQaRun(_agent: DockedBrowserAgent, _start: DirectorQaRunStart): void {}
+/** Whatever was tested, its turn is over. */
+export function endDirectorQaRun(agent: DockedBrowserAgent): void {
+  agent.activeDirectorQaSession = null;
+  void blockLiveServer(agent, false);
+}
+
+/** Ends the check with its turn, and tells the coding program how it went. Gives what the owner may read of that. */
+export async function ensureDirectorQaTerminalBridgeVerdict(agent: DockedBrowserAgent): Promise<string | null> {
+  const session = agent.activeDirectorQaSession;
+  const url = agent.currentUrl || session?.targetUrl || "";
+  const isJudged = session?.isFixReadyQaSession && !session.terminalVerdictEmitted && isLocalServerUrl(url) && loadSettings().directorQaEnabled;
+  if (!isJudged) {
+    agent.activeDirectorQaSession = null;
+    return null;
+  }
+  const gate = evaluateActiveDirectorQaGate(agent);
+  try {
+    return gate.allowed ? await passRun(agent, session, gate) : await rejectRun(agent, session, gate, url);
+  } finally {
+    agent.activeDirectorQaSession = null;
+  }
+}
+
+async function passRun(agent: DockedBrowserAgent, { signalId, signalTitle, milestoneId }: DirectorQaSession, gate: QaGateVerdict): Promise<string> {
+  const notes = buildQaPassSummary({ milestoneTitle: signalTitle, gate });
+  const { text } = await markBugVerified(agent, { passed: true, bugId: signalId, milestoneId, targetMilestone: signalTitle, notes });
+  return text;
+}
+
+async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, gate: QaGateVerdict, url: string): Promise<string | null> {
+  const { signalTitle } = session;
+  const { reasons, loginRedirectRoutes } = gate;
+  const reasonLines = reasons.map((reason) => `\n- ${reason}`).join("");
+  if (loginRedirectRoutes.length > 0) {
+    const title = `[QA_STUCK_ON_LOGIN] Autonomous QA redirected to /login (${loginRedirectRoutes.join(", ")})`;
+    const content = `Autonomous Director QA for "${signalTitle}" bounced to login instead of verifying requested target routes:${reasonLines}`;
+    const { escalation } = await reportBug(agent, { title, content, url, isLedgered: false });
+    emitDirectorVoiceCallout(`QA remained stuck on the login screen instead of reaching ${signalTitle}. I sent an authentication bug report to the coding agent over the Bridge to fix.`);
+    return escalation || title;
+  }
+  if (gate.httpFailedRoutes.length > 0 || gate.overlayErrorRoutes.length > 0 || gate.consoleErrorCount > 0) {
+    if (isReported(agent, gate)) return null;
+    const title = `[QA_VERIFICATION_FAILED] Detected errors during QA of "${signalTitle}"`;
+    const errors = agent.recentConsoleErrors.slice(0, 5).map((error) => `\n- ${error}`).join("");
+    const content = `Detected verification failures during Director QA of "${signalTitle}":${reasonLines}${errors && `\nConsole Errors:${errors}`}`;
+    const { escalation } = await reportBug(agent, { title, content, url, isLedgered: false });
+    const { spokenName } = resolveDirectorSpokenSectionInfo(agent, url);
+    emitDirectorVoiceCallout(`Found errors during QA on section ${spokenName}. I sent the bug report to the coding agent over the Bridge to fix.`);
+    return escalation || title;
+  }
+  agent.logActivity("mark_bug_verified", `Blocked automatic VERIFY_PASS for "${signalTitle}": ${reasons.join("; ")}`, { url, status: "blocked" });
+  return null;
+}
+
+/** The coding program has heard of each broken page already, while it was read. */
+function isReported({ reportedQaRoutes }: DockedBrowserAgent, { httpFailedRoutes, overlayErrorRoutes, verifiedRoutes }: QaGateVerdict): boolean {
+  const broken = [
+    ...httpFailedRoutes.map(({ route }) => route),
+    ...overlayErrorRoutes,
+    ...verifiedRoutes.filter(({ consoleErrors }) => consoleErrors.length > 0).map(({ canonicalRoute }) => canonicalRoute),
+  ];
+  return reportedQaRoutes.size > 0 && broken.every((route) => reportedQaRoutes.has(route));
+}

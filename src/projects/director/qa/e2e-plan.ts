@@ -1,3 +1,10 @@
+import { createId } from "#common/ids.ts";
+import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { parsePlanCheckboxes } from "../plan-checklist.ts";
+import { resolveProjectServerTargets } from "../release/server-targets.ts";
+import { appPathsIn } from "./app-paths.ts";
+import { canonicalizeQaRoute, pathIn } from "./qa-routes.ts";
+
 export interface E2eTestAssertions {
   uiInteractionOk: boolean;
   network2xxOk: boolean;
@@ -46,4 +53,142 @@ export interface E2eQaPlan {
   createdAt: string;
   updatedAt: string;
   finalizedAt?: string;
+}
+
+export interface E2eQaPlanRequest {
+  projectInfo: SyncedProjectInfo | null;
+  masterPlanMarkdown: string;
+  architecturePlanMarkdown: string;
+  truthPlanMarkdown: string;
+  activeWorkspacePlanMarkdown?: string | undefined;
+  scope: E2eQaPlan["scope"];
+  targetMilestoneTitle?: string | undefined;
+  explicitTargetRoutes?: readonly string[] | undefined;
+}
+
+type NewTestCase = Omit<E2eQaTestCase, "id" | "status">;
+
+interface PlanText {
+  name: string;
+  text: string;
+}
+
+const mostRoutes = 12;
+const appParts = [
+  "dashboard", "admin", "field", "portal", "settings", "onboarding", "app", "workspace", "clients", "jobs", "quotes", "invoices",
+  "accounting", "payroll", "leads", "requests", "schedule", "billing",
+];
+/** Pages with these names keep records, whatever the plans say of them. */
+const recordPages = /\/(?:clients|jobs|quotes|invoices|leads|requests)$/;
+/** Each comes out of the one before. */
+const salesChain = ["/leads", "/requests", "/quotes", "/jobs", "/invoices"];
+const writingWords = /\b(?:add|creat|edit|enter|fill|new|record|regist|sav|stor|submit|updat)\w*/i;
+
+/** App routes that a plan names. */
+export function extractAppRoutesFromText(text: string): string[] {
+  return [...new Set(appPathsIn(text, appParts).map(canonicalizeQaRoute))];
+}
+
+/** The cases that prove what the plans promise: for each page that it opens, and for pages with records that they last. */
+export function buildE2eQaPlan(request: E2eQaPlanRequest): E2eQaPlan {
+  const { projectInfo, scope, targetMilestoneTitle, explicitTargetRoutes = [] } = request;
+  const plans = [
+    { name: projectInfo?.masterPlanFile || "MASTER_PLAN.md", text: request.masterPlanMarkdown },
+    { name: projectInfo?.architecturePlanFile || "ARCHITECTURE.md", text: request.architecturePlanMarkdown },
+    { name: projectInfo?.truthPlanFile || "TRUTH_PLAN.md", text: request.truthPlanMarkdown },
+    { name: "Active workspace plan", text: request.activeWorkspacePlanMarkdown ?? "" },
+  ].filter(({ text }) => text.trim());
+  const milestoneText = scope === "milestone" ? milestoneIn(plans, targetMilestoneTitle) : "";
+  const named = explicitTargetRoutes.length > 0 ? explicitTargetRoutes : extractAppRoutesFromText(milestoneText);
+  const known = [...plans.flatMap(({ text }) => extractAppRoutesFromText(text)), ...(projectInfo?.routes ?? [])];
+  const routes = [...new Set((named.length > 0 ? named : known).map(canonicalizeQaRoute))].filter((route) => route && !route.startsWith("/api/"));
+
+  const runId = createId("run", 4).replaceAll("_", "-");
+  const syntheticTag = `VYRA-QA-${runId}`;
+  const tested = routes.length > 0 ? routes.slice(0, mostRoutes) : ["/"];
+  const cases = tested.flatMap((route) => casesOfPage(route, plans, syntheticTag));
+  const chain = salesChain.filter((step) => tested.includes(step));
+  if (chain.length > 1) cases.push(chainCase(chain, syntheticTag));
+  const now = new Date().toISOString();
+  return {
+    runId, syntheticTag, scope,
+    projectName: projectInfo?.projectName || "Active Project",
+    projectPath: projectInfo?.projectPath ?? "",
+    ...resolveProjectServerTargets(projectInfo),
+    ...(targetMilestoneTitle && { targetMilestoneTitle }),
+    sourcePlansUsed: plans.map(({ name }) => name),
+    testCases: cases.map((testCase, index) => ({ id: `TC-${String(index + 1).padStart(2, "0")}`, ...testCase, status: "pending" })),
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+/** The milestone's own lines, with all that stands below it. */
+function milestoneIn(plans: readonly PlanText[], title = ""): string {
+  const wanted = title.trim().toLowerCase();
+  if (!wanted) return "";
+  const lines = plans.flatMap(({ text }) => {
+    const items = parsePlanCheckboxes(text, "workspace_plan");
+    const chosen = new Set<number>();
+    for (const { lineIndex, parentLineIndex, fullRequirementLine } of items) {
+      const isBelow = parentLineIndex !== null && chosen.has(parentLineIndex);
+      if (isBelow || fullRequirementLine.toLowerCase().includes(wanted)) chosen.add(lineIndex);
+    }
+    return items.filter(({ lineIndex }) => chosen.has(lineIndex)).map(({ rawLine }) => rawLine);
+  });
+  return [title, ...lines].join("\n");
+}
+
+function casesOfPage(route: string, plans: readonly PlanText[], tag: string): NewTestCase[] {
+  const module = moduleOf(route);
+  const promises = plans.flatMap(({ name, text }) =>
+    text.split(/\r?\n|[,;.]\s/).filter((words) => extractAppRoutesFromText(words).some((named) => pathIn(named) === pathIn(route)))
+      .map((words) => ({ name, words: words.replace(/^[\s*+-]*(?:\[.\]\s*)?/, "").trim() })));
+  const sourcePlanRef = promises[0]?.name ?? plans[0]?.name ?? "The app itself";
+  const promised = promises[0] ? `The page does what the plan says: ${promises[0].words.slice(0, 220)}` : "The page shows its content without any error.";
+  const page = { module, route, sourcePlanRef };
+  const isWritten = recordPages.test(pathIn(route)) || promises.some(({ words }) => writingWords.test(words));
+  if (!isWritten) {
+    return [{
+      ...page, kind: "navigation", title: `${module} opens and its controls work`, requiresMutation: false, requiresCleanup: false,
+      steps: [`Open ${route}`, "Press the tabs, filters and links on the page", "Check that each leads to what it names"],
+      expectedOutcome: promised,
+    }];
+  }
+  return [
+    {
+      ...page, kind: "crud_workflow", title: "A new record outlasts a reload and can be removed", requiresMutation: true, requiresCleanup: true,
+      syntheticPayload: { name: `${tag} ${module}`, email: `${tag.toLowerCase()}@example.com`, notes: `[${tag}]` },
+      steps: [
+        `Open ${route}`, `Add a record named "${tag} ${module}" and save it`, "Check that the server answered with 2xx",
+        "Reload the page from scratch and find the record again", "Delete the record, reload once more and see that it is gone",
+      ],
+      expectedOutcome: `The record is there after the reload and gone after its removal. ${promised}`,
+    },
+    {
+      ...page, kind: "negative_validation", title: "An empty form is refused", requiresMutation: false, requiresCleanup: false,
+      steps: [`Open ${route}`, "Send the form for a new record with its required fields empty"],
+      expectedOutcome: "The page says what is missing, and no record appears.",
+    },
+  ];
+}
+
+function chainCase(chain: readonly string[], tag: string): NewTestCase {
+  const modules = chain.map(moduleOf);
+  return {
+    module: "Workflow", route: chain[0] ?? "/", kind: "workflow_chain", title: `One order goes the way ${modules.join(" → ")}`,
+    sourcePlanRef: "All plans", requiresMutation: true, requiresCleanup: true,
+    syntheticPayload: { name: `${tag} Order`, notes: `[${tag}]` },
+    steps: [
+      ...chain.map((route, index) => (index === 0 ? `Add "${tag} Order" on ${route}` : `Turn it into the next record on ${route}`)),
+      "Reload each page and find the record there", "Delete all of these records",
+    ],
+    expectedOutcome: "Each page holds the record with the data of the one before, also after a reload.",
+  };
+}
+
+/** "/settings/team-members" is "Settings Team Members". */
+function moduleOf(route: string): string {
+  const words = pathIn(route).split(/[/_-]+/).filter(Boolean);
+  return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(" ") || "Home";
 }

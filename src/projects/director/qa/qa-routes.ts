@@ -1,3 +1,5 @@
+import { appPathsIn, isSignInAddress, localAddressesIn } from "./app-paths.ts";
+
 /** A page that was read during a check. */
 export interface QaRouteVisit {
   requestedUrl: string;
@@ -27,4 +29,113 @@ export interface DirectorQaSession {
   terminalVerdictEmitted: boolean;
   /** Only such a run ends in a verdict by itself. */
   isFixReadyQaSession: boolean;
+}
+
+export interface FailedNetworkCall {
+  url: string;
+  status: number;
+  method: string;
+}
+
+export interface QaVisitInput {
+  /** "" when the page was there already. */
+  requestedUrl: string;
+  finalUrl: string;
+  httpStatus?: number | undefined;
+  title: string;
+  is404Page: boolean;
+  devOverlayErrorText: string;
+  consoleErrors: readonly string[];
+  failedNetworkCalls: readonly FailedNetworkCall[];
+  domCheckSummary: string;
+}
+
+export interface QaSignal {
+  signalId: string;
+  signalTitle: string;
+  milestoneId?: string | undefined;
+  targetUrl: string;
+  targetRoutes?: readonly string[] | undefined;
+  signalContent: string;
+  /** True unless it says otherwise. */
+  isFixReadyQaSession?: boolean;
+}
+
+/** Parameters that choose what a page shows; others change nothing that matters here. */
+const viewParameters = new Set(["tab", "subtab", "view", "section", "panel", "screen", "step"]);
+const checkedParts = ["dashboard", "admin", "field", "portal", "settings", "onboarding", "login"];
+
+/** One spelling for each view of the app, on whatever server: "/clients?tab=notes". "" for no address. */
+export function canonicalizeQaRoute(address: string): string {
+  const written = address.trim();
+  if (!written) return "";
+  const path = written.startsWith("/") ? written : `/${written}`;
+  const url = URL.parse(/^https?:\/\//i.test(written) ? written : `http://localhost${path}`);
+  if (!url) return written.replace(/#.*$/s, "").replace(/\/+$/, "") || "/";
+  const views = new Map<string, string>();
+  for (const [name, value] of url.searchParams) {
+    const key = name.trim().toLowerCase();
+    if (viewParameters.has(key) && !views.has(key)) views.set(key, value.trim().toLowerCase());
+  }
+  const pairs = [...views].filter(([, value]) => value).map((pair) => pair.join("=")).sort();
+  return (url.pathname.replace(/\/+$/, "") || "/") + (pairs.length > 0 ? `?${pairs.join("&")}` : "");
+}
+
+/** What has to be seen before the check can pass: the routes that the signal lists or names, else its address. */
+export function collectRequiredQaRoutes({ targetUrl, targetRoutes = [], content }: {
+  targetUrl: string;
+  targetRoutes?: readonly string[] | undefined;
+  content: string;
+}): string[] {
+  const named = [...targetRoutes, ...localAddressesIn(content), ...appPathsIn(content, checkedParts)];
+  const routes = new Set(named.map(canonicalizeQaRoute).filter((route) => route && !/^\/api\//i.test(route)));
+  const target = canonicalizeQaRoute(targetUrl);
+  if (target && !/^\/api\//i.test(target) && (routes.size === 0 || target !== "/")) routes.add(target);
+  return [...routes].sort();
+}
+
+export function createDirectorQaSession({ signalId, signalTitle, milestoneId, ...signal }: QaSignal): DirectorQaSession {
+  const { targetUrl, targetRoutes, signalContent, isFixReadyQaSession = true } = signal;
+  return {
+    signalId, signalTitle, milestoneId, targetUrl, isFixReadyQaSession,
+    requiredRoutes: collectRequiredQaRoutes({ targetUrl, targetRoutes, content: signalContent }),
+    visitedRoutes: [],
+    startedAt: Date.now(),
+    terminalVerdictEmitted: false,
+  };
+}
+
+/** A page counts as it was read last. */
+export function recordQaRouteVisit(session: DirectorQaSession, page: QaVisitInput): QaRouteVisit {
+  const finalUrl = page.finalUrl.trim();
+  const requestedUrl = page.requestedUrl.trim() || finalUrl;
+  const finalRoute = canonicalizeQaRoute(finalUrl);
+  const requestedRoute = canonicalizeQaRoute(requestedUrl);
+  const isOwnCall = ({ url, status }: FailedNetworkCall) => status >= 400 && [finalRoute, requestedRoute].includes(canonicalizeQaRoute(url));
+  const pageStatus = page.httpStatus && page.httpStatus > 0 ? page.httpStatus : 200;
+  const routeStatus = page.failedNetworkCalls.find(isOwnCall)?.status ?? pageStatus;
+  const isExpectedSignIn = [requestedRoute, ...session.requiredRoutes].some((route) => isSignInAddress(pathIn(route)));
+  const visit: QaRouteVisit = {
+    requestedUrl,
+    finalUrl,
+    canonicalRoute: finalRoute || requestedRoute,
+    httpStatus: page.is404Page && pageStatus < 400 ? 404 : routeStatus,
+    title: page.title.trim(),
+    is404Page: page.is404Page,
+    unexpectedLoginRedirect: isSignInAddress(pathIn(finalRoute)) && !isExpectedSignIn,
+    ...(page.devOverlayErrorText.trim() && { devOverlayErrorText: page.devOverlayErrorText.trim() }),
+    consoleErrors: [...page.consoleErrors],
+    failedHttp5xxCount: page.failedNetworkCalls.filter(({ status }) => status >= 500).length,
+    ...(page.domCheckSummary.trim() && { domCheckSummary: page.domCheckSummary.trim() }),
+    visitedAt: Date.now(),
+  };
+  const earlier = session.visitedRoutes.findIndex(({ canonicalRoute, unexpectedLoginRedirect }) =>
+    canonicalRoute === visit.canonicalRoute && unexpectedLoginRedirect === visit.unexpectedLoginRedirect);
+  if (earlier >= 0) session.visitedRoutes[earlier] = visit;
+  else session.visitedRoutes.push(visit);
+  return visit;
+}
+
+export function pathIn(route: string): string {
+  return route.replace(/\?.*$/s, "");
 }

@@ -17,7 +17,7 @@ import { pendingSensitiveAction } from "./sensitive-actions.ts";
 /** True when the text was a command to the studio itself, which is not for the model. */
 export function handleInterfaceCommand(text: string): boolean {
   const { pendingConfirmation, receipt } = routeInterfaceCommand(text, currentContext());
-  if (pendingConfirmation) pendingSensitiveAction.update({ ...pendingConfirmation, sessionId: getCurrentChatSessionId() });
+  if (pendingConfirmation) pendingSensitiveAction.update(pendingConfirmation);
   else if (receipt) showToast(receipt.label, { undo: receipt.undo });
   return Boolean(pendingConfirmation ?? receipt);
 }

@@ -1,4 +1,3 @@
-import { BrandConfig } from "#settings/brand-config.ts";
 
 /** An action that waits until the owner has confirmed it by hand. */
 export interface PendingSensitiveAction {
@@ -116,7 +115,7 @@ const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "tit
     pattern: /^deploy (?:it |this )?(?:to )?(?:live|production)$/i,
     actionId: "sensitive_live_deploy",
     title: "Deploy to live?",
-    detail: `${BrandConfig.assistantName} gets your word to put the project online.`,
+    detail: "The tab “Coding” opens: its button “🚀 Push Live Now” puts the project online.",
   },
 ];
 

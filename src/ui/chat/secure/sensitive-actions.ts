@@ -1,17 +1,11 @@
 import { requestBiometricApproval } from "#platform/phone/biometric-approval.ts";
 import { observable } from "#platform/state/observable.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import type { PendingSensitiveAction } from "./interface-router.ts";
 
-interface AskedAction extends PendingSensitiveAction {
-  /** The chat that it was typed in: the owner may confirm it from another. */
-  sessionId: string;
-}
-
 /** At most one waits for the owner. */
-export const pendingSensitiveAction = observable<AskedAction | null>(null);
+export const pendingSensitiveAction = observable<PendingSensitiveAction | null>(null);
 
 /** The owner has confirmed it here; in the phone app, the phone asks for his finger or face as well. */
 export async function confirmPendingSensitiveAction(): Promise<void> {
@@ -26,6 +20,7 @@ export async function confirmPendingSensitiveAction(): Promise<void> {
     sendWindowEvent("daravor-open-right-dock", "vault");
     showToast("Opened Encrypted Vault (Owner Confirmed)");
   } else if (action.actionId === "sensitive_live_deploy") {
-    void sendChatMessage(`[OWNER CONFIRMED DEPLOY REQUEST] ${action.rawInput}`, undefined, { sessionId: action.sessionId });
+    // Words alone never put anything online: the button there does.
+    sendWindowEvent("daravor-open-right-dock", "bridge");
   }
 }

@@ -1,4 +1,4 @@
-import { Brain, ClipboardCheck, Globe, History, KeyRound, ListChecks, Microscope, ScrollText, Settings, type LucideIcon } from "lucide-react";
+import { Brain, Cable, ClipboardCheck, CodeXml, Globe, History, KeyRound, ListChecks, Microscope, ScrollText, Settings, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
@@ -26,6 +26,7 @@ const rows: Record<DockTab, DockPanel | null> = {
     label: "Reviews", icon: ClipboardCheck, opensAs: "expanded",
     Panel: lazyPart(() => import("../../plans/reviews/ArchitectReviewDock.tsx").then((module) => module.ArchitectReviewDock)),
   },
+  bridge: { label: "Coding", icon: Cable, opensAs: "compact", Panel: lazyPart(() => import("../bridge/BridgePanel.tsx").then((module) => module.BridgePanel)) },
   vault: { label: "Vault", icon: KeyRound, opensAs: "compact", Panel: lazyPart(() => import("../vault/VaultPanel.tsx").then((module) => module.VaultPanel)) },
   memory: { label: "Memory", icon: Brain, opensAs: "compact", Panel: lazyPart(() => import("../records/MemoryPanel.tsx").then((module) => module.MemoryPanel)) },
   log: { label: "Activity", icon: ScrollText, opensAs: "compact", Panel: lazyPart(() => import("../records/ActivityPanel.tsx").then((module) => module.ActivityPanel)) },
@@ -35,12 +36,14 @@ const rows: Record<DockTab, DockPanel | null> = {
   },
   xray: { label: "X-Ray", icon: Microscope, opensAs: "compact", Panel: lazyPart(() => import("../panels/xray/XRayPanel.tsx").then((module) => module.XRayPanel)) },
   settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
+  vyra_ide: {
+    label: "Editor", icon: CodeXml, opensAs: "expanded",
+    Panel: lazyPart(() => import("../../projects/workbench/StudioWorkbenchPanel.tsx").then((module) => module.StudioWorkbenchPanel)),
+  },
   // Not built yet. A request for one of these is left alone.
-  vyra_ide: null,
   mission: null,
   system: null,
   atlas: null,
-  bridge: null,
   platform: null,
 };
 

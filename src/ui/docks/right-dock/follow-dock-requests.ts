@@ -21,6 +21,10 @@ export function followDockRequests(): () => void {
     }),
     dockedBrowserAgent.subscribe(showView),
     onWindowEvent("daravor-open-right-dock", open),
+    onWindowEvent("daravor-open-studio-file", ({ path, line }) => {
+      open("vyra_ide");
+      void import("../../projects/workbench/open-studio-file.ts").then(({ openStudioFile }) => openStudioFile(path, line));
+    }),
     followDockNews(),
   ];
   return () => stops.forEach((stop) => stop());

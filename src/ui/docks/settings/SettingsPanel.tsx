@@ -3,6 +3,7 @@ import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { TestServersSection } from "./coding/TestServersSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -18,6 +19,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   models: [BrainSourceSection, CloudTeacherSection],
   local_brain: [LocalBrainSection],
   learning: [LessonsSection],
+  coding: [TestServersSection],
   developer: [ExchangeSection],
 };
 

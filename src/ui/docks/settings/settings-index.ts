@@ -2,7 +2,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { plainSettings } from "./plain/plain-settings.ts";
 
-export type SettingsTabId = "models" | "local_brain" | "assistant" | "learning" | "security" | "developer";
+export type SettingsTabId = "models" | "local_brain" | "assistant" | "learning" | "coding" | "security" | "developer";
 
 export interface SettingsIndexEntry {
   /** The tab that the entry opens. */
@@ -32,6 +32,7 @@ const entries: readonly SettingsIndexEntry[] = [
   },
   { tabId: "assistant", label: `You and ${BrandConfig.assistantName}`, group: "primary", keywords: ["browser"] },
   { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory"] },
+  { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "test", "director", "server", "localhost", "live"] },
   { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud"] },
   { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing"] },
 ];

@@ -1,3 +1,4 @@
+import { announceDirectorSectionStartIfNew } from "#agent/director/qa/spoken-sections.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { needsAccountCheck } from "#common/guards/run/account-checks.ts";
 import { normalizeAccountEmail } from "../../accounts/account-email.ts";
@@ -24,6 +25,8 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
     return provenance.blockedMessage;
   }
 
+  agent.lastRequestedNavigateUrl = url;
+  announceDirectorSectionStartIfNew(agent, url);
   agent.agentStatusText = `Opening ${url}`;
   agent.isLoading = true;
   agent.emit();

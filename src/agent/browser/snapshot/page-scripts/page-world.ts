@@ -21,6 +21,8 @@ export interface PageWorld {
   daravorHeldBack?: { event: Event; field: HTMLInputElement };
   /** What tells elements of one name apart, by number: the words beside it, and whose words they are. */
   daravorNeighbours?: Map<string, { around: Element; words: string }>;
+  /** What the agent was about to fill in or choose. */
+  daravorFilledIn?: WeakSet<Element>;
   /** Fields that have once hidden what was typed. */
   daravorSecrets?: WeakSet<Element>;
   /** Home-made elements that show no inside: it may be closed to scripts. */

@@ -9,7 +9,7 @@ type Control =
   | { kind: "text"; field: FieldOf<string>; placeholder: string }
   | {
       kind: "choice";
-      field: FieldOf<string>;
+      field: FieldOf<string> | "directorQaMode";
       /** What holds while nothing is stored. */
       usual: string;
       options: readonly { value: string; label: string; hint?: string }[];
@@ -92,6 +92,25 @@ export const plainSettings: readonly PlainSetting[] = [
       { value: "surgical_api", label: "A model with an API key" },
       { value: "docked_web_ai", label: "An AI chat in the docked browser" },
       { value: "off", label: "Nobody" },
+    ],
+  },
+  {
+    tab: "coding",
+    label: "Test what coding programs deliver",
+    hint: `${assistantName} opens the app, tells the program what is broken, and ticks off in the plan what works.`,
+    kind: "switch",
+    field: "directorQaEnabled",
+  },
+  {
+    tab: "coding",
+    label: "How thoroughly",
+    hint: "Either way it happens on this computer, never on a live server.",
+    kind: "choice",
+    field: "directorQaMode",
+    usual: "smoke",
+    options: [
+      { value: "smoke", label: "Read the pages", hint: "Finds pages that are missing or show errors." },
+      { value: "e2e_functional", label: "Use the app", hint: "Also enters records, checks that they were stored, and removes them. Takes much longer." },
     ],
   },
   {

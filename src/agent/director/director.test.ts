@@ -1,0 +1,150 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type { BridgeMessage, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
+import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady } from "#projects/director/report/director-records.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
+import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
+import { directReading } from "./qa/audit-page.ts";
+import { ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
+import { resolveDirectorSpokenSectionInfo } from "./qa/spoken-sections.ts";
+import { watchControls } from "./qa/unresponsive-controls.ts";
+import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "./release/live-release.ts";
+import { enforceDirectorTabIsolation } from "./release/tab-isolation.ts";
+
+const server = "http://localhost:3000";
+const projectInfo: SyncedProjectInfo = {
+  projectName: "Tea shop", projectPath: "/tea", syncedAt: 0, routes: [], keyFiles: [], testServerUrl: server, liveServerUrl: "https://tea.example",
+};
+const fix: BridgeMessage = {
+  id: "br_fix", timestamp: 1, sender: "cursor", type: "fix_ready", title: "M4 Discount", content: "", url: server, consoleErrors: [], status: "open",
+};
+let files: Record<string, string>;
+const guard = vi.fn<NonNullable<ShellBridge["browserSetDirectorNetworkGuard"]>>(async () => {});
+/** What the page's own records hold. */
+let exceptions: string[];
+
+beforeEach(async () => {
+  localStorage.clear();
+  directorRecords.update(() => []);
+  resetQaBounceStrikes(projectInfo.projectName);
+  files = { "MASTER_PLAN.md": "- [ ] M4 Discount\r\n- [ ] M5 Mails\r\n" };
+  exceptions = [];
+  let messages = [fix];
+  setShellBridge({
+    browserSetDirectorNetworkGuard: guard.mockClear(),
+    bridgePostMessage: async (message: NewBridgeMessage) => {
+      const posted = { ...fix, id: `br_${messages.length}`, timestamp: messages.length + 1, ...message } as BridgeMessage;
+      return (messages = [posted, ...messages.filter(({ id }) => id !== posted.id)]);
+    },
+    projectReadFile: async (_folder: string, file: string) => files[file] ?? `File not found: ${file}`,
+    projectsWriteFile: async ({ relativePath, content }: { relativePath: string; content: string }) => {
+      files[relativePath] = content;
+      return { ok: true, files: [] };
+    },
+  } as unknown as ShellBridge);
+  await updateSettings((settings) => ({ ...settings, directorQaEnabled: true }));
+  vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: { exceptions } }));
+  Object.assign(agent, { projectInfo, bridgeMessages: [fix], recentConsoleErrors: [], currentUrl: `${server}/`, controlMode: "agent", lastSnapshotWas404: false });
+});
+
+function startRun(signalId = fix.id, ...targetRoutes: string[]): void {
+  startDirectorQaRun(agent, { signalId, signalTitle: fix.title, targetUrl: server, targetRoutes, signalContent: "" });
+}
+
+async function read(path: string, httpStatus = 200): Promise<string> {
+  agent.currentUrl = server + path;
+  const page = { url: agent.currentUrl, title: path, text: "", elements: [], httpStatus, devError: "" } satisfies Partial<PageReading>;
+  return directReading(agent, page as unknown as ReturnType<typeof joinDocuments>, "page");
+}
+
+const reports = () => agent.bridgeMessages.filter(({ type }) => type === "bug_report").map(({ title, url }) => `${title} @ ${url}`).toReversed();
+
+it("verifies what works: the plan is ticked as it was written, and the message is closed", async () => {
+  startRun(fix.id, "/discount");
+  expect(await read("/discount")).toBe("page");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toBe('✅ Verified: M4 Discount. "M4 Discount" is ticked in MASTER_PLAN.md.');
+  expect(files["MASTER_PLAN.md"]).toBe("- [x] M4 Discount\r\n- [ ] M5 Mails\r\n");
+  expect(agent.bridgeMessages).toEqual([expect.objectContaining({ id: fix.id, status: "verified" })]);
+});
+
+it("reports each broken page once, and a clean page after it is clean", async () => {
+  startRun("br_run", "/throws", "/broken", "/fine");
+  exceptions = ["app.js:1 Uncaught TypeError: tea is undefined"];
+  agent.recentConsoleErrors = ["Uncaught TypeError: tea is undefined"];
+  expect(await read("/throws")).toMatch(/AUTO-BUG-REPORT[\s\S]*still to be checked: \/broken, \/fine\n\npage$/);
+  exceptions = [];
+  await read("/broken", 500);
+  expect(await read("/fine")).toBe("page");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toBeNull();
+  expect(reports()).toEqual([
+    `Uncaught Runtime Exception: app.js:1 Uncaught TypeError: tea is undefined @ ${server}/throws`,
+    `HTTP 500 Server Error on ${server}/broken @ ${server}/broken`,
+  ]);
+  const { bugs, pageAudits } = getOrCreateDirectorProjectRecord(projectInfo);
+  expect([bugs.map(({ strikes }) => strikes), pageAudits.map(({ healthy }) => healthy)]).toEqual([[1, 1], [true, false, false]]);
+});
+
+it("tells the program of a sign-in page in the way, and gives up after three rejected deliveries", async () => {
+  const verdicts = [];
+  for (const run of ["br_a", "br_b", "br_c"]) {
+    startRun(run, "/accounting");
+    agent.lastRequestedNavigateUrl = `${server}/accounting`;
+    await read("/login");
+    verdicts.push(await ensureDirectorQaTerminalBridgeVerdict(agent));
+  }
+  expect(verdicts).toEqual([expect.stringMatching(/^\[QA_STUCK_ON_LOGIN\]/), expect.stringMatching(/^\[QA_STUCK/), expect.stringContaining("3-Strike")]);
+  expect(reports()).toHaveLength(2);
+});
+
+it("reports a button that does nothing after three tries, not one that works", async () => {
+  startRun();
+  const press = async (path: string) => {
+    await read(path);
+    await watchControls(agent, { tool: "click", target: "#3" }, "Pay");
+  };
+  for (const path of ["/a", "/b", "/a", "/a", "/a"]) await press(path);
+  expect(reports()).toEqual([]);
+  await press("/a");
+  expect(reports()).toEqual([expect.stringContaining('click on "Pay" produced zero URL/DOM change after 3')]);
+});
+
+it("goes live by itself only after the owner's own click", async () => {
+  const raise = (userGestureTrusted: boolean) => setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted });
+  expect(await raise(false)).toMatchObject({ ok: false, state: { releaseMode: "review_before_live" } });
+  expect(await raise(true)).toMatchObject({ ok: true, state: { releaseMode: "full_auto_to_live" } });
+  expect(await triggerLiveServerDeployment(agent, "", { source: "voice_or_chat" })).toContain("PHYSICAL HOST-UI CLICK");
+  expect(agent.bridgeMessages).toHaveLength(1);
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });
+  files["MASTER_PLAN.md"] = "- [ ] M4 Discount";
+  startRun();
+  await read("/");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("Dispatched `deploy_to_live`");
+  expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("deploying_live");
+});
+
+it("leaves the owner's tabs alone when it turns to one server, and blocks the other meanwhile", () => {
+  const tab = (id: string, url: string) => ({ id, url, title: "", partition: "" });
+  agent.tabs = [tab("owners", "https://tea.example/orders"), tab("tasks", "https://www.tea.example/"), tab("mail", "https://mail.example"), tab("front", "https://tea.example/x")];
+  agent.activeTabId = "front";
+  agent.taskTabs.ids = ["tasks", "mail"];
+  const navigate = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
+  enforceDirectorTabIsolation(agent, "test_server");
+  expect(agent.tabs.map(({ id }) => id)).toEqual(["owners", "mail", "front"]);
+  expect(navigate).not.toHaveBeenCalled();
+  agent.taskTabs.ids = ["front"];
+  enforceDirectorTabIsolation(agent);
+  expect(navigate).toHaveBeenCalledExactlyOnceWith(`${server}/x`, { forceCurrentTab: true });
+  expect(guard).toHaveBeenLastCalledWith({ localTestQaActive: true, blockedProductionHosts: ["lindbrook.com", "tea.example"], allowedLocalOrigin: server });
+});
+
+it.each([
+  ["/", "home overview", false],
+  ["/settings/payroll-gl?tab=ap", "settings payroll GL, AP tab", false],
+  ["/oauth/callback", "oauth callback", true],
+  ["/authors", "authors", false],
+])("calls %s “%s”", (path, spokenName, isAuthScreen) => {
+  expect(resolveDirectorSpokenSectionInfo(agent, server + path)).toMatchObject({ spokenName, isAuthScreen, isProjectQaUrl: true });
+});

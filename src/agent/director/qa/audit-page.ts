@@ -1,0 +1,137 @@
+import { createId } from "#common/ids.ts";
+import type { PageRecords } from "#common/operations/page-records.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
+import { canonicalizeQaRoute, recordQaRouteVisit, type FailedNetworkCall } from "#projects/director/qa/qa-routes.ts";
+import { recordDirectorPageAudit } from "#projects/director/report/director-records.ts";
+import { triagePageHealth, type PageHealthTriage } from "#projects/director/report/page-health-triage.ts";
+import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { callInPage } from "../../browser/page/script-methods.ts";
+import type { PageReading } from "../../browser/snapshot/page-reading.ts";
+import { emitDirectorVoiceCallout, isAutonomousDirectorModeActive } from "../director-mode.ts";
+import { ensureDirectorActiveUrlMatchesStage } from "../release/tab-isolation.ts";
+import { reportBug } from "../report-bug.ts";
+import { findWaitingFix } from "./mark-verified.ts";
+import { startDirectorQaRun } from "./qa-run.ts";
+import { resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
+
+const ownersCheck = phrasePattern(
+  "run director qa", "verify fix", "verify the fix", "mark_bug_verified", "auto qa", "auto-qa", "autoqa", "test all phases",
+);
+const openPhase = /- \[\s\]\s*\*{1,2}Phase\s+\d/i;
+
+/** Looks over a page that was read, while the owner's own app is built or tested. Gives what the model reads. */
+export async function directReading(agent: DockedBrowserAgent, page: PageReading, snapshot: string): Promise<string> {
+  if (!isAutonomousDirectorModeActive(agent)) return snapshot;
+  if (!agent.activeDirectorQaSession && ownersCheck.test(agent.lastUserPromptText)) startOwnersCheck(agent, page.url);
+  try {
+    const moved = await ensureDirectorActiveUrlMatchesStage(agent);
+    if (moved) return `${moved.banner}\n\n${moved.toUrl === moved.fromUrl ? snapshot : await agent.readPageSnapshot()}`;
+    const report = await auditPage(agent, page);
+    return report ? `${report}\n\n${snapshot}` : snapshot;
+  } catch (error) {
+    console.error("[DaraVor Director] a page was not looked over", error);
+    return snapshot;
+  }
+}
+
+/** The owner wants to know whether what was delivered works. */
+function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): void {
+  const fix = findWaitingFix(agent);
+  if (!fix && !openPhase.test(agent.projectInfo?.masterPlanExcerpt ?? "")) return;
+  agent.clearConsoleErrors();
+  startDirectorQaRun(agent, {
+    signalId: fix?.id ?? createId("check"),
+    signalTitle: fix?.title ?? "",
+    milestoneId: fix?.milestoneId || fix?.targetMilestone,
+    targetUrl: fix?.url || pageUrl,
+    targetRoutes: fix?.targetRoutes,
+    signalContent: fix?.content ?? "",
+  });
+}
+
+/** Notes how a page of the app fares. Gives what the model has to know of it. */
+async function auditPage(agent: DockedBrowserAgent, page: PageReading): Promise<string> {
+  const { projectInfo } = agent;
+  if (!page.url || classifyServerEnvironment(page.url, resolveProjectServerTargets(projectInfo)) === "external") return "";
+  agent.lastAuditedPage = [page.url, page.text, ...page.elements.map((element) => element.line)].join("\n");
+  const { errors, failedCalls } = await readRecords(agent, page);
+  const is404Page = agent.lastSnapshotWas404;
+  const health = { url: page.url, title: page.title, is404Page, devOverlayErrorText: page.devError, consoleErrors: errors, failedNetworkCalls: failedCalls };
+  const triage = triagePageHealth(health);
+  recordDirectorPageAudit(projectInfo, {
+    url: page.url,
+    healthy: triage.healthy,
+    consoleErrorCount: triage.severeConsoleErrors.length,
+    httpErrorCount: triage.severeHttpFailures.length,
+    ...(page.devError && { overlayError: firstCharacters(page.devError, 200) }),
+  });
+  const { activeDirectorQaSession: session, currentActiveSubTabs: subTabs } = agent;
+  if (session) {
+    const tabs = subTabs.length > 0 ? ` | Active Tab: ${subTabs.slice(0, 2).join(", ")}` : "";
+    recordQaRouteVisit(session, {
+      ...health,
+      requestedUrl: agent.lastRequestedNavigateUrl,
+      finalUrl: page.url,
+      httpStatus: page.httpStatus,
+      consoleErrors: triage.severeConsoleErrors,
+      domCheckSummary: `${page.elements.length} interactive elements rendered${tabs}`,
+    });
+    agent.lastRequestedNavigateUrl = "";
+  }
+  if (triage.healthy) sayThatPageIsClean(agent, page.url);
+  return triage.shouldAutoReportBug ? reportPage(agent, page.url, triage) : "";
+}
+
+/** What this very page has run into. The agent's own list still holds the errors of the pages before. */
+async function readRecords(agent: DockedBrowserAgent, { url, httpStatus }: PageReading): Promise<{ errors: string[]; failedCalls: FailedNetworkCall[] }> {
+  const answer = await callInPage(agent, readPageRecords, []);
+  const { exceptions = [], consoleLogs = [], networkCalls = [] } = (answer.ok && answer.value) || {};
+  const origin = URL.parse(url)?.origin;
+  const failedCalls = networkCalls
+    .filter((call) => call.status >= 400 && URL.parse(call.url)?.origin === origin)
+    .map(({ url: address, status, method }) => ({ url: address, status, method }));
+  return {
+    errors: [...exceptions, ...consoleLogs.filter((line) => line.startsWith("[error]"))],
+    failedCalls: httpStatus >= 400 ? [{ url, status: httpStatus, method: "GET" }, ...failedCalls] : failedCalls,
+  };
+}
+
+/** Runs in the page. */
+function readPageRecords(): Partial<PageRecords> {
+  return (globalThis as { __vyraDevTools?: PageRecords }).__vyraDevTools ?? {};
+}
+
+function sayThatPageIsClean(agent: DockedBrowserAgent, url: string): void {
+  if (!agent.activeDirectorQaSession || loadSettings().directorQaMode !== "smoke") return;
+  const { key, spokenName, isAuthScreen } = resolveDirectorSpokenSectionInfo(agent, url);
+  if (isAuthScreen || agent.directorSectionPassedSet.has(key)) return;
+  agent.directorSectionStartedSet.add(key);
+  agent.directorSectionPassedSet.add(key);
+  emitDirectorVoiceCallout(`Smoke health clean on ${spokenName} — zero console or server errors.`);
+}
+
+async function reportPage(agent: DockedBrowserAgent, url: string, triage: PageHealthTriage): Promise<string> {
+  const { bugTitle: title, bugDetailsMarkdown: content, severeConsoleErrors: consoleErrors } = triage;
+  const { escalation } = await reportBug(agent, { title, content, url, consoleErrors });
+  agent.reportedQaRoutes.add(canonicalizeQaRoute(url));
+  const shown = escapeOutsideText(oneLine(title));
+  if (escalation) return `[🛑 3-STRIKE LOOP BREAKER]: "${shown}" on ${oneLine(url)} was not sent to the coding program any more. End your turn and tell the owner:\n${escapeOutsideText(escalation)}`;
+  agent.logActivity("send_bug_report", `🤖 Auto-Dispatched Page Error Bug Report to Zerudoravoz: "${title}"`, { url, details: content });
+  const { key, spokenName } = resolveDirectorSpokenSectionInfo(agent, url);
+  const announced = `${key}::${title}`;
+  if (!agent.directorBugAnnouncedSet.has(announced)) {
+    agent.directorBugAnnouncedSet.add(announced);
+    emitDirectorVoiceCallout(`Found a bug on section ${spokenName}: ${title}. I sent the bug report to the coding agent over the Bridge to fix.`);
+  }
+  const open = computeQaRouteGate({ session: agent.activeDirectorQaSession, liveConsoleErrors: [] }).missingRoutes;
+  return [
+    `[🤖 DIRECTOR AUTO-BUG-REPORT DISPATCHED TO ZERUDORAVOZ & SAVED TO DIRECTOR_REPORT.md]: Detected "${shown}" on ${oneLine(url)} and automatically transmitted a structured bug_report over the Bridge! You may finish your QA turn cleanly and wait for Zerudoravoz's fix_ready signal.`,
+    open.length > 0 && `Before that, look at the routes that are still to be checked: ${open.join(", ")}`,
+  ].filter(Boolean).join("\n");
+}

@@ -1,0 +1,94 @@
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { recordBridgeMilestoneVerdict } from "#projects/coder/bridge-plan-state.ts";
+import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
+import { autoCheckMatchingMilestone, summarizePlanProgress } from "#projects/director/plan-checklist.ts";
+import { recordDirectorQaResult, setDirectorStage } from "#projects/director/report/director-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { givesTurnBack } from "../../ide-bridge/bridge-messages.ts";
+import { closeBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
+import { projectForTask } from "../../ide-bridge/bridge-state.ts";
+import { evaluateActiveDirectorQaGate, markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
+import { triggerLiveServerDeployment } from "../release/live-release.ts";
+import { bounceScope } from "../report-bug.ts";
+
+interface Verdict {
+  passed: boolean;
+  /** The message that the check was about. */
+  bugId?: string | undefined;
+  milestoneId?: string | undefined;
+  targetMilestone?: string | undefined;
+  /** What was seen. */
+  notes: string;
+}
+
+interface VerdictOutcome {
+  isVerified: boolean;
+  text: string;
+}
+
+/** Closes a check. What a coding program has built passes only if the pages that were read allow it. */
+export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdict): Promise<VerdictOutcome> {
+  const { activeDirectorQaSession: session, projectInfo, currentUrl } = agent;
+  const routeUrl = currentUrl || session?.targetUrl || "";
+  const message = agent.bridgeMessages.find(({ id }) => id === (verdict.bugId || session?.signalId)) ?? (session ? undefined : findWaitingFix(agent));
+  const title = verdict.targetMilestone || session?.signalTitle || message?.title || "the fix";
+  if (session && !session.isFixReadyQaSession) {
+    if (message) await closeBridgeMessage(agent, message);
+    return { isVerified: true, text: `✅ "${title}" is closed.` };
+  }
+  if (!verdict.passed) {
+    recordDirectorQaResult(projectInfo, { passed: false, routeUrl });
+    return { isVerified: false, text: `"${title}" stays open. Tell the coding program what is wrong with "send_bug_report", unless it knows already.` };
+  }
+  const { allowed, reasons } = evaluateActiveDirectorQaGate(agent);
+  if (!allowed) {
+    agent.logActivity("mark_bug_verified", `Blocked VERIFY_PASS for "${title}": ${reasons.join("; ")}`, { status: "blocked" });
+    return { isVerified: false, text: `❌ "${title}" can't be marked as verified: ${reasons.join(" ")} Read these pages, and report what is broken with "send_bug_report".` };
+  }
+
+  const notes = verdict.notes.trim();
+  const record = recordDirectorQaResult(projectInfo, { passed: true, routeUrl, notes, ...(message && { bugId: message.id }) });
+  recordBridgeMilestoneVerdict({ verified: true, summary: notes, ...(verdict.milestoneId && { milestoneId: verdict.milestoneId }) });
+  resetQaBounceStrikes(bounceScope(agent));
+  await projectHub.finishAutopilotMilestone(projectForTask(agent)?.id);
+  markDirectorQaTerminalVerdictEmitted(agent);
+  const plan = await tickMasterPlan(agent, verdict);
+  if (message) await closeBridgeMessage(agent, message);
+  agent.logActivity("mark_bug_verified", `Verified "${title}"`, { url: routeUrl, details: notes });
+  const isLastOfPlan = plan.isComplete && !record.bugs.some(({ status }) => status !== "fixed_and_verified");
+  const release = isLastOfPlan && record.activeStage === "local_test_qa" && record.liveServerUrl ? await goLive(agent, record.releaseMode) : "";
+  return { isVerified: true, text: [`✅ Verified: ${title}.`, plan.note, release].filter(Boolean).join(" ") };
+}
+
+/** The newest that a coding program has delivered and nobody has seen work. */
+export function findWaitingFix({ bridgeMessages }: Pick<DockedBrowserAgent, "bridgeMessages">): BridgeMessage | undefined {
+  return bridgeMessages.find((message) => givesTurnBack(message) && message.status !== "verified");
+}
+
+/** In the file as it is now: others write in it as well. */
+async function tickMasterPlan(agent: DockedBrowserAgent, { milestoneId, targetMilestone }: Verdict): Promise<{ note: string; isComplete: boolean }> {
+  const shell = getShellBridge();
+  const projectPath = agent.projectInfo?.projectPath || agent.activeProjectPath;
+  const relativePath = agent.projectInfo?.masterPlanFile || "MASTER_PLAN.md";
+  const text = projectPath ? await shell?.projectReadFile?.(projectPath, relativePath).catch(() => "") : "";
+  if (!text || text.startsWith("File not found:")) return { note: "", isComplete: false };
+  const { updatedMarkdown, markedPhaseTitle } = autoCheckMatchingMilestone(text, { milestoneId, phaseHint: targetMilestone });
+  const isComplete = summarizePlanProgress({ masterPlanMarkdown: updatedMarkdown }).allPhasesComplete;
+  if (!markedPhaseTitle) return { note: "", isComplete };
+  if (projectHub.isVyraWriteBlockedByTurnBaton(projectForTask(agent)?.id)) {
+    return { note: `"${markedPhaseTitle}" isn't ticked in ${relativePath} yet: a coding program is writing in the project.`, isComplete: false };
+  }
+  const content = text.includes("\r\n") ? updatedMarkdown.replaceAll("\n", "\r\n") : updatedMarkdown;
+  const written = await shell?.projectsWriteFile?.({ projectPath, relativePath, content });
+  return written?.ok
+    ? { note: `"${markedPhaseTitle}" is ticked in ${relativePath}.`, isComplete }
+    : { note: `"${markedPhaseTitle}" could not be ticked in ${relativePath}${written ? `: ${written.error}` : ""}.`, isComplete: false };
+}
+
+async function goLive(agent: DockedBrowserAgent, releaseMode: "review_before_live" | "full_auto_to_live"): Promise<string> {
+  if (releaseMode === "full_auto_to_live") return triggerLiveServerDeployment(agent, "All phases of the plan are verified");
+  setDirectorStage(agent.projectInfo, "awaiting_live_approval");
+  return "All phases of the plan are verified on the test server: you can push it live.";
+}

@@ -1,0 +1,54 @@
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { emitDirectorVoiceCallout, isAutonomousDirectorModeActive } from "../director-mode.ts";
+
+export interface SpokenSectionInfo {
+  key: string;
+  spokenName: string;
+  /** It belongs to the project's test or live server. */
+  isProjectQaUrl: boolean;
+  isAuthScreen: boolean;
+}
+
+const signInPart = /^(?:(?:sign|log)[-_]?in|o?auth|account[-_]?chooser)$/i;
+const shortWords = /\b(?:ppe|ap|ar|cpa|coi|ocr|gps|gl|flsa|wip|ui|api|nec|irs)\b/gi;
+
+/** How the owner hears of a page. */
+export function resolveDirectorSpokenSectionInfo(
+  { activeDirectorSubTabLabel, projectInfo }: Pick<DockedBrowserAgent, "activeDirectorSubTabLabel" | "projectInfo">,
+  address: string,
+  subTabLabel = "",
+): SpokenSectionInfo {
+  const written = address.trim();
+  if (!written) return { key: "unknown", spokenName: "current page", isProjectQaUrl: false, isAuthScreen: false };
+  const isProjectQaUrl = isLocalServerUrl(written) || classifyServerEnvironment(written, resolveProjectServerTargets(projectInfo)) !== "external";
+  const url = URL.parse(written);
+  if (!url) return { key: written.toLowerCase(), spokenName: "current section", isProjectQaUrl, isAuthScreen: false };
+
+  const parts = url.pathname.split("/").filter(Boolean);
+  const label = oneLine(subTabLabel || activeDirectorSubTabLabel);
+  const tab = url.searchParams.get("tab") ?? "";
+  const shownTab = sayAloud(label || tab);
+  const path = `/${parts.join("/")}`.toLowerCase();
+  return {
+    key: `${url.origin}${path}${tab && `?tab=${tab.toLowerCase()}`}${label && `::subtab:${label.toLowerCase()}`}`,
+    spokenName: (parts.map(sayAloud).join(" ") || "home overview") + (shownTab && `, ${shownTab} tab`),
+    isProjectQaUrl,
+    isAuthScreen: parts.some((part) => signInPart.test(part)),
+  };
+}
+
+export function announceDirectorSectionStartIfNew(agent: DockedBrowserAgent, address: string, subTabLabel = ""): void {
+  if (!agent.projectInfo || !isAutonomousDirectorModeActive(agent)) return;
+  if (subTabLabel) agent.activeDirectorSubTabLabel = oneLine(subTabLabel);
+  const { key, spokenName, isProjectQaUrl, isAuthScreen } = resolveDirectorSpokenSectionInfo(agent, address, subTabLabel);
+  if (!isProjectQaUrl || isAuthScreen || agent.directorSectionStartedSet.has(key)) return;
+  agent.directorSectionStartedSet.add(key);
+  emitDirectorVoiceCallout(`Starting QA test on section ${spokenName}.`);
+}
+
+function sayAloud(words: string): string {
+  return oneLine(words.replace(/[-_]/g, " ")).replace(shortWords, (word) => word.toUpperCase());
+}

@@ -1,0 +1,62 @@
+import type { DirectorProjectRecord } from "#projects/director/report/director-record.ts";
+import { setDirectorReleaseMode, setDirectorStage } from "#projects/director/report/director-records.ts";
+import type { ReleaseMode } from "#projects/director/release/release-intents.ts";
+import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { postBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
+import { markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
+
+type ReleaseSource = "host_ui" | "agent_tool" | "voice_or_chat" | "auto_gate";
+
+interface RequestOrigin {
+  source?: ReleaseSource;
+  /** The browser itself says that the owner has pressed the button: `event.isTrusted`. */
+  userGestureTrusted?: boolean;
+}
+
+type ReleaseModeChange = { state: DirectorProjectRecord } & ({ ok: true } | { ok: false; blockedReason: string });
+
+const needsClick = "🔒 [PHYSICAL HOST-UI CLICK REQUIRED]:";
+
+/** Anybody may have the owner asked first; only his own click lets the studio go live without that. */
+export async function setProjectDirectorReleaseMode(
+  agent: DockedBrowserAgent,
+  mode: ReleaseMode,
+  { source = "agent_tool", userGestureTrusted = false }: RequestOrigin = {},
+): Promise<ReleaseModeChange> {
+  const isAllowed = mode === "review_before_live" || (source === "host_ui" && userGestureTrusted);
+  if (isAllowed && agent.projectInfo) agent.projectInfo = { ...agent.projectInfo, directorReleaseMode: mode };
+  const state = setDirectorReleaseMode(agent.projectInfo, isAllowed ? mode : "review_before_live");
+  agent.emit();
+  if (isAllowed) return { ok: true, state };
+  return {
+    ok: false, state,
+    blockedReason: 'Switching into "🚀 Full Auto to Live" requires a physical mouse click on the toggle in Vyra Bot Host UI (voice/chat may only downgrade to "🛡️ Review Before Live").',
+  };
+}
+
+/** Has the coding program put the tested build on the live server. Gives what the owner or the model reads. */
+export async function triggerLiveServerDeployment(
+  agent: DockedBrowserAgent,
+  reason = "",
+  { source = "auto_gate", userGestureTrusted = false }: RequestOrigin = {},
+): Promise<string> {
+  if (source === "voice_or_chat") {
+    return `${needsClick} For production safety, Live Server deployment cannot be triggered by voice or chat text. Click **"🚀 Push Live Now"** directly in Vyra Bot's top Bridge Bar!`;
+  }
+  if (source === "host_ui" && !userGestureTrusted) return `${needsClick} Main-process IPC Firewall rejected non-physical Push Live Now trigger.`;
+  const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(agent.projectInfo);
+  const live = liveServerUrl || "live production server";
+  await postBridgeMessage(agent, {
+    sender: "daravor",
+    type: "deploy_to_live",
+    title: `🚀 Deploy Verified Build to Live Server (${live})`,
+    content: `All plan phases and Local Test Server (${testServerUrl}) QA checks passed with zero unresolved errors${reason && ` (${reason})`}. Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${live}" so Vyra Bot can verify the live website.`,
+    url: live,
+    status: "open",
+  });
+  setDirectorStage(agent.projectInfo, "deploying_live");
+  markDirectorQaTerminalVerdictEmitted(agent);
+  agent.logActivity("direct_zerudoravoz", `🚀 Dispatched Live Server Deployment directive to Zerudoravoz for ${live}`, { url: live });
+  return `Dispatched \`deploy_to_live\` over the Zerudoravoz Bridge for ${live}. Once Zerudoravoz finishes deploying and signals \`live_deploy_ready\`, Vyra Bot will automatically open ${live} and verify the live site!`;
+}

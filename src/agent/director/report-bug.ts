@@ -1,0 +1,59 @@
+import type { NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { recordQaBounceStrike } from "#projects/coder/qa-bounce-strikes.ts";
+import { upsertDirectorBug } from "#projects/director/report/director-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import { postBridgeMessage } from "../ide-bridge/bridge-methods.ts";
+import { programForTask } from "../ide-bridge/bridge-programs.ts";
+import { projectForTask } from "../ide-bridge/bridge-state.ts";
+
+interface BugReport extends Pick<NewBridgeMessage, "code" | "targetMilestone" | "blueprintReference" | "truthPlanDeviation" | "reproductionSteps"> {
+  title: string;
+  content: string;
+  url: string;
+  /** Those that the page had at some time; the agent's newest ones when left out. */
+  consoleErrors?: readonly string[];
+  /** How often the control was tried, where the ledger counts that. */
+  attempts?: number;
+  /** The owner finds it in DIRECTOR_REPORT.md, unless this is false. */
+  isLedgered?: boolean;
+}
+
+export interface ReportedBug {
+  strikes: number;
+  maxStrikes: number;
+  /** What the owner has to decide: the coding program had its tries, and heard nothing more. "" while it goes on. */
+  escalation: string;
+}
+
+/** Tells the coding program of a fault. However many a check finds, they are one rejection of its work. */
+export async function reportBug(agent: DockedBrowserAgent, report: BugReport): Promise<ReportedBug> {
+  const { attempts, isLedgered = true, ...message } = report;
+  const consoleErrors = [...(report.consoleErrors ?? agent.recentConsoleErrors)];
+  const session = agent.activeDirectorQaSession;
+  const { consecutiveStrikes: strikes, maxStrikes, escalatedToHuman, escalationReportMarkdown } = recordQaBounceStrike({
+    scopeKey: `${bounceScope(agent)}::${session?.milestoneId || report.targetMilestone || "active_milestone"}`,
+    mode: projectHub.getActiveProject()?.workspaceState.executionMode ?? "director",
+    failureSummary: report.title,
+    consoleOrCompilerDetails: consoleErrors.slice(0, 3).join(" | ") || report.content,
+    ...(session && { runId: session.signalId }),
+  });
+  const bug = { title: report.title, routeUrl: report.url, strikes: attempts ?? strikes };
+  if (escalatedToHuman) {
+    const escalation = escalationReportMarkdown || "Escalated after 3 strikes";
+    upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: (report.content || escalation).slice(0, 320), escalated: true });
+    return { strikes, maxStrikes, escalation };
+  }
+  // From now on the program writes in the project again.
+  if (programForTask(agent).isThere) {
+    await projectHub.acquireTurnBatonForCodingAgent({ projectId: projectForTask(agent)?.id, summary: report.title, fullPayload: report.content });
+  }
+  const [posted] = await postBridgeMessage(agent, { ...message, sender: "daravor", type: "bug_report", consoleErrors, status: "open" });
+  if (isLedgered) upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id });
+  return { strikes, maxStrikes, escalation: "" };
+}
+
+/** All that is rejected in a project counts below this. */
+export function bounceScope({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): string {
+  return projectHub.getActiveProject()?.id || projectInfo?.projectName || "project";
+}

@@ -1,0 +1,73 @@
+import { z } from "zod";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import { asksStudio, givesTurnBack } from "./bridge-messages.ts";
+import { projectInFolder } from "./bridge-state.ts";
+
+/** Chats and tabs come first. */
+const settlingMs = 1200;
+/** More than the host lists: a message that is still listed must not come again. */
+const mostRemembered = 1000;
+
+const taken = storedRecord<readonly string[]>({
+  key: "daravor_bridge_handled_fix_ids_v1",
+  schema: z.array(z.string()),
+  initial: [],
+});
+
+let lastTaken = Promise.resolve();
+
+/**
+ * Takes up what coding programs have asked while no window was open, and from then on whatever comes, by whichever road.
+ * Gives back what ends that.
+ */
+export function checkPendingOpenBridgeFixOnStartup(agent: DockedBrowserAgent): () => void {
+  let seen: DockedBrowserAgent["bridgeMessages"] = [];
+  let stop = () => {};
+  const takeUpNews = () => {
+    if (agent.bridgeMessages === seen) return;
+    seen = agent.bridgeMessages;
+    takeUpOpenMessages(agent);
+  };
+  const timer = setTimeout(() => {
+    stop = agent.subscribe(takeUpNews);
+    takeUpNews();
+  }, settlingMs);
+  return () => {
+    clearTimeout(timer);
+    stop();
+  };
+}
+
+/** Each message once, and in their order. */
+function takeUpOpenMessages(agent: DockedBrowserAgent): void {
+  const handle = agent.zerudoravozFixHandler;
+  if (!handle) return;
+  const open = agent.bridgeMessages.filter(asksStudio);
+  for (const message of noteTaken(open).toReversed()) {
+    lastTaken = lastTaken.then(() => takeUp(message, handle)).catch((error: unknown) => {
+      console.error("[DaraVor Bridge] a message could not be taken up", error);
+    });
+  }
+}
+
+/** These count as taken. Gives those that were new. */
+export function noteTaken(messages: readonly BridgeMessage[]): readonly BridgeMessage[] {
+  const known = new Set(taken.getState());
+  const news = messages.filter(({ id }) => !known.has(id));
+  if (news.length > 0) taken.update((ids) => [...new Set([...news.map(({ id }) => id), ...ids])].slice(0, mostRemembered));
+  return news;
+}
+
+async function takeUp(message: BridgeMessage, handle: (message: BridgeMessage) => void): Promise<void> {
+  if (givesTurnBack(message)) {
+    const { title, content, projectPath } = message;
+    const request = { summary: title || "Zerudoravoz Turn Complete", fullPayload: content };
+    const project = projectInFolder(projectPath);
+    // Of a project that the studio doesn't know, it has no turn to take back.
+    if (project || !projectPath) await projectHub.completeCodingAgentTurnAndReclaimBaton({ ...request, ...(project && { projectId: project.id }) });
+  }
+  handle(message);
+}

@@ -1,0 +1,86 @@
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import type { BridgeMessage, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { normalizeProjectPath } from "#projects/hub/project-names.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+
+const mostKept = 200;
+
+/** What the host tells of the bridge. Messages of another studio's bridge stand beside those of this one. */
+export function takeBridgeUpdate(agent: DockedBrowserAgent, { messages, programs, activeProject }: Partial<BridgeUpdate>): void {
+  if (messages) agent.bridgeMessages = joinMessages(messages, agent.bridgeMessages);
+  if (programs) agent.bridgePrograms = programs;
+  if (activeProject && activeProject.syncedAt !== agent.projectInfo?.syncedAt) takeProjectAtWork(agent, activeProject);
+  agent.emit();
+}
+
+/** Newest first. Of two with the same id, the one that has just come is right. */
+function joinMessages(news: readonly BridgeMessage[], known: readonly BridgeMessage[]): readonly BridgeMessage[] {
+  const ids = new Set(news.map(({ id }) => id));
+  const others = known.filter(({ id }) => !ids.has(id));
+  if (others.length === 0) return news;
+  return [...news, ...others].sort((one, other) => other.timestamp - one.timestamp).slice(0, mostKept);
+}
+
+/** A coding program may have any project open: the studio stays with the one that the owner has chosen here. */
+export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProjectInfo): void {
+  const chosen = projectAtWork()?.path;
+  if (!chosen || isSameFolder(chosen, project.projectPath)) takeProject(agent, project);
+}
+
+export function takeProject(agent: DockedBrowserAgent, project: SyncedProjectInfo): void {
+  // Only the owner's own click lets the studio go live by itself, never what a program says.
+  agent.projectInfo = { ...project, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
+  agent.activeProjectPath = project.projectPath || agent.activeProjectPath;
+  agent.emit();
+  // The program may have brought sign-ins for its tests.
+  void agent.loadVaultEntries();
+}
+
+/** The owner turns to a project: servers, plans and sign-ins of the one before don't hold for it. */
+export function turnProjectInfoTo(
+  agent: DockedBrowserAgent,
+  { projectName = "", projectPath = "" }: { projectName?: string | undefined; projectPath?: string | undefined },
+): void {
+  const known = agent.projectInfo;
+  if (!known) return;
+  if (!projectPath || isSameFolder(projectPath, known.projectPath)) {
+    agent.projectInfo = { ...known, projectName: projectName || known.projectName };
+    return;
+  }
+  agent.projectInfo = { projectName, projectPath, syncedAt: 0, routes: [], keyFiles: [] };
+  void inspectProject(agent, projectPath);
+}
+
+/** Reads what the project's folder tells. */
+export async function inspectProject(agent: DockedBrowserAgent, projectPath: string): Promise<void> {
+  const found = await getShellBridge()?.projectInspect?.(projectPath).catch(() => null);
+  if (!found) return;
+  const known = agent.projectInfo && isSameFolder(agent.projectInfo.projectPath, projectPath) ? agent.projectInfo : null;
+  takeProjectAtWork(agent, {
+    ...known, ...found,
+    zerudoravozPlanFile: found.zerudoravozPlanFile || known?.zerudoravozPlanFile,
+    zerudoravozPlanExcerpt: found.zerudoravozPlanExcerpt || known?.zerudoravozPlanExcerpt,
+  });
+}
+
+/** The project that a task from here is about. */
+export function projectForTask({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): ProjectRecord | null {
+  return projectAtWork() ?? projectInFolder(projectInfo?.projectPath);
+}
+
+export function projectInFolder(folder = ""): ProjectRecord | null {
+  const { projects } = projectHub.getState();
+  const isWhole = ({ path }: ProjectRecord) => normalizeProjectPath(path) === normalizeProjectPath(folder);
+  return projects.find(isWhole) ?? projects.find(({ path }) => isSameFolder(path, folder)) ?? null;
+}
+
+/** A program may have only a part of the project open, or the folder around it. */
+export function isSameFolder(one: string, other: string): boolean {
+  if (!one || !other) return false;
+  const [first = "", second = ""] = [one, other].map((path) => `${normalizeProjectPath(path)}/`);
+  return first.startsWith(second) || second.startsWith(first);
+}

@@ -1,0 +1,29 @@
+import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
+import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import { checkPendingOpenBridgeFixOnStartup } from "./bridge-intake.ts";
+import { takeBridgeUpdate } from "./bridge-state.ts";
+import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
+
+/** Every window shows how the bridge stands; what coding programs ask, the main one takes up. Gives back what ends that. */
+export function startIdeBridge(agent: DockedBrowserAgent = dockedBrowserAgent): () => void {
+  const shell = getShellBridge();
+  const load = () => void shell?.bridgeGetState?.().then((state) => takeBridgeUpdate(agent, state), () => {});
+  const followRemote = () => {
+    agent.remoteBridgeUrl = remoteBridge.getState().address;
+    agent.emit();
+  };
+  agent.bridgeLocalUrl = shell?.bridgeGetState ? location.origin : "";
+  followRemote();
+  load();
+  const stops = [
+    shell?.onBridgeUpdate?.((update) => takeBridgeUpdate(agent, update)),
+    // While the host was away, its events were lost.
+    getShellConnection()?.status.subscribe((status) => status === "connected" && load()),
+    remoteBridge.subscribe(followRemote),
+    runInMainWindow(() => pollRemoteBridge(agent)),
+    runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
+  ];
+  return () => stops.forEach((stop) => stop?.());
+}

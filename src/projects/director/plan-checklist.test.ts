@@ -1,0 +1,62 @@
+import { expect, it } from "vitest";
+import { autoCheckMatchingMilestone, buildStructuredPlanSummary, extractMilestoneTags, splitChecklistLineTitle, summarizePlanProgress } from "./plan-checklist.ts";
+
+const plan = `# Tea shop
+- [x] Phase 1: Shelves
+- [ ] Phase 2 — Selling
+  - [X] **Milestone 4a-code**: the till
+  - [/] M4b Login: with a password
+  - [ ] M4c Mails, paused until the owner has a mail account
+- [ ] Deferred (post-traction): Milestone 9 wholesale
+  - [ ] Price lists
+- [ ] Buy milk
+\`\`\`
+- [ ] Phase 7: an example
+\`\`\``;
+
+it.each([
+  ["**Milestone 4b-live:** go live", { title: "Milestone 4b-live", rest: "go live", milestoneId: "Milestone 4b-live", isTrackedHeading: true }],
+  ["Phase 2 — Billing: by card", { title: "Phase 2", rest: "Billing: by card", phaseNumber: 2, milestoneId: "Phase 2" }],
+  ["M4 Login", { title: "M4 Login", rest: "", milestoneId: "", isTrackedHeading: true }],
+  ["Buy milk", { title: "Buy milk", phaseNumber: null, isTrackedHeading: false }],
+])("splits %j", (line, parts) => expect(splitChecklistLineTitle(line)).toMatchObject(parts));
+
+it("gives one tag to all spellings of a milestone", () => {
+  expect(extractMilestoneTags("M7 and Milestone 7, M4b-live of Phase 2")).toEqual(["milestone:7", "milestone:4b-live", "milestone_base:4b", "phase:2"]);
+});
+
+it("tells what is left, without what waits and without parents whose children speak for them", () => {
+  const progress = summarizePlanProgress({ masterPlanMarkdown: plan, activeWorkspacePlan: { markdown: "- [ ] Paint the door", status: "Completed" } });
+  expect(progress.remainingPhases).toEqual([
+    expect.objectContaining({ phaseTitle: "M4b Login", status: "in_progress", parentTitle: "Phase 2", milestoneId: "M4b" }),
+  ]);
+  expect(progress).toMatchObject({
+    allPhasesComplete: false,
+    hasPausedOrReviewBeforeLiveGate: true,
+    completedPhaseTitles: ["Phase 1", "Milestone 4a-code"],
+    deferredOrPausedTitles: ["M4c Mails, paused until the owner has a mail account"],
+  });
+  expect(summarizePlanProgress({ masterPlanMarkdown: "- [ ] Buy milk" })).toMatchObject({ allPhasesComplete: false, remainingPhases: [] });
+});
+
+it.each([
+  [{ milestoneId: "M4b" }, "  - [x] M4b Login: with a password"],
+  [{ phaseHint: "Login with a password" }, "  - [x] M4b Login: with a password"],
+  [{ phaseHint: "M4c" }, "target_is_deferred_or_paused"],
+  [{ phaseHint: "Phase 2" }, "parent_has_unfinished_children"],
+  [{ phaseHint: "Phase 7" }, "no_matching_actionable_milestone"],
+  [{ milestoneId: " " }, "missing_explicit_target"],
+])("ticks for %j exactly one line or none", (target, outcome) => {
+  const { updatedMarkdown, skippedReason } = autoCheckMatchingMilestone(plan.replaceAll("\n", "\r\n"), target);
+  const changed = updatedMarkdown.split(/\r?\n/).filter((line, index) => line !== plan.split("\n")[index]);
+  expect(skippedReason ? [skippedReason] : changed).toEqual([outcome]);
+  if (skippedReason) expect(changed).toEqual([]);
+});
+
+it("keeps the summary under its cap", () => {
+  const long = Array.from({ length: 20 }, (_, index) => `- [ ] Phase ${index}: ${"x".repeat(200)}`).join("\n");
+  const summary = buildStructuredPlanSummary({ masterPlanMarkdown: long, maxChars: 100 });
+  expect(summary).toHaveLength(601);
+  expect(summary).toMatch(/\n\.\.\.\[compact excerpt cap\]$/);
+  expect(buildStructuredPlanSummary({ masterPlanMarkdown: long, maxChars: 4000 })).toContain("... (+14 more actionable items)");
+});

@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { buildE2eQaProtocolPrompt, renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "./e2e-documents.ts";
+import { buildE2eQaPlan } from "./e2e-plan.ts";
+import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "./e2e-results.ts";
+
+const projectInfo: SyncedProjectInfo = {
+  projectName: "Tea shop", projectPath: "/tea", syncedAt: 0, routes: [], keyFiles: [], testServerUrl: "http://localhost:3000", liveServerUrl: "https://tea.example",
+};
+const masterPlanMarkdown = "- [ ] Milestone 1: Customers\n  - [ ] /clients keeps new clients\n- [ ] Milestone 2: /dashboard shows today's sales, /quotes stores quotes";
+const planFor = (more: object = {}) =>
+  buildE2eQaPlan({ projectInfo, masterPlanMarkdown, architecturePlanMarkdown: "", truthPlanMarkdown: "", scope: "full_suite", ...more });
+const proof = { uiInteractionOk: true, network2xxOk: true, postReloadDbPersisted: true, cleanupVerified: true };
+
+it.each([
+  [{ targetUrl: "https://tea.example/x", allowStagingNonLocalhost: true }, "live_server", "hard-forbidden on Live Production"],
+  [{ targetUrl: "https://staging.example" }, "external", "restricted to localhost"],
+  [{ targetUrl: "https://staging.example", allowStagingNonLocalhost: true }, "test_server", "Authorized"],
+  [{ targetUrl: "http://localhost:1", syntheticTag: "VYRA_QA" }, "test_server", "Invalid synthetic QA data tag"],
+  [{ targetUrl: "http://localhost:1", syntheticTag: "vyra-qa-42" }, "test_server", "namespace [vyra-qa-42]"],
+  [{ targetUrl: " " }, "external", "Missing targetUrl"],
+])("lets tests write only where they may: %j", (request, environment, reason) => {
+  const decision = guardE2eQaMutationTarget({ projectInfo, ...request });
+  expect(decision).toEqual({ allowed: /Authorized|namespace/.test(reason), environment, reason: expect.stringContaining(reason) });
+});
+
+it("tests each page that the plans name, or those of the milestone", () => {
+  const kindsOf = (plan: ReturnType<typeof planFor>) => plan.testCases.map(({ id, route, kind }) => `${id} ${route} ${kind}`);
+  expect(kindsOf(planFor())).toEqual([
+    "TC-01 /clients crud_workflow", "TC-02 /clients negative_validation", "TC-03 /dashboard navigation",
+    "TC-04 /quotes crud_workflow", "TC-05 /quotes negative_validation",
+  ]);
+  expect(kindsOf(planFor({ scope: "milestone", targetMilestoneTitle: "Milestone 1" }))).toEqual(["TC-01 /clients crud_workflow", "TC-02 /clients negative_validation"]);
+  const { syntheticTag, testCases } = planFor();
+  expect(guardE2eQaMutationTarget({ projectInfo, targetUrl: "http://localhost:1", syntheticTag }).allowed).toBe(true);
+  expect(testCases.filter(({ requiresMutation }) => requiresMutation).every((testCase) => JSON.stringify(testCase.syntheticPayload).includes(syntheticTag))).toBe(true);
+});
+
+it("believes no pass without proof", () => {
+  const plan = planFor();
+  const { postReloadDbPersisted: _, ...unproven } = proof;
+  expect(recordE2eTestResult(plan, { testCaseId: " tc-01 ", status: "passed", assertions: unproven, findings: "Saved.", reproductionSteps: ["Save"] })).toMatchObject({
+    downgradedToFailed: true,
+    updatedCase: { status: "failed", findings: "Saved. Auto-downgraded to FAILED: Post-reload database persistence was NOT verified." },
+  });
+  recordE2eTestResult(plan, { testCaseId: "TC-04", status: "failed", assertions: {}, reproductionSteps: [] });
+  expect(recordE2eTestResult(plan, { testCaseId: "TC-03", status: "passed", assertions: { uiInteractionOk: true, network2xxOk: true } }).downgradedToFailed).toBe(false);
+  expect(recordE2eTestResult(plan, { testCaseId: "TC-99", status: "passed", assertions: proof })).toMatchObject({ updatedCase: null });
+  expect(scoreE2eQaPlan(plan)).toEqual({
+    total: 5, passed: 1, failed: 2, blocked: 0, skipped: 0, pending: 2, orphanedCleanupCases: ["TC-04 (Quotes)"], allPassed: false,
+  });
+  const report = renderQaExecutionReportMarkdown(plan);
+  expect(report).toContain("**❌ 2 FAILURE(S) DETECTED**");
+  expect(report).toContain("| TC-03 | Dashboard | `/dashboard` | ✅ PASS | ✅ | ✅ | ❌ | N/A | 0 / 0 |");
+  expect(report).toContain("  - Repro: Save\n");
+  expect(renderQaExecutionReportMarkdown({ ...plan, testCases: [] })).toContain("⏳ IN PROGRESS (0 pending)");
+  expect(renderQaTestPlanMarkdown(plan)).toContain("### TC-01 — Clients: A new record outlasts a reload and can be removed\n\n- **Route:** `/clients`");
+});
+
+it("asks for the steps in actions that can be read", () => {
+  const prompt = buildE2eQaProtocolPrompt({ testServerUrl: "http://localhost:3000", scope: "milestone", signalId: "m\"1" });
+  expect(prompt).not.toMatch(/Active Milestone|Milestone Routes|\n\n/);
+  const tools = [...prompt.matchAll(/<vyra_action>(.*?)<\/vyra_action>/g)].map(([, action = ""]) => (JSON.parse(action) as { tool: string }).tool);
+  expect(tools).toEqual(["generate_qa_test_plan", "login", "record_qa_test_result", "finalize_qa_execution_report"]);
+});

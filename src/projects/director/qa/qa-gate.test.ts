@@ -1,0 +1,64 @@
+import { expect, it } from "vitest";
+import { buildQaPassSummary, computeQaRouteGate } from "./qa-gate.ts";
+import { canonicalizeQaRoute, collectRequiredQaRoutes, createDirectorQaSession, recordQaRouteVisit, type QaVisitInput } from "./qa-routes.ts";
+
+const server = "http://localhost:3000";
+const visitOf = (path: string, more: Partial<QaVisitInput> = {}): QaVisitInput => ({
+  requestedUrl: "", finalUrl: server + path, title: "Tea", is404Page: false, devOverlayErrorText: "", consoleErrors: [], failedNetworkCalls: [],
+  domCheckSummary: "", ...more,
+});
+const gateAfter = (visits: QaVisitInput[], liveConsoleErrors: string[] = []) => {
+  const session = createDirectorQaSession({
+    signalId: "m1", signalTitle: "Discount", targetUrl: server, targetRoutes: ["/dashboard", "/clients?tab=Notes&x=1"], signalContent: "",
+  });
+  for (const visit of visits) recordQaRouteVisit(session, visit);
+  return computeQaRouteGate({ session, liveConsoleErrors });
+};
+const clients = visitOf("/clients?tab=notes");
+
+it.each([
+  ["dashboard/", "/dashboard"],
+  [`${server}/dashboard/?utm=1#top`, "/dashboard"],
+  ["/Clients?view=List&tab=Notes&tab=x", "/Clients?tab=notes&view=list"],
+  ["/?TAB=", "/"],
+  [" ", ""],
+])("writes %j as %j", (address, route) => expect(canonicalizeQaRoute(address)).toBe(route));
+
+it.each([
+  [{ targetUrl: `${server}/`, content: "Mended /api/clients." }, ["/"]],
+  [{ targetUrl: server, content: "See `/settings/team?tab=a`, (http://localhost:3000/tea.) and /administrators." }, ["/settings/team?tab=a", "/tea"]],
+  [{ targetUrl: `${server}/cart`, targetRoutes: ["/api/x", "clients/"], content: "" }, ["/cart", "/clients"]],
+])("requires for %j the routes %j", (signal, routes) => expect(collectRequiredQaRoutes(signal)).toEqual(routes));
+
+it.each<[string, QaVisitInput[], string[], string[]]>([
+  ["clean visits", [visitOf("/dashboard"), clients], [], []],
+  ["no visit", [], [], ["No real browser route navigation occurred during this QA turn."]],
+  ["other pages only", [visitOf("/about")], [], [
+    "Zero non-login target routes were successfully verified in this turn.", "Unvisited required route(s): /clients?tab=notes, /dashboard",
+  ]],
+  ["a sign-in page", [clients, visitOf("/login", { requestedUrl: `${server}/dashboard` })], [], [
+    `Unexpected /login redirect on route(s): /dashboard -> ${server}/login`,
+  ]],
+  ["status 500", [clients, visitOf("/dashboard", { httpStatus: 500 })], [], ["HTTP error status on route(s): /dashboard (HTTP 500)"]],
+  ["a missing page", [clients, visitOf("/dashboard", { is404Page: true })], [], ["HTTP error status on route(s): /dashboard (HTTP 404)"]],
+  ["a failed request", [clients, visitOf("/dashboard", { failedNetworkCalls: [{ url: "/api/x", status: 503, method: "GET" }] })], [], [
+    "HTTP error status on route(s): /dashboard (HTTP 500)",
+  ]],
+  ["an error that was mended since", [clients, visitOf("/dashboard", { consoleErrors: ["Uncaught Error"] }), visitOf("/dashboard")], [], []],
+  ["one error on two pages", ["/dashboard", "/clients?tab=notes"].map((path) => visitOf(path, { consoleErrors: ["Uncaught Error"] })), ["Uncaught Error"], [
+    "Console/runtime errors detected (1).",
+  ]],
+])("judges %s", (_name, visits, errors, reasons) => {
+  expect(gateAfter(visits, errors)).toMatchObject({ allowed: reasons.length === 0, reasons });
+});
+
+it("tells what was seen, and nothing hollow", () => {
+  const gate = gateAfter([visitOf("/dashboard", { domCheckSummary: "3 buttons" }), clients]);
+  const lines = buildQaPassSummary({ milestoneTitle: "", gate, extraNotes: "Verified working on Virtual Screen." }).split("\n");
+  expect(lines).toEqual([
+    "QA Verification PASSED — Active Milestone", "Verified Routes (2):",
+    `- ${server}/clients?tab=notes (HTTP 200, consoleErrors: 0 | Title: "Tea")`,
+    `- ${server}/dashboard (HTTP 200, consoleErrors: 0 | DOM: 3 buttons)`,
+    "Console Errors Total: 0",
+  ]);
+});

@@ -1,0 +1,32 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+export type ReleaseMode = "review_before_live" | "full_auto_to_live";
+
+/** The first that matches holds. */
+const releasePhrases: readonly (readonly [ReleaseMode | "push_live_now", RegExp])[] = [
+  ["full_auto_to_live", phrasePattern(
+    "full auto", "fullauto", "auto(?:-| )?push(?: it)?(?: to)? live", "auto(?:-| )?deploy(?: to)? live", "push live automatically",
+  )],
+  ["review_before_live", phrasePattern(
+    "review before (?:(?:going|pushing)(?: to)? )?live", "hold before (?:pushing )?live",
+    "ask (?:me )?before (?:(?:pushing|going) )?live", "manual live approval",
+  )],
+  ["push_live_now", phrasePattern(
+    "push(?: it)?(?: to)? live", "deploy(?: it)?(?: to)?(?: the)? live server", "go live now", "approve live (?:push|deploy|deployment)",
+  )],
+];
+
+const statusRequest = phrasePattern(
+  "(?:director|status|qa) report", "read(?: (?:me|off))?(?: the)? report", "give me an? (?:status )?update",
+  "what errors? (?:did you find|were found|have you found)", "is there still a bug", "any open bugs?",
+  "check(?:-| )?in on (?:the )?(?:build|project|plan)", "how is the (?:build|project|plan) going",
+);
+
+/** What the owner's words ask of the way to the live site. "Don't push live" counts as a push: the caller decides what words may do. */
+export function detectReleaseModeIntent(ownersText: string): ReleaseMode | "push_live_now" | null {
+  return releasePhrases.find(([, pattern]) => pattern.test(ownersText))?.[0] ?? null;
+}
+
+export function isDirectorStatusReportRequest(ownersText: string): boolean {
+  return statusRequest.test(ownersText);
+}

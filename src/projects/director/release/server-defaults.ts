@@ -1,0 +1,31 @@
+import { z } from "zod";
+import { siteNamed } from "#common/net/address.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { clientCompanyDomain } from "#settings/business-sites.ts";
+
+const serverDefaultsSchema = z.object({
+  /** Of a project that names none. */
+  fallbackTestServerUrl: z.string(),
+  /** Projects with this word in their name share the next two. */
+  namedProjectWord: z.string(),
+  namedProjectTestServerUrl: z.string(),
+  namedProjectLiveServerUrl: z.string(),
+  /** No test on this computer reaches these. */
+  alwaysBlockedProductionHosts: z.array(z.string()),
+});
+export type DirectorServerDefaults = z.infer<typeof serverDefaultsSchema>;
+
+const namedProjectLiveServerUrl = `https://${clientCompanyDomain}`;
+
+/** The servers of projects that don't name their own; the owner changes them in the settings. */
+export const directorServerDefaults = storedRecord<DirectorServerDefaults>({
+  key: "daravor_director_server_defaults_v1",
+  schema: serverDefaultsSchema,
+  initial: {
+    fallbackTestServerUrl: "http://localhost:3000",
+    namedProjectWord: "lindbrook",
+    namedProjectTestServerUrl: "http://localhost:3020",
+    namedProjectLiveServerUrl,
+    alwaysBlockedProductionHosts: [siteNamed(namedProjectLiveServerUrl)],
+  },
+});

@@ -1,0 +1,113 @@
+import { parseWebAddress, siteNamed } from "#common/net/address.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import type { DirectorStage } from "../report/director-record.ts";
+import { directorServerDefaults } from "./server-defaults.ts";
+
+/** Neither ends in a slash. */
+export interface ServerTargets {
+  /** Where every build is checked, and where tests may write. */
+  testServerUrl: string;
+  /** "" for none. */
+  liveServerUrl: string;
+}
+
+export type ServerEnvironment = "test_server" | "live_server" | "external";
+export type ProjectServers = Partial<Pick<SyncedProjectInfo, "projectName" | "testServerUrl" | "targetUrl" | "liveServerUrl">>;
+
+interface StageUrlRewrite {
+  effectiveUrl: string;
+  rewrittenFromLiveToTest: boolean;
+  rewrittenFromTestToLive: boolean;
+  /** Of the effective address. */
+  environment: ServerEnvironment;
+}
+
+const liveSite = "(?:live server|live site|live website)";
+const liveCheck = phrasePattern(
+  `(?:check|test|open) (?:the )?${liveSite}`, "on (?:the )?production (?:server|site)", "verify production", "live_deploy_ready",
+);
+const noLiveCheck = /(?<!\w)(?:not|never|don['’]?t|stop)(?!\w)[^.!?\n]{0,40}(?<!\w)(?:live\s+(?:server|site|website)|production\s+server)(?!\w)/i;
+
+export function resolveProjectServerTargets(
+  project: ProjectServers | null | undefined,
+  fallbackTargetUrl = "",
+  defaults = directorServerDefaults.getState(),
+): ServerTargets {
+  const target = project?.targetUrl?.trim() || fallbackTargetUrl.trim();
+  const word = defaults.namedProjectWord.trim().toLowerCase();
+  const isNamed = word !== "" && (project?.projectName ?? "").toLowerCase().includes(word);
+  const testServerUrl = project?.testServerUrl?.trim()
+    || (isLocalServerUrl(target) && target)
+    || (isNamed && defaults.namedProjectTestServerUrl.trim())
+    || defaults.fallbackTestServerUrl.trim();
+  const liveServerUrl = project?.liveServerUrl?.trim()
+    || (/^https?:/i.test(target) && !isLocalServerUrl(target) && target)
+    || (isNamed && defaults.namedProjectLiveServerUrl.trim())
+    || "";
+  return { testServerUrl: withoutLastSlashes(testServerUrl), liveServerUrl: withoutLastSlashes(liveServerUrl) };
+}
+
+export function classifyServerEnvironment(address: string, { testServerUrl, liveServerUrl }: ServerTargets): ServerEnvironment {
+  if (isLocalServerUrl(address)) return "test_server";
+  const site = siteNamed(address);
+  if (!site) return "external";
+  if (site === siteNamed(testServerUrl) && portOf(address) === portOf(testServerUrl)) return "test_server";
+  const liveSiteName = siteNamed(liveServerUrl);
+  return liveSiteName && (site === liveSiteName || site.endsWith(`.${liveSiteName}`)) ? "live_server" : "external";
+}
+
+export function wantsLiveServerCheck(ownersText: string): boolean {
+  return !noLiveCheck.test(ownersText) && liveCheck.test(ownersText);
+}
+
+/** The same page on the server that the stage of the work, or the owner's words, ask for. */
+export function rewriteUrlForDirectorStage({ requestedUrl, activeStage, targets, userPrompt }: {
+  requestedUrl: string;
+  activeStage: DirectorStage;
+  targets: ServerTargets;
+  userPrompt: string;
+}): StageUrlRewrite {
+  const { testServerUrl, liveServerUrl } = targets;
+  const environment = classifyServerEnvironment(requestedUrl, targets);
+  const unchanged = { effectiveUrl: requestedUrl, rewrittenFromLiveToTest: false, rewrittenFromTestToLive: false, environment };
+  if (!requestedUrl.trim() || !testServerUrl || !liveServerUrl) return unchanged;
+
+  const isForLive = activeStage === "live_verify_qa" || wantsLiveServerCheck(userPrompt);
+  if (isForLive && environment === "test_server") {
+    const effectiveUrl = moveToServer(requestedUrl, liveServerUrl);
+    if (effectiveUrl) return { ...unchanged, effectiveUrl, rewrittenFromTestToLive: true, environment: "live_server" };
+  }
+  if (!isForLive && activeStage !== "live_verified_complete" && environment === "live_server") {
+    const effectiveUrl = moveToServer(requestedUrl, testServerUrl);
+    if (effectiveUrl) return { ...unchanged, effectiveUrl, rewrittenFromLiveToTest: true, environment: "test_server" };
+  }
+  return unchanged;
+}
+
+/** The address on another server; "" when one of them can't be read. */
+export function moveToServer(address: string, serverUrl: string): string {
+  const page = parseWebAddress(address);
+  const server = parseWebAddress(serverUrl);
+  return page && server ? server.origin + page.pathname + page.search + page.hash : "";
+}
+
+/** The site that the project is known by; "" while it is on this computer alone. */
+export function getCanonicalProjectDomain(project: ProjectServers | null): string {
+  const target = project?.targetUrl?.trim() ?? "";
+  const address = project?.liveServerUrl?.trim()
+    || (!isLocalServerUrl(target) && target)
+    || (project && resolveProjectServerTargets(project).liveServerUrl)
+    || "";
+  const site = siteNamed(address);
+  return isLocalServerUrl(`http://${site}`) ? "" : site;
+}
+
+function withoutLastSlashes(address: string): string {
+  return address.replace(/\/+$/, "");
+}
+
+function portOf(address: string): string | undefined {
+  return parseWebAddress(address)?.port;
+}

@@ -1,0 +1,66 @@
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
+import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { recordDirectorSectionCompleted } from "#projects/director/report/director-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
+import { chooseSession } from "../sessions/choose-session.ts";
+import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
+import { projectOfChat } from "../sessions/project-of-chat.ts";
+import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
+import { noteProgramsWords } from "./programs-words.ts";
+import { buildSignalPrompt, isSignal, type Signal } from "./signal-prompt.ts";
+import { testDelivery } from "./test-delivery.ts";
+
+/** What follows from a message of a coding program. Whatever it says, the program isn't the owner. */
+export async function takeCodingAgentSignal(message: BridgeMessage): Promise<void> {
+  if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
+  await chatsAreThere();
+  const sessionId = chatFor(message);
+  if (!isSignal(message)) return showInChat(message, sessionId);
+  if (message.type === "project_brief") return sumUpProject(message, sessionId);
+  return testDelivery(message, sessionId);
+}
+
+/** The chat on screen where it is about the program's project, else the project's own. */
+function chatFor({ projectPath }: BridgeMessage): string {
+  const project = projectInFolder(projectPath);
+  const shown = findSession(chatStore.getState().activeSessionId);
+  const isShown = !project || (shown && projectOfChat(shown, projectHub.getState().projects)?.id === project.id);
+  return isShown ? chooseSession({ sessionId: shown?.id }).id : findProjectChat(project).id;
+}
+
+async function showInChat(message: BridgeMessage, sessionId: string): Promise<void> {
+  const { id, type, title, content, milestoneId, timestamp } = message;
+  if (type === "zerudoravoz_reply" && milestoneId) recordDirectorSectionCompleted(agent.projectInfo, { id, title, content });
+  noteProgramsWords(sessionId, message);
+  chatStore.appendMessages(sessionId, {
+    id: newMessageId("prog"),
+    role: "assistant",
+    senderLabel: bridgeSenderName(message),
+    isFromOutside: true,
+    content: content.includes(title) ? content : [title && `**${title}**`, content].filter(Boolean).join("\n\n"),
+    timestamp,
+  });
+  await closeBridgeMessage(agent, message);
+}
+
+async function sumUpProject(message: Signal, sessionId: string): Promise<void> {
+  const task = ["A coding program tells of the project that it works on. Sum up for the owner in a few sentences what is being built, how far it is and what comes next."];
+  await runChatTurn(buildSignalPrompt(message, task), undefined, {
+    sessionId,
+    compactDisplayLabel: `📋 ${bridgeSenderName(message)} tells of the project`,
+    bridgeTaskId: message.id,
+    bridgeTaskTitle: message.title,
+    bridgeReadOnly: true,
+    async prepareBrowser() {
+      noteProgramsWords(sessionId, message);
+      await syncProjectFromZerudoravoz(agent);
+    },
+  });
+  await closeBridgeMessage(agent, message);
+}

@@ -1,0 +1,49 @@
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { emitDirectorVoiceCallout } from "#agent/director/director-mode.ts";
+import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
+import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { detectReleaseModeIntent, isDirectorStatusReportRequest } from "#projects/director/release/release-intents.ts";
+import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
+import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
+import { ownersMessage } from "../owners-message.ts";
+import type { RoutedMessage } from "../routed-message.ts";
+import { isOwnersPrompt } from "../send-chat-options.ts";
+
+/** Whoever writes more wants more than this. */
+const mostWords = 12;
+const negation = /(?<!\w)(?:don['’]?t|not|never|no|stop|without)(?!\w)/i;
+
+/** Answers what the owner asks about the tests and releases of his app. Null for everything else. */
+export async function runDirectorStep(message: RoutedMessage): Promise<string | null> {
+  const { text, session, options, attachments } = message;
+  const isShort = wordsIn(text).length <= mostWords && attachments.length === 0;
+  if (!isShort || !isOwnersPrompt(options) || !agent.projectInfo || !hasCodingProgram(agent)) return null;
+  const reply = await answer(text);
+  if (reply === null) return null;
+  chatStore.appendMessages(session.id, ownersMessage("u", message), { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
+  return reply;
+}
+
+async function answer(text: string): Promise<string | null> {
+  const intent = negation.test(text) ? null : detectReleaseModeIntent(text);
+  if (intent === "push_live_now") {
+    // The button for it is there.
+    sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });
+    return triggerLiveServerDeployment(agent, text, { source: "voice_or_chat" });
+  }
+  if (intent) {
+    const change = await setProjectDirectorReleaseMode(agent, intent, { source: "voice_or_chat" });
+    if (!change.ok) sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });
+    return change.ok ? "🛡️ Review Before Live: nothing goes live before you have said yes." : change.blockedReason;
+  }
+  const record = getOrCreateDirectorProjectRecord(agent.projectInfo);
+  const isKnown = directorRecords.getState().some(({ projectKey }) => projectKey === record.projectKey);
+  if (!isKnown || !isDirectorStatusReportRequest(text)) return null;
+  const status = buildDirectorSpokenStatus(record);
+  emitDirectorVoiceCallout(status);
+  return status;
+}

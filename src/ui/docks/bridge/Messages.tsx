@@ -1,0 +1,51 @@
+import { useState } from "react";
+import { isSameFolder } from "#agent/ide-bridge/bridge-state.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { dayAndClock } from "../../kit/dates.ts";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { Pill } from "../../kit/signs/Pill.tsx";
+import { kindOfMessage, senderOfMessage, stateOfMessage } from "./bridge-words.ts";
+
+const pageSize = 20;
+
+/** What studio and programs have told each other about this project, newest first. */
+export function Messages({ projectPath }: { projectPath: string }) {
+  const all = useBrowserAgent(({ bridgeMessages }) => bridgeMessages);
+  const [count, setCount] = useState(pageSize);
+  const messages = all.filter((message) => !message.projectPath || !projectPath || isSameFolder(message.projectPath, projectPath));
+  return (
+    <section aria-label="Tasks and answers">
+      <h3 className="caps pt-2">Tasks and answers</h3>
+      {messages.length === 0 && <p className="py-1 text-soft">What your coding program is told and answers will stand here.</p>}
+      <ul className="flex flex-col">
+        {messages.slice(0, count).map((message) => <Message key={message.id} message={message} />)}
+      </ul>
+      {messages.length > count && <Button size="small" onClick={() => setCount(count + pageSize)}>Show earlier</Button>}
+    </section>
+  );
+}
+
+function Message({ message }: { message: BridgeMessage }) {
+  const { title, content, url, timestamp } = message;
+  const state = stateOfMessage(message);
+  return (
+    <li className="skip-out-of-view border-b border-line last:border-0">
+      <details className="group/message -mx-2 rounded-control px-2 py-2 hover:bg-raised open:bg-raised">
+        <summary className="cursor-pointer list-none -outline-offset-2 [&::-webkit-details-marker]:hidden">
+          <span className="flex items-center gap-2 text-label text-soft">
+            <span className="min-w-0 flex-1 truncate">{`${senderOfMessage(message)} · ${kindOfMessage(message)}`}</span>
+            <time dateTime={new Date(timestamp).toISOString()} className="tabular-nums">{dayAndClock.format(timestamp)}</time>
+          </span>
+          <span className="flex items-start gap-2">
+            <span className="line-clamp-2 min-w-0 flex-1 font-medium wrap-anywhere group-open/message:line-clamp-none">{title}</span>
+            {state && <Pill tone={state.tone}>{state.label}</Pill>}
+          </span>
+          <span className="line-clamp-2 text-soft wrap-anywhere group-open/message:hidden">{content}</span>
+        </summary>
+        <p className="whitespace-pre-wrap text-soft wrap-anywhere">{content}</p>
+        {url && <p className="truncate pt-1 text-label text-soft" title={url}>{url}</p>}
+      </details>
+    </li>
+  );
+}

@@ -1,0 +1,57 @@
+import type { ArchitectureDecision, CrossProjectInboxItem } from "#projects/hub/project-lists.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Card } from "../../kit/layout/Card.tsx";
+import { giveNoteToProgram } from "./bridge-actions.ts";
+
+/** Choices that the work left to the owner, and notes that came from his other projects. */
+export function WaitingForOwner({ project: { decisionQueue, crossProjectInbox } }: { project: ProjectRecord }) {
+  return (
+    <>
+      {decisionQueue.filter(({ status }) => status === "pending").map((decision) => <Decision key={decision.id} decision={decision} />)}
+      {crossProjectInbox.filter(({ status }) => status === "unread").map((item) => <Note key={item.id} item={item} />)}
+    </>
+  );
+}
+
+function Decision({ decision }: { decision: ArchitectureDecision }) {
+  const { id, projectId, question, contextSummary, optionA, optionB, recommendedOption } = decision;
+  const options = [["A", "approved_a", optionA.label], ["B", "approved_b", optionB.label]] as const;
+  return (
+    <Card
+      tone="waiting"
+      title={question}
+      buttons={options.map(([name, status, label]) => (
+        <Button
+          key={name}
+          kind={name === recommendedOption ? "primary" : "secondary"}
+          className="h-auto! min-h-control py-1 text-left"
+          onClick={() => void projectHub.resolveArchitectureDecision(projectId, id, status)}
+        >
+          {label}
+        </Button>
+      ))}
+    >
+      {contextSummary}
+    </Card>
+  );
+}
+
+function Note({ item }: { item: CrossProjectInboxItem }) {
+  const { id, targetProjectId, sourceProjectName, note } = item;
+  return (
+    <Card
+      tone="waiting"
+      title={`A note from ${sourceProjectName}`}
+      buttons={(
+        <>
+          <Button onClick={() => void projectHub.triageCrossProjectInboxItem(targetProjectId, id, "keep_in_notes")}>Keep as a note</Button>
+          <Button onClick={() => void giveNoteToProgram(item)}>Give it as a task</Button>
+        </>
+      )}
+    >
+      <p className="whitespace-pre-wrap wrap-anywhere">{note}</p>
+    </Card>
+  );
+}

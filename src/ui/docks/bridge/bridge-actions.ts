@@ -1,0 +1,59 @@
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { directZerudoravozTask, setRemoteBridgeUrl, startAppTunnel, stopAppTunnel } from "#agent/ide-bridge/bridge-methods.ts";
+import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { CrossProjectInboxItem } from "#projects/hub/project-lists.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+
+function tellFailure(error: string): void {
+  showToast(error, { tone: "failed" });
+}
+
+/** What the watchdog took away when it stopped a program. */
+export async function bringWorkBack(projectId: string): Promise<void> {
+  const undone = await projectHub.undoAutopilotRollback(projectId).catch(asFailure);
+  if (undone.ok) showToast("The project's files are again as the program left them.", { tone: "done" });
+  else tellFailure(undone.error);
+}
+
+export async function disconnectProgram({ id, label }: BridgeProgram): Promise<void> {
+  try {
+    await getShellBridge()?.bridgeRemoveProgram?.({ id });
+    showToast(`${label} is disconnected.`);
+  } catch (error) {
+    tellFailure(reasonOf(error));
+  }
+}
+
+/** A note from another project becomes a task. */
+export async function giveNoteToProgram({ id, targetProjectId, note }: CrossProjectInboxItem): Promise<void> {
+  try {
+    await directZerudoravozTask(agent, note.split("\n", 1)[0]?.slice(0, 100) ?? "", note);
+    await projectHub.triageCrossProjectInboxItem(targetProjectId, id, "send_to_agent");
+  } catch (error) {
+    tellFailure(reasonOf(error));
+  }
+}
+
+/** Gives what is wrong, "" when all is well. */
+export async function joinOtherStudio(address: string, token: string): Promise<string> {
+  const joined = await getShellBridge()?.bridgeJoinRemote?.({ address, token }).catch(asFailure);
+  if (!joined?.ok) return joined?.error ?? "This needs the studio's program on this computer.";
+  setRemoteBridgeUrl(agent, address);
+  return "";
+}
+
+export function leaveOtherStudio(): void {
+  const { remoteBridgeUrl } = agent;
+  setRemoteBridgeUrl(agent, "");
+  showToast("Tasks stay on this computer again.", { undo: () => setRemoteBridgeUrl(agent, remoteBridgeUrl) });
+}
+
+export async function showAppToOthers(isShown: boolean): Promise<void> {
+  if (!isShown) return stopAppTunnel(agent).catch((error: unknown) => tellFailure(reasonOf(error)));
+  const started = await startAppTunnel(agent).catch(asFailure);
+  if (!started.ok) tellFailure(started.error);
+}

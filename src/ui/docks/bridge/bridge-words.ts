@@ -1,0 +1,66 @@
+import { bridgeSenderName, givesTurnBack, isFromProgram } from "#agent/ide-bridge/bridge-messages.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import type { Tone } from "../../kit/tone.ts";
+
+/** Who works on the project at the moment, in the owner's words. */
+export interface TurnInWords {
+  tone: Tone;
+  title: string;
+  text: string;
+  /** Somebody works, or should: a clock runs. */
+  isTimed: boolean;
+}
+
+export function describeTurn(project: ProjectRecord, program: string, isTested: boolean): TurnInWords {
+  const { status, blockerNote = "", workspaceState: { turnBaton, telemetry } } = project;
+  const task = telemetry.activeMilestoneTitle ?? "";
+  if (telemetry.currentPhase === "halted_stuck") {
+    return { tone: "failed", title: "The work was stopped", text: blockerNote || "The coding program got nowhere.", isTimed: false };
+  }
+  if (turnBaton.activeTurnOwner === "CODING_AGENT") {
+    const isSlow = telemetry.watchdogTier === "SLOW_WARNING";
+    return {
+      tone: isSlow ? "waiting" : "running",
+      title: `${program} is at work`,
+      text: isSlow ? `${task}. This takes long: after 20 minutes it is stopped, and its changes are taken back.` : task,
+      isTimed: true,
+    };
+  }
+  if (isTested) return { tone: "running", title: `${BrandConfig.assistantName} tests what is new`, text: task, isTimed: false };
+  if (status === "needs_input" && blockerNote) return { tone: "waiting", title: "This needs your word", text: blockerNote, isTimed: false };
+  return {
+    tone: "neutral", title: "Nobody is at work", isTimed: false,
+    text: `Say in the chat what should change, such as “Let ${program} raise the discount to 20 %”.`,
+  };
+}
+
+/** "4:05" */
+export function clockTime(seconds: number): string {
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+}
+
+const kinds: Partial<Record<string, string>> = {
+  task_directive: "Task", ask_zerudoravoz: "Question", bug_report: "Bug", deploy_to_live: "Order to go live", browser_task_result: "Outcome",
+  fix_ready: "Work done", live_deploy_ready: "New version is live", project_brief: "About the project", zerudoravoz_reply: "Answer",
+  browser_task: "Task for the browser", gear1_browser_op: "Task for the browser", chat: "Note",
+};
+
+export function kindOfMessage({ type }: BridgeMessage): string {
+  return kinds[type] ?? "Message";
+}
+
+export function senderOfMessage(message: BridgeMessage): string {
+  if (message.sender === "user") return "You";
+  return isFromProgram(message) ? bridgeSenderName(message) : BrandConfig.assistantName;
+}
+
+/** How it stands with work and bugs; null for messages that are only said. */
+export function stateOfMessage(message: BridgeMessage): { tone: Tone; label: string } | null {
+  const isBug = message.type === "bug_report";
+  if (!isBug && !givesTurnBack(message)) return null;
+  if (message.status === "verified") return { tone: "done", label: isBug ? "Mended" : "Tested" };
+  if (isBug && message.status === "open") return { tone: "failed", label: "Open" };
+  return { tone: "waiting", label: "To be tested" };
+}

@@ -1,0 +1,69 @@
+import { execFileSync } from "node:child_process";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import { CodingProgram, type CodingProgramOptions } from "../world/coding-program.ts";
+import { messages, send, waitForReply } from "./chat-screen.ts";
+import { findFreePort } from "./host-process.ts";
+import { expect, replyWith, test } from "./studio-with-model.ts";
+
+const server = `const { discount } = require("./prices.js");
+require("http").createServer((request, response) => {
+  response.setHeader("content-type", "text/html");
+  response.end("<title>Tea Shop</title><h1>Tea Shop</h1><p>Today " + discount + " % off</p>");
+}).listen(process.env.PORT, () => console.log("ready"));`;
+
+function git(folder: string, ...args: string[]): string {
+  return execFileSync("git", ["-c", "user.name=Ann", "-c", "user.email=ann@shop.test", ...args], { cwd: folder, encoding: "utf8" });
+}
+
+/** A shop with a discount of 10 %, under version control. */
+function makeShop(folder: string): void {
+  writeFileSync(join(folder, "package.json"), JSON.stringify({ name: "tea-shop", scripts: { dev: "node server.js" } }));
+  writeFileSync(join(folder, "prices.js"), "exports.discount = 10;\n");
+  writeFileSync(join(folder, "server.js"), server);
+  git(folder, "init", "--quiet");
+  git(folder, "add", "--all");
+  git(folder, "commit", "--quiet", "--message", "The shop");
+}
+
+/** As the owner does it in the tab "Coding". */
+async function connectProgram(page: Page, options: Pick<CodingProgramOptions, "folder" | "turns">): Promise<CodingProgram> {
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await page.getByRole("tab", { name: "Coding" }).click();
+  await page.getByRole("button", { name: "Connect a coding program" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: "Connect" }).click();
+  const [, address = "", token = ""] = /(http:\S+) --header "Authorization: Bearer (\S+)"/.exec(await dialog.getByRole("code").innerText()) ?? [];
+  const program = await CodingProgram.start({ address, token, ...options });
+  await expect(dialog.getByText("Claude Code is connected")).toBeVisible();
+  await dialog.getByRole("button", { name: "Done" }).click();
+  return program;
+}
+
+test("a coding program gets a task from the chat, and the studio tests what it delivers", async ({ page, studio, model }) => {
+  const folder = join(studio.projectsFolder, "tea-shop");
+  const url = `http://localhost:${await findFreePort()}/`;
+  model.say(replyWith({ tool: "create_coding_project", name: "Tea Shop" })).say("The project is there.");
+  await studio.open(page);
+  await send(page, "Make a project called Tea Shop");
+  await waitForReply(page, "The project is there.");
+  makeShop(folder);
+  const program = await connectProgram(page, {
+    folder, turns: [{ replace: [{ file: "prices.js", old: "10", new: "20" }], report: { title: "The discount is 20 %", url } }],
+  });
+
+  model.say(replyWith({ tool: "direct_zerudoravoz", title: "Raise the discount to 20 %", content: "Customers get 20 % off instead of 10 %." }))
+    .say("Claude Code is at it.")
+    .say(replyWith({ tool: "navigate", url }))
+    .say(replyWith({ tool: "mark_bug_verified", passed: true, content: "The shop says 20 % off." }))
+    .say("The discount is 20 % now, and the shop shows it.");
+  await send(page, "Let the coding program raise the discount to 20 %.");
+  await waitForReply(page, "The discount is 20 % now, and the shop shows it.");
+
+  expect(program.tasks).toMatchObject([{ type: "task_directive", title: "Raise the discount to 20 %" }]);
+  expect(JSON.stringify(model.requests.map(({ body }) => body))).toContain("Today 20 % off");
+  expect(git(folder, "log", "--format=%s").trim().split("\n")).toEqual(["Raise the discount to 20 %", "The shop"]);
+  await expect(messages(page)).toContainText("The discount is 20 %");
+  await program.crash();
+});

@@ -1,0 +1,108 @@
+import { spawn, type ChildProcess } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import { CodingProgram } from "../world/coding-program.ts";
+import type { ReplyScript } from "../world/models/reply-script.ts";
+import { faultyPages, makeTeaShop } from "../world/projects/tea-shop.ts";
+import { messages, send, waitForReply } from "./chat-screen.ts";
+import { findFreePort } from "./host-process.ts";
+import type { Studio } from "./studio.ts";
+import { expect, replyWith, test } from "./studio-with-model.ts";
+
+let shop: ChildProcess | undefined;
+test.afterEach(() => void shop?.kill());
+
+async function switchTestsOn(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
+  await page.getByRole("tab", { name: "Coding programs" }).click();
+  await page.getByRole("switch", { name: "Test what coding programs deliver" }).click();
+}
+
+async function connectProgram(page: Page, folder: string): Promise<CodingProgram> {
+  await page.getByRole("tab", { name: "Coding", exact: true }).click();
+  await page.getByRole("button", { name: "Connect a coding program" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: "Connect" }).click();
+  const [, address = "", token = ""] = /(http:\S+) --header "Authorization: Bearer (\S+)"/.exec(await dialog.getByRole("code").innerText()) ?? [];
+  const program = await CodingProgram.connect({ address, token, folder, waitSeconds: 1 });
+  await program.nextTask();
+  await dialog.getByRole("button", { name: "Done" }).click();
+  return program;
+}
+
+async function nextTasks(program: CodingProgram): Promise<string[]> {
+  const titles: string[] = [];
+  for (let task = await program.nextTask(); task; task = await program.nextTask()) titles.push(`${task.type}: ${task.title}`);
+  return titles;
+}
+
+/** A project whose server runs, with a coding program at work on it and the tests switched on. */
+async function openShop(page: Page, studio: Studio, model: ReplyScript): Promise<{ folder: string; url: string; program: CodingProgram }> {
+  const folder = join(studio.projectsFolder, "tea-shop");
+  const port = await findFreePort();
+  const url = `http://localhost:${port}`;
+  model.say(replyWith({ tool: "create_coding_project", name: "Tea Shop" })).say("The project is there.");
+  await studio.open(page);
+  await send(page, "Make a project called Tea Shop");
+  await waitForReply(page, "The project is there.");
+  makeTeaShop(folder);
+  shop = spawn("node", ["server.mjs"], { cwd: folder, env: { ...process.env, PORT: String(port) }, stdio: "ignore" });
+  const program = await connectProgram(page, folder);
+  await switchTestsOn(page);
+  return { folder, url, program };
+}
+
+test("a delivery is tested page by page: each fault reaches the program once, and what is mended passes", async ({ page, studio, model }) => {
+  const { folder, url, program } = await openShop(page, studio, model);
+  const routes = ["/clients", faultyPages.throws, faultyPages.fails, faultyPages.asksToSignIn];
+  const deliver = async (targetRoutes: string[]) => {
+    for (const route of targetRoutes) model.say(replyWith({ tool: "navigate", url: url + route }));
+    model.say("I have looked at every page.");
+    await program.send({ type: "fix_ready", title: "M2c Till", content: "The office is ready.", url, targetRoutes });
+  };
+  await deliver(routes);
+  await expect(messages(page)).toContainText("QA_STUCK_ON_LOGIN");
+  expect(await nextTasks(program)).toEqual([
+    expect.stringMatching(/^bug_report: Uncaught Runtime Exception: .*TypeError/),
+    `bug_report: HTTP 500 Server Error on ${url}${faultyPages.fails}`,
+    `bug_report: [QA_STUCK_ON_LOGIN] Autonomous QA redirected to /login (/accounting -> ${url}/login)`,
+  ]);
+
+  for (const name of ["till", "reports"]) writeFileSync(join(folder, `pages/${name}.html`), `<title>${name}</title><h1>${name}</h1>`);
+  await deliver(routes.slice(0, 3));
+  await waitForReply(page, "Verified: M2c Till");
+  expect(readFileSync(join(folder, "MASTER_PLAN.md"), "utf8")).toContain("- [x] M2c Till");
+  expect(await nextTasks(program)).toEqual([]);
+  await expect.poll(() => readFileSync(join(folder, "DIRECTOR_REPORT.md"), "utf8")).toContain("**0** Open | **0** Pending Retest | **2** Fixed & Verified");
+  await program.crash();
+});
+
+test("a functional test proves what is stored, and removes what it has entered", async ({ page, studio, model }) => {
+  const { folder, url, program } = await openShop(page, studio, model);
+  await page.getByRole("combobox", { name: "How thoroughly" }).click();
+  await page.getByRole("option", { name: "Use the app" }).click();
+  const proof = { uiInteractionOk: true, network2xxOk: true, postReloadDbPersisted: true, cleanupVerified: true };
+  const enter = (kind: string) => [
+    { tool: "navigate", url: `${url}/${kind}s` }, { tool: "type", target: "Name", text: "VYRA-QA-1 Ann" }, { tool: "click", target: `Add ${kind}` },
+    { tool: "navigate", url: `${url}/${kind}s?again` },
+  ];
+  const steps = [
+    { tool: "generate_qa_test_plan", scope: "milestone", targetMilestone: "M2a", targetRoutes: ["/clients", "/quotes"] },
+    ...enter("client"), { tool: "click", target: "Delete VYRA-QA-1 Ann" },
+    { tool: "record_qa_test_result", testCaseId: "TC-01", status: "passed", ...proof, findings: "Stored and removed." },
+    ...enter("quote"),
+    { tool: "record_qa_test_result", testCaseId: "TC-03", status: "passed", ...proof, postReloadDbPersisted: false, findings: "Gone after the reload." },
+    { tool: "finalize_qa_execution_report" },
+  ];
+  for (const step of steps) model.say(replyWith(step));
+  model.say("The quotes are not stored.");
+  await program.send({ type: "fix_ready", title: "M2a Clients", url });
+  await waitForReply(page, "The quotes are not stored.");
+  expect(readFileSync(join(folder, ".records.json"), "utf8")).toBe("[]");
+  const report = readFileSync(join(folder, "QA_EXECUTION_REPORT.md"), "utf8");
+  expect(report).toContain("| TC-01 | Clients | `/clients` | ✅ PASS | ✅ | ✅ | ✅ | ✅ | 0 / 0 |");
+  expect(report).toContain("| TC-03 | Quotes | `/quotes` | ❌ FAIL | ✅ | ✅ | ❌ | ✅ | 0 / 0 |");
+  expect(await nextTasks(program)).toEqual([expect.stringContaining("[E2E_QA_FAILED] 1 functional workflow failure(s)")]);
+  await program.crash();
+});
