@@ -115,7 +115,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
   });
   const analysisServer = new AnalysisServer({ program: join(import.meta.dirname, "vesk.js") });
   const compilerChecks = new CompilerChecks();
-  const sidekick = new SidekickContext();
+  const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const printedSecrets = new PrintedSecrets(knownSecrets);
   const withoutOwnersSecrets = (family: OperationFamily) => withoutSecretsInOutput(family, printedSecrets, () => projects.folders());
   const bridge = new Bridge(data.database, projects, {
@@ -123,7 +123,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
       await learnSecrets(printedSecrets, projects.folders());
       return printedSecrets.hide(value);
     },
-    readWorkbench: () => sidekick.read(),
+    readWorkbench: (isMeant) => sidekick.read(isMeant),
   });
   const vault = vaultFamily(data, {
     knownSecrets,

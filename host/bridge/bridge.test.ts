@@ -181,6 +181,35 @@ test("a report that the studio's death cuts off arrives once, over the same sess
   expect(await program.send(report)).not.toBe(id);
 });
 
+test("a program whose task is taken back hears of it, and what it delivers of that is no delivery", async () => {
+  const own = await letIn();
+  const program = await CodingProgram.connect({ ...own, folder: shop, waitSeconds: 0.2 });
+  programs.push(program);
+  const { bridgePostMessage: post } = studio.operations;
+  const [task] = await post({ type: "task_directive", title: "Mend the cart", projectPath: shop });
+  await program.nextTask();
+  await post({ type: "bug_report", title: "Nobody is at it yet", projectPath: shop });
+  await post({ type: "stop_work", title: "Taken back", projectPath: shop });
+  await program.send({ type: "fix_ready", title: "Mended" });
+  await program.send({ type: "fix_ready", title: "Mended again", inReplyToId: task?.id });
+  expect(await program.nextTask()).toBeNull();
+  const late = { type: "chat", code: "TASK_STOPPED" };
+  expect((await studio.operations.bridgeGetState()).messages).toMatchObject([late, late, { type: "stop_work" }, {}, {}]);
+
+  await post({ type: "task_directive", title: "Mend the basket", projectPath: shop });
+  const next = await program.nextTask();
+  await post({ type: "stop_work", projectPath: join(folder, "elsewhere") });
+  await program.send({ type: "fix_ready" });
+  expect((await studio.operations.bridgeGetState()).messages[0]).toMatchObject({ type: "fix_ready", inReplyToId: next?.id });
+
+  // One that says nothing hears of it too, and the studio of that.
+  await post({ type: "task_directive", title: "Mend the till", projectPath: shop });
+  await program.nextTask();
+  await post({ type: "stop_work", projectPath: shop });
+  for (let calls = 0; calls < 2; calls += 1) expect(await program.nextTask()).toBeNull();
+  expect((await studio.operations.bridgeGetState()).messages.slice(0, 2)).toMatchObject([{ ...late, title: "Mend the till" }, { type: "stop_work" }]);
+});
+
 test("of two programs on a project one gets a task, and an answer goes to the one that asked", async () => {
   const elsewhere = join(folder, "elsewhere");
   mkdirSync(elsewhere);

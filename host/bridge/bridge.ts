@@ -14,8 +14,8 @@ const longestPlan = 24_000;
 
 interface Surroundings {
   hideSecrets: HideSecrets;
-  /** What the owner looks at in the code workbench. */
-  readWorkbench(): Readonly<Record<string, unknown>>;
+  /** What the owner looks at in the code workbench, of the projects that are meant. */
+  readWorkbench(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>>;
 }
 
 /** The meeting place of studio and coding programs. */

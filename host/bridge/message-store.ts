@@ -1,6 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import { createId } from "#common/ids.ts";
-import type { BridgeMessage, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { stoppedTaskCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { inTransaction } from "../data/database.ts";
 
 const mostKept = 200;
@@ -12,9 +12,16 @@ const mostAttempts = 3;
 const longestDueMs = 24 * 60 * 60_000;
 /** A program repeats a report when the answer to it was lost. */
 const repeatMs = 10 * 60_000;
+/** The studio may begin a turn for each. */
+const mostReportsPerMinute = 30;
 
 const awaitingAnswer = new Set(["task_directive", "ask_zerudoravoz", "bug_report", "deploy_to_live"]);
-const answers = new Set(["fix_ready", "live_deploy_ready", "zerudoravoz_reply"]);
+/** With these a program gets to write in the project. */
+const works = new Set(["task_directive", "bug_report", "deploy_to_live"]);
+export const deliveries = new Set(["fix_ready", "live_deploy_ready"]);
+const answers = new Set([...deliveries, "zerudoravoz_reply"]);
+/** A delivery that names no task, and comes so long after a task was stopped, is about something else. */
+const stoppedMs = 60 * 60_000;
 
 /** Who fetches messages: one program over one connection. */
 export interface Receiver {
@@ -40,10 +47,15 @@ interface Standing {
   programId?: string;
   /** A program has yet to get it, or to answer it. */
   isDue?: boolean;
+  /** The program that has it. */
   givenTo?: string | undefined;
   givenIn?: string;
   givenAt?: number;
   timesGiven?: number;
+  /** Since then the studio has taken the task back from the program that had it. */
+  stoppedAt?: number | undefined;
+  /** The program has heard of that. */
+  knowsOfStop?: boolean;
 }
 
 interface Entry {
@@ -65,11 +77,25 @@ export class MessageStore {
 
   constructor(database: Database) {
     this.#database = database;
-    const rows = database.all("SELECT message, standing FROM bridge_messages ORDER BY number") as { message: string; standing: string }[];
-    this.#entries = rows.map(({ message, standing }) => {
+    this.#entries = this.#read();
+    this.#change = Math.max(0, ...this.#entries.map(({ standing }) => standing.change));
+  }
+
+  #read(): Entry[] {
+    const rows = this.#database.all("SELECT message, standing FROM bridge_messages ORDER BY number") as { message: string; standing: string }[];
+    return rows.map(({ message, standing }) => {
       return { message: JSON.parse(message) as BridgeMessage, standing: JSON.parse(standing) as Standing, length: message.length };
     });
-    this.#change = Math.max(0, ...this.#entries.map(({ standing }) => standing.change));
+  }
+
+  /** All of it is stored, or nothing: who hears that it failed says it again, and that must not count as a repeat. */
+  #store(work: () => void): void {
+    try {
+      inTransaction(this.#database, work);
+    } catch (error) {
+      this.#entries = this.#read();
+      throw error;
+    }
   }
 
   /** The number of the newest change. */
@@ -91,6 +117,12 @@ export class MessageStore {
 
   /** A known id changes that message. */
   post(given: NewBridgeMessage): BridgeMessage {
+    let posted: BridgeMessage | undefined;
+    this.#store(() => (posted = this.#post(given)));
+    return posted as BridgeMessage;
+  }
+
+  #post(given: NewBridgeMessage): BridgeMessage {
     const known = this.#entries.find(({ message }) => message.id === given.id);
     const message = { ...usualMessage(), ...known?.message, ...withoutGaps(given) };
     const isOpen = message.status !== "verified";
@@ -103,15 +135,21 @@ export class MessageStore {
   report(given: NewBridgeMessage & { type: string }, { programId, connection }: Pick<Receiver, "programId" | "connection">): BridgeMessage {
     const repeated = this.#lastReport(programId, given);
     if (repeated) return repeated;
+    const reports = this.#entries.filter(({ message, standing }) => standing.programId === programId && Date.now() - message.timestamp < 60_000);
+    if (reports.length >= mostReportsPerMinute) throw new Error("These are too many messages. Wait a minute, and say in one what matters.");
     const ofProgram = this.#entries.filter(({ standing }) => standing.isDue && standing.givenTo === programId);
     // Another window of the program may be at another task.
     const own = ofProgram.filter(({ standing }) => standing.givenIn === connection);
     const due = own.length > 0 ? own : ofProgram;
     const isAnswer = answers.has(given.type);
+    if (deliveries.has(given.type) && this.#isStopped(given.inReplyToId, { programId, connection })) {
+      // Nobody tests or commits it, but the owner reads of it.
+      return this.report({ ...given, type: "chat", code: stoppedTaskCode }, { programId, connection });
+    }
     const task = given.inReplyToId ?? (isAnswer && due.length === 1 ? due[0]?.message.id : undefined);
     const message: BridgeMessage = { ...usualMessage(), ...withoutGaps(given), ...(task && { inReplyToId: task }) };
     const answered = isAnswer ? (task ? ofProgram.filter((entry) => entry.message.id === task) : due) : [];
-    inTransaction(this.#database, () => {
+    this.#store(() => {
       this.#add(message, { programId });
       for (const entry of answered) this.#save(entry, { ...entry.standing, isDue: false });
     });
@@ -126,15 +164,15 @@ export class MessageStore {
       return isDue && (givenTo === undefined || isLost) && Date.now() - message.timestamp <= longestDueMs && mayGet(message);
     });
     if (!entry) return null;
-    const { givenTo, timesGiven = 0 } = entry.standing;
+    const { timesGiven = 0 } = entry.standing;
     this.#save(entry, { ...entry.standing, givenTo: programId, givenIn: connection, givenAt: Date.now(), timesGiven: timesGiven + 1 });
-    return { message: entry.message, isRepeated: givenTo !== undefined };
+    return { message: entry.message, isRepeated: timesGiven > 0 };
   }
 
-  /** It never arrived. */
+  /** It may never have arrived. */
   putBack(id: string): void {
     const entry = this.#entries.find(({ message }) => message.id === id);
-    if (entry?.standing.isDue) this.#save(entry, { ...entry.standing, givenTo: undefined, timesGiven: 0 });
+    if (entry?.standing.isDue) this.#save(entry, { ...entry.standing, givenTo: undefined });
   }
 
   /** The connection has asked for more, so it has got all before. What wants no answer is done with that. */
@@ -151,12 +189,36 @@ export class MessageStore {
     for (const { message, standing } of this.#entries) if (standing.givenTo === programId) this.putBack(message.id);
   }
 
+  /** The studio works on the project itself again: nobody begins these tasks any more, and who is at one has to hear of it. */
+  stopWork(isMeant: (message: BridgeMessage) => boolean): void {
+    const stopped = this.#entries.filter(({ message, standing }) => standing.isDue && works.has(message.type) && isMeant(message));
+    this.#store(() => {
+      for (const entry of stopped) this.#save(entry, { ...entry.standing, isDue: false, stoppedAt: entry.standing.givenTo ? Date.now() : undefined });
+    });
+  }
+
+  /** Whether a program has a task in work. */
+  isWorkedOn(isMeant: (programId: string, task: BridgeMessage) => boolean): boolean {
+    return this.#entries.some(({ message, standing: { isDue, givenTo } }) => isDue && givenTo && works.has(message.type) && isMeant(givenTo, message));
+  }
+
+  /** The tasks that this program still believes to have. */
+  stoppedTasks({ programId, connection, isOpen }: Omit<Receiver, "mayGet">): BridgeMessage[] {
+    return this.#entries.filter(({ standing: { stoppedAt, knowsOfStop, givenTo, givenIn = "" } }) => {
+      return stoppedAt && !knowsOfStop && givenTo === programId && (givenIn === connection || !isOpen(givenIn));
+    }).map(({ message }) => message);
+  }
+
+  noteStopKnown(ids: readonly string[]): void {
+    for (const entry of this.#entries) if (ids.includes(entry.message.id)) this.#save(entry, { ...entry.standing, knowsOfStop: true });
+  }
+
   /** Closes the reports that wait for a test. Answers how many there were. */
   archiveFixes(): number {
     const pending = this.list().filter(({ type, status }) => {
       return status === "fixed_pending_retest" || (/^(?:fix_ready|live_deploy_ready)$/.test(type) && status !== "verified");
     });
-    inTransaction(this.#database, () => pending.forEach(({ id }) => this.post({ id, status: "verified" })));
+    this.#store(() => pending.forEach(({ id }) => this.#post({ id, status: "verified" })));
     return pending.length;
   }
 
@@ -168,12 +230,22 @@ export class MessageStore {
     this.#entries.push({ message, standing, length: text.length });
     let length = this.#entries.reduce((sum, entry) => sum + entry.length, 0);
     while (this.#entries.length > mostKept || (length > longestList && this.#entries.length > 1)) {
-      // What a program still has to get stays before anything else.
-      const settled = this.#entries.findIndex((entry) => !entry.standing.isDue || Date.now() - entry.message.timestamp > longestDueMs);
-      const [oldest] = this.#entries.splice(Math.max(0, settled), 1);
+      const [oldest] = this.#entries.splice(this.#findSpare(), 1);
       length -= oldest?.length ?? 0;
       this.#database.run("DELETE FROM bridge_messages WHERE id = ?", [oldest?.message.id ?? ""]);
     }
+  }
+
+  /** What a program still has to get stays before anything else, and one that says too much pushes out only its own words. */
+  #findSpare(): number {
+    const shares = new Map<string | undefined, number>();
+    for (const { standing: { programId }, length } of this.#entries) {
+      shares.set(programId, (shares.get(programId) ?? 0) + length / longestList + 1 / mostKept);
+    }
+    const [loudest, share = 0] = [...shares].filter(([programId]) => programId).toSorted(([, one], [, other]) => other - one)[0] ?? [];
+    const isSettled = ({ message, standing }: Entry) => !standing.isDue || Date.now() - message.timestamp > longestDueMs;
+    const ofLoudest = share > 0.5 ? this.#entries.findIndex((entry) => entry.standing.programId === loudest) : -1;
+    return ofLoudest >= 0 ? ofLoudest : Math.max(0, this.#entries.findIndex(isSettled));
   }
 
   #save(entry: Entry, standing: Standing, message = entry.message): void {
@@ -185,6 +257,15 @@ export class MessageStore {
     this.#database.run("UPDATE bridge_messages SET standing = ? WHERE id = ?", [JSON.stringify(standing), message.id]);
     this.#change = Math.max(this.#change, standing.change);
     Object.assign(entry, { message, standing });
+  }
+
+  /** Whether the task was taken back that a delivery is about: where it names none, the last one. */
+  #isStopped(task: string | undefined, { programId, connection }: Pick<Receiver, "programId" | "connection">): boolean {
+    const given = this.#entries.filter(({ message, standing }) => standing.givenTo === programId && (task ? message.id === task : works.has(message.type)));
+    const own = given.filter(({ standing }) => standing.givenIn === connection);
+    const [last] = (own.length > 0 ? own : given).toSorted((one, other) => (other.standing.givenAt ?? 0) - (one.standing.givenAt ?? 0));
+    const stoppedAt = last?.standing.stoppedAt;
+    return stoppedAt !== undefined && (task !== undefined || Date.now() - stoppedAt < stoppedMs);
   }
 
   #lastReport(programId: string, given: NewBridgeMessage): BridgeMessage | undefined {

@@ -1,5 +1,6 @@
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { replaceBlock } from "#common/projects/replace-block.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
@@ -31,6 +32,7 @@ export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "da
 
     coderApplySurgicalEdit: ({ cwd, filePath, searchBlock, replaceBlock: replacement }) => outcomeOf(async () => {
       const { folder, path: name, text } = openFile(cwd, filePath);
+      if (text.includes("\uFFFD")) throw new Error(`${name} is not in UTF-8, and an edit would damage other letters.`);
       const edited = replaceBlock(text, searchBlock, replacement);
       if ("found" in edited) {
         throw new Error(`The search block ${edited.found === 0 ? "doesn't stand" : `stands ${edited.found} times`} in ${name}. Nothing was changed.`);
@@ -42,11 +44,15 @@ export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "da
     }),
 
     async coderRunMultilangVerifier({ cwd, filePath }) {
-      const { folder, path: name } = openFile(cwd, filePath);
-      const key = `${folder}\0${name}`;
-      const gate = await checks.check(folder, name, { before: soundTexts.get(key) });
-      if (gate.ok) soundTexts.delete(key);
-      return gate;
+      try {
+        const { folder, path: name } = openFile(cwd, filePath);
+        const key = `${folder}\0${name}`;
+        const gate = await checks.check(folder, name, { before: soundTexts.get(key) });
+        if (gate.ok) soundTexts.delete(key);
+        return gate;
+      } catch (error) {
+        return { ok: false, language: "", command: "no check", stdout: "", stderr: reasonOf(error), slicedContext: [] };
+      }
     },
 
     coderGitCheckpoint: ({ cwd, message }) => outcomeOf(() => new CheckpointStore(workingFolder(registry, cwd)).create(message, new Date())),

@@ -3,6 +3,7 @@ import { createReadStream } from "node:fs";
 import { readdir, stat } from "node:fs/promises";
 import { join, posix } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { isOwnReport } from "#common/projects/own-reports.ts";
 
 const mostFiles = 20_000;
 const atOnce = 64;
@@ -49,7 +50,7 @@ function rankOf(name: string, text: string): number {
 
 /** Whether one of the folder's files was written after that moment. */
 export async function isWrittenSince(folder: string, time: number): Promise<boolean> {
-  const files = await listRepoFiles(folder);
+  const files = (await listRepoFiles(folder)).filter((file) => !isOwnReport(file));
   for (let start = 0; start < files.length; start += atOnce) {
     const times = await Promise.all(files.slice(start, start + atOnce).map((file) => stat(join(folder, file)).then(({ mtimeMs }) => mtimeMs, () => 0)));
     if (times.some((written) => written > time)) return true;

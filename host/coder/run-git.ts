@@ -7,8 +7,7 @@ const runsNothing = ["-c", "core.fsmonitor=false", "-c", "safe.bareRepository=ex
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
 /** Nor do programs show the changes, or git go into each submodule, and by the settings there. */
 const showsPlainly = ["--no-ext-diff", "--no-textconv", "--no-color", "--ignore-submodules=dirty"];
-/** A setting of the repository itself that names a program for the files' texts. */
-const ownFilter = /^(?:local|worktree)$/;
+const scopeOfFolder = /^(?:local|worktree)$/;
 /** They look at no file's text, which filters are for. */
 const readsNoText = new Set(["version", "rev-parse", "config", "for-each-ref", "update-ref", "commit-tree", "check-attr", "check-ignore", "branch"]);
 
@@ -52,22 +51,36 @@ function run(folder: string, args: readonly string[], more: GitInput): Promise<s
   });
 }
 
+interface GitSetting {
+  key: string;
+  value: string;
+  /** It stands in the repository itself, where a stranger may have written it. */
+  isOfFolder: boolean;
+}
+
+/** In git's order: where one counts, it is the last. */
+export async function readSettings(folder: string, pattern: string): Promise<GitSetting[]> {
+  const listed = await run(folder, ["config", "--show-scope", "-z", "--get-regexp", pattern], {}).catch(() => "");
+  const fields = namesIn(listed);
+  return fields.flatMap((field, index) => {
+    const [key = "", ...value] = field.split("\n");
+    return index % 2 === 0 ? [] : [{ key, value: value.join("\n"), isOfFolder: scopeOfFolder.test(fields[index - 1] ?? "") }];
+  });
+}
+
+/** What counts for one command, whatever the repository says. */
+export function withSettings(settings: readonly Pick<GitSetting, "key" | "value">[]): NodeJS.ProcessEnv {
+  const pairs = settings.map(({ key, value }, index) => ({ [`GIT_CONFIG_KEY_${index}`]: key, [`GIT_CONFIG_VALUE_${index}`]: value }));
+  return Object.assign({ GIT_CONFIG_COUNT: String(settings.length) }, ...pairs) as NodeJS.ProcessEnv;
+}
+
 /** Settings that leave of the folder's filters only what the owner has set for all his repositories. */
 async function filtersOfOwner(folder: string): Promise<NodeJS.ProcessEnv> {
-  const listed = await run(folder, ["config", "--show-scope", "-z", "--get-regexp", "^filter\\."], {}).catch(() => "");
-  const fields = namesIn(listed);
-  const own = new Set<string>();
-  const owners = new Map<string, string>();
-  for (let index = 0; index + 1 < fields.length; index += 2) {
-    const [key = "", ...value] = (fields[index + 1] ?? "").split("\n");
-    if (ownFilter.test(fields[index] ?? "")) own.add(key);
-    else owners.set(key, value.join("\n"));
-  }
-  const settings = [...own].map((key, index) => ({
-    // What is required may not be missing.
-    [`GIT_CONFIG_KEY_${index}`]: key, [`GIT_CONFIG_VALUE_${index}`]: owners.get(key) ?? (key.endsWith(".required") ? "false" : ""),
-  }));
-  return Object.assign({ GIT_CONFIG_COUNT: String(own.size) }, ...settings) as NodeJS.ProcessEnv;
+  const filters = await readSettings(folder, "^filter\\.");
+  const owners = new Map(filters.filter(({ isOfFolder }) => !isOfFolder).map(({ key, value }) => [key, value]));
+  const own = new Set(filters.filter(({ isOfFolder }) => isOfFolder).map(({ key }) => key));
+  // What is required may not be missing.
+  return withSettings([...own].map((key) => ({ key, value: owners.get(key) ?? (key.endsWith(".required") ? "false" : "") })));
 }
 
 /** Of a list that git wrote with `-z`. */

@@ -227,6 +227,20 @@ describe("a server", () => {
     expect(readdirSync(join(data.path, "projects"))).toEqual(folders);
   });
 
+  it("is reached by the owner's programs alone, and not by those that the project names", async () => {
+    vi.stubEnv("GIT_SSH_COMMAND", undefined);
+    vi.stubEnv("GIT_CONFIG_GLOBAL", join(data.path, "owners-config"));
+    writeFileSync(join(data.path, "owners-config"), `[core]\n\tsshCommand = ${ssh()}\n`);
+    const ran = join(data.path, "ran");
+    git("switch", "-qc", "discount");
+    git("remote", "add", "origin", address());
+    git("config", "core.sshCommand", `touch ${ran}; false`);
+    git("config", "remote.origin.receivepack", `touch ${ran}; git-receive-pack`);
+    const { gitOpenPullRequest } = gitFamily(data)();
+    expect(await gitOpenPullRequest({ cwd: project, branch: "discount", remoteUrl: address().replace("git@", "") })).toMatchObject({ ok: true });
+    expect(existsSync(ran)).toBe(false);
+  });
+
   it("that has no such repository leaves no folder behind", async () => {
     expect(await gitFamily(data)().gitCloneRepo({ url: address().replace("tea", "coffee") })).toMatchObject({ ok: false });
     expect(readdirSync(join(data.path, "projects"))).toEqual(["tea"]);

@@ -1,4 +1,5 @@
 import type { GitOperations } from "#common/operations/git-operations.ts";
+import { isOwnReport } from "#common/projects/own-reports.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
@@ -21,7 +22,7 @@ export function gitFamily({ path, database }: Pick<DataFolder, "path" | "databas
       // Without a checkpoint nobody can tell whose work it is.
       const changed = sinceTag ? await store.changedSince(sinceTag) : [];
       // The studio's own notes on the work aren't part of it.
-      const works = changed.filter((file) => file !== "DIRECTOR_REPORT.md");
+      const works = changed.filter((file) => !isOwnReport(file));
       const { committed, left } = await commitFiles(folder, works, message.trim() || "Work of a coding program");
       const greenTag = tagGreenCheckpoint ? (await store.create("green", new Date())).tag : undefined;
       return { headHash: await headOf(folder), committedFiles: committed, leftFiles: left, greenTag };

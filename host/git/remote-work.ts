@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import { fileName } from "#common/text/file-name.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
-import { runGit } from "../coder/run-git.ts";
+import { readSettings, runGit, withSettings } from "../coder/run-git.ts";
 
 /** An agent's step takes four minutes at most. */
 const longestCloneMs = 220_000;
@@ -9,6 +9,9 @@ const longestPushMs = 3 * 60_000;
 /** "git@server:owner/project.git", as servers show it. */
 const shortSshAddress = /^\w[\w.-]*@\w[\w.-]*:(?!\/\/)[^\s-]\S*$/;
 const pullRequestPage = /pull|merge_request|compare/i;
+const usualSsh = "ssh -oBatchMode=yes -oConnectTimeout=30 -oServerAliveInterval=15";
+/** As owners set it for a project of another account. */
+const onlyPicksKey = /^ssh(?: -i ?[\w~./@-]+| -p ?\d+| -o ?(?:IdentitiesOnly|IdentityFile|BatchMode)=[\w~./@-]+)*$/;
 const usualMainBranches = new Set(["main", "master"]);
 
 /** Where a repository comes from, and what its folder may be called. Throws for what is no server's address. */
@@ -70,18 +73,28 @@ export async function pushBranch(folder: string, { branch, remote }: { branch: s
   const ref = `refs/heads/${branch}`;
   const told = await runGit(
     folder,
-    ["push", "--set-upstream", "--no-follow-tags", "--no-signed", "--recurse-submodules=no", "--", remote, `${ref}:${ref}`],
-    { env: await serverSettings(folder), limitMs: longestPushMs, withMessages: true },
+    ["push", "--set-upstream", "--no-follow-tags", "--no-signed", "--recurse-submodules=no", "--receive-pack=git-receive-pack", "--", remote, `${ref}:${ref}`],
+    { env: await serverSettings(folder), limitMs: longestPushMs, withMessages: true, needsNoFilters: true },
   );
   const said = told.split("\n").filter((line) => line.startsWith("remote:")).join("\n");
   return webAddressesIn(said).find((address) => pullRequestPage.test(new URL(address).pathname)) ?? "";
 }
 
-/** Nobody sits at the host's terminal to answer a question. */
+/**
+ * Nobody sits at the host's terminal to answer a question. And a repository from elsewhere may name programs for signing in: only
+ * those run that the owner has set for all of his.
+ */
 async function serverSettings(folder: string): Promise<NodeJS.ProcessEnv> {
-  const ownSsh = process.env["GIT_SSH_COMMAND"] ?? process.env["GIT_SSH"] ?? (await runGit(folder, ["config", "core.sshCommand"]).catch(() => ""));
+  const { GIT_SSH_COMMAND: command, GIT_SSH: program, GIT_ASKPASS: asking } = process.env;
+  const settings = await readSettings(folder, "^(core\\.(sshcommand|askpass)|credential\\..*)$");
+  const owners = settings.filter(({ isOfFolder }) => !isOfFolder);
+  const lastOf = (key: string, all = owners) => all.findLast((setting) => setting.key === key)?.value;
+  const ofFolder = lastOf("core.sshcommand", settings.filter(({ value }) => onlyPicksKey.test(value)));
   return {
     GIT_ALLOW_PROTOCOL: "https:ssh", GIT_TERMINAL_PROMPT: "0",
-    ...(!ownSsh && { GIT_SSH_COMMAND: "ssh -oBatchMode=yes -oConnectTimeout=30 -oServerAliveInterval=15" }),
+    GIT_SSH_COMMAND: command ?? ofFolder ?? lastOf("core.sshcommand") ?? (program ? `'${program.replaceAll("'", "'\\''")}'` : usualSsh),
+    GIT_ASKPASS: asking ?? lastOf("core.askpass") ?? "",
+    // An empty one takes back all before it.
+    ...withSettings([{ key: "credential.helper", value: "" }, ...owners.filter(({ key }) => key.endsWith(".helper"))]),
   };
 }

@@ -25,12 +25,12 @@ export function pageDriverFamily(views: PageDriverViews): OperationFamily {
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
-    pageHoldSending: async ({ webContentsId, isHeld, expected }) => {
+    pageHoldSending: async ({ webContentsId, isHeld, expected, frame }) => {
       const sending = views.find(webContentsId)?.hands.sending;
-      await (isHeld ? sending?.begin(expected) : sending?.release());
+      await (isHeld ? sending?.begin(expected, frame) : sending?.release());
     },
     pageNextSending: async ({ webContentsId }) => views.find(webContentsId)?.hands.sending.next() ?? null,
-    pageAnswerSending: async ({ webContentsId, isAllowed, path }) => views.find(webContentsId)?.hands.sending.answer(isAllowed, path),
+    pageAnswerSending: async ({ webContentsId, isAllowed, place }) => views.find(webContentsId)?.hands.sending.answer(isAllowed, place),
   };
   return () => (views.isAvailable ? operations : {});
 }

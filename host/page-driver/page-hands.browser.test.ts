@@ -131,7 +131,7 @@ test("what a page sends to change something waits for an answer, and nothing els
   sending.answer(false);
   expect(await change).toBe("held back");
   const order = send("/order", "POST");
-  expect(await sending.next()).toEqual({ host: `127.0.0.1:${port}`, path: "/order" });
+  expect(await sending.next()).toEqual({ host: `127.0.0.1:${port}`, path: "/order", isDeletion: false });
   sending.answer(false);
   expect(await order).toBe("held back");
   await page.run("document.forms[0].submit()");
@@ -158,10 +158,11 @@ test.each<[ExpectedSending, string, boolean]>([
   ["search", post("/orders/search"), false], ["search", post("/orders"), true], ["search", post("/cookies/accept"), false],
   ["nothing", "navigator.sendBeacon('/go')", true], ["nothing", "press", true], ["answer", "press", false],
   ["nothing", "fetch('/letters/unsubscribe?now=1')", true], ["nothing", "Object.assign(new Image(), { src: '/letters?action=subscribe' })", true], ["nothing", "fetch('/map?key=AIza0123456789x')", false],
-  ["nothing", post("http://stats.test:PORT/v1/p"), false], ["nothing", post("http://shop.test:PORT/orders"), true], ["nothing", post("http://api.sending.test:PORT/go"), true],
+  ["search", "fetch('/list/4', { method: 'DELETE' })", true],
+  ["nothing", post("http://frame.test:PORT/go"), true], ["nothing", post("http://stats.test:PORT/v1/p"), false], ["nothing", post("http://shop.test:PORT/orders"), true], ["nothing", post("http://api.sending.test:PORT/go"), true],
 ])("where %s is expected, %s is held: %s", async (expected, script, isHeld) => {
   const { hands: { sending, perform }, run } = await openPage("<form method=post action=/going target=_blank><button style='font-size:99px'>Go", "sending.test");
-  await sending.begin(expected);
+  await sending.begin(expected, "http://frame.test/");
   received.length = 0;
   const held = sending.next();
   if (script === "press") void perform({ kind: "click", x: 50, y: 50 });
@@ -177,7 +178,7 @@ test("what a page sends through its service worker, or a little after the press,
   await sending.begin();
   const first = send();
   expect(await sending.next()).toMatchObject({ path: "/go" });
-  sending.answer(true, "/go");
+  sending.answer(true, `127.0.0.1:${port}/go`);
   expect([await first, await send()]).toEqual(["sent", "sent"]);
   const other = run(`fetch("/on", { method: "POST" }).then(() => "sent", () => "held back")`);
   expect(await sending.next()).toMatchObject({ path: "/on" });

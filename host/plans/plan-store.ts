@@ -24,6 +24,13 @@ export class PlanStore {
     return rows.map(({ head }) => readJsonRecord(head) as PlanHead | null).filter((head) => head !== null).map(summaryOf);
   }
 
+  /** The newest plan that is still worked on in a project, whatever company it belongs to. */
+  findOpen(projectPath: string): PlanHead | null {
+    const rows = this.#database.all("SELECT head FROM plans ORDER BY updated_at DESC");
+    const heads = rows.map(({ head }) => readJsonRecord(head) as PlanHead | null);
+    return heads.find((head) => head?.projectPath === projectPath && head.status !== "completed" && head.status !== "superseded") ?? null;
+  }
+
   get(key: PlanKey): StoredPlan | null {
     const row = this.#find(key);
     if (!row) return null;

@@ -21,7 +21,7 @@ export function readProjectFile(folder: string, relativePath: string): string | 
   return readFileSync(path, "utf8");
 }
 
-export function writeProjectFile(folder: string, relativePath: string, text: string): void {
+export function writeProjectFile(folder: string, relativePath: string, text: string | Uint8Array): void {
   const path = pathInFolder(folder, relativePath);
   // Git runs programs that its own files name.
   const isOfGit = relative(folder, path).split(sep).some((name) => name.toLowerCase() === ".git");

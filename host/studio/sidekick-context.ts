@@ -1,12 +1,19 @@
 /** What the owner looks at in the workbench, as coding programs on the bridge may read it. */
 export class SidekickContext {
-  #fields: Readonly<Record<string, unknown>> = {};
+  readonly #activeFolder: () => string;
+  readonly #fields = new Map<string, { value: unknown; folder: string }>();
 
-  update(fields: Readonly<Record<string, unknown>>): void {
-    this.#fields = { ...this.#fields, ...fields };
+  constructor(activeFolder: () => string) {
+    this.#activeFolder = activeFolder;
   }
 
-  read(): Readonly<Record<string, unknown>> {
-    return this.#fields;
+  update(fields: Readonly<Record<string, unknown>>): void {
+    const folder = this.#activeFolder();
+    for (const [name, value] of Object.entries(fields)) this.#fields.set(name, { value, folder });
+  }
+
+  /** What came while one of those projects was open. */
+  read(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>> {
+    return Object.fromEntries([...this.#fields].filter(([, { folder }]) => isMeant(folder)).map(([name, { value }]) => [name, value]));
   }
 }

@@ -67,11 +67,12 @@ export class StagedFiles {
 
   /** Puts them in the place of the project's files: all or none, also after a kill, and none over newer work. */
   async accept(planId: string, entries: readonly StagedEditEntry[], saveCheckpoint: () => Promise<string | undefined>): Promise<StagedAcceptResult> {
+    // First, for it takes a moment in which somebody may write.
+    const checkpointTag = await saveCheckpoint();
     const overtaken = entries.filter(({ relPath, baseDiskSha256 }) => this.#hashOnDisk(relPath) !== baseDiskSha256).map(({ relPath }) => relPath);
     if (overtaken.length > 0) {
       return { ok: false, appliedFiles: [], error: `Nothing was written: ${overtaken.join(", ")} changed on disk since then. Stage it again from the file as it is now.` };
     }
-    const checkpointTag = await saveCheckpoint();
     const files = entries.map(({ relPath, baseDiskSha256 }) => ({ relPath, baseDiskSha256, content: this.contentOf(planId, relPath) }));
     const before = files.map(({ relPath }) => readProjectFile(this.#folder, relPath));
     writeFileAtomically(this.#journal, JSON.stringify({ planId, files } satisfies Journal));

@@ -38,6 +38,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
   return () => ({
     readWorkbenchFile: ({ cwd, relPath }) => outcomeOf(async () => {
       const content = readProjectFile(registry.folderWithin(cwd), relPath);
+      if (content && /[\0\uFFFD]/.test(content)) throw new Error(`${relPath} holds no text in UTF-8, and saving it from here would damage it.`);
       return { exists: content !== null, content: content ?? "" };
     }),
 

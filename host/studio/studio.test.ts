@@ -17,7 +17,7 @@ let cwd: string;
 let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
 const checks = new CompilerChecks();
 const openStudio = () =>
-  studioFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks, sidekick: new SidekickContext() })({} as PageWindow) as Required<ReturnType<ReturnType<typeof studioFamily>>>;
+  studioFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks, sidekick: new SidekickContext(() => "") })({} as PageWindow) as Required<ReturnType<ReturnType<typeof studioFamily>>>;
 
 beforeEach(async () => {
   home = realpathSync(mkdtempSync(join(tmpdir(), "daravor-studio-")));

@@ -1,10 +1,12 @@
 import { execFileSync } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
+import type { ReplyScript } from "../world/models/reply-script.ts";
 import { CodingProgram, type CodingProgramOptions } from "../world/coding-program.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
+import type { Studio } from "./studio.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
 const server = `const { discount } = require("./prices.js");
@@ -27,28 +29,33 @@ function makeShop(folder: string): void {
   git(folder, "commit", "--quiet", "--message", "The shop");
 }
 
+async function makeProject(page: Page, studio: Studio, model: ReplyScript): Promise<string> {
+  model.say(replyWith({ tool: "create_coding_project", name: "Tea Shop" })).say("The project is there.");
+  await studio.open(page);
+  await send(page, "Make a project called Tea Shop");
+  await waitForReply(page, "The project is there.");
+  const folder = join(studio.projectsFolder, "tea-shop");
+  makeShop(folder);
+  return folder;
+}
+
 /** As the owner does it in the tab "Coding". */
-async function connectProgram(page: Page, options: Pick<CodingProgramOptions, "folder" | "turns">): Promise<CodingProgram> {
+async function connectProgram(page: Page, options: Pick<CodingProgramOptions, "folder" | "turns">, start = CodingProgram.start): Promise<CodingProgram> {
   await page.getByRole("button", { name: "Open the dock" }).click();
   await page.getByRole("tab", { name: "Coding" }).click();
   await page.getByRole("button", { name: "Connect a coding program" }).click();
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("button", { name: "Connect" }).click();
   const [, address = "", token = ""] = /(http:\S+) --header "Authorization: Bearer (\S+)"/.exec(await dialog.getByRole("code").innerText()) ?? [];
-  const program = await CodingProgram.start({ address, token, ...options });
+  const program = await start({ address, token, ...options });
   await expect(dialog.getByText("Claude Code is connected")).toBeVisible();
   await dialog.getByRole("button", { name: "Done" }).click();
   return program;
 }
 
 test("a coding program gets a task from the chat, and the studio tests what it delivers", async ({ page, studio, model }) => {
-  const folder = join(studio.projectsFolder, "tea-shop");
+  const folder = await makeProject(page, studio, model);
   const url = `http://localhost:${await findFreePort()}/`;
-  model.say(replyWith({ tool: "create_coding_project", name: "Tea Shop" })).say("The project is there.");
-  await studio.open(page);
-  await send(page, "Make a project called Tea Shop");
-  await waitForReply(page, "The project is there.");
-  makeShop(folder);
   const program = await connectProgram(page, {
     folder, turns: [{ replace: [{ file: "prices.js", old: "10", new: "20" }], report: { title: "The discount is 20 %", url } }],
   });
@@ -65,5 +72,25 @@ test("a coding program gets a task from the chat, and the studio tests what it d
   expect(JSON.stringify(model.requests.map(({ body }) => body))).toContain("Today 20 % off");
   expect(git(folder, "log", "--format=%s").trim().split("\n")).toEqual(["Raise the discount to 20 %", "The shop"]);
   await expect(messages(page)).toContainText("The discount is 20 %");
+  await program.crash();
+});
+
+test("a coding program is heard once, also when nobody was there, and gets to read a page without changing it", async ({ page, studio, model }) => {
+  const folder = await makeProject(page, studio, model);
+  const program = await connectProgram(page, { folder }, CodingProgram.connect);
+
+  model.say(replyWith({ tool: "write_code_file", filePath: "prices.js", content: "exports.discount = 99;" })).say("The tea costs 4 €.");
+  const id = await program.send({ type: "browser_task", title: "What does the tea cost?", url: "http://shop.test/" });
+  await expect.poll(() => program.nextTask()).toMatchObject({ type: "browser_task_result", inReplyToId: id, content: expect.stringContaining("The tea costs 4 €.") });
+  expect(readFileSync(join(folder, "prices.js"), "utf8")).toContain("discount = 10");
+
+  await page.goto("about:blank");
+  await program.send({ type: "chat", title: "Prices", content: "Shall I delete the old prices?" });
+  for (const _ of ["comes back", "opens the studio once more"]) {
+    await studio.open(page);
+    await expect(messages(page).getByText("Shall I delete the old prices?")).toHaveCount(1);
+    await page.waitForTimeout(2000);
+  }
+  await expect(messages(page).getByText("Shall I delete the old prices?")).toHaveCount(1);
   await program.crash();
 });

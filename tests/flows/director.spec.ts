@@ -13,10 +13,12 @@ import { expect, replyWith, test } from "./studio-with-model.ts";
 let shop: ChildProcess | undefined;
 test.afterEach(() => void shop?.kill());
 
-async function switchTestsOn(page: Page): Promise<void> {
+async function switchTestsOn(page: Page, mode: string): Promise<void> {
   await page.getByRole("button", { name: "Settings", exact: true }).click();
   await page.getByRole("tab", { name: "Coding programs" }).click();
   await page.getByRole("switch", { name: "Test what coding programs deliver" }).click();
+  await page.getByRole("combobox", { name: "How thoroughly" }).click();
+  await page.getByRole("option", { name: mode }).click();
 }
 
 async function connectProgram(page: Page, folder: string): Promise<CodingProgram> {
@@ -25,7 +27,7 @@ async function connectProgram(page: Page, folder: string): Promise<CodingProgram
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("button", { name: "Connect" }).click();
   const [, address = "", token = ""] = /(http:\S+) --header "Authorization: Bearer (\S+)"/.exec(await dialog.getByRole("code").innerText()) ?? [];
-  const program = await CodingProgram.connect({ address, token, folder, waitSeconds: 1 });
+  const program = await CodingProgram.connect({ address, token, folder, waitSeconds: 3 });
   await program.nextTask();
   await dialog.getByRole("button", { name: "Done" }).click();
   return program;
@@ -38,7 +40,7 @@ async function nextTasks(program: CodingProgram): Promise<string[]> {
 }
 
 /** A project whose server runs, with a coding program at work on it and the tests switched on. */
-async function openShop(page: Page, studio: Studio, model: ReplyScript): Promise<{ folder: string; url: string; program: CodingProgram }> {
+async function openShop({ page, studio, model }: { page: Page; studio: Studio; model: ReplyScript }, mode: string): Promise<{ folder: string; url: string; program: CodingProgram }> {
   const folder = join(studio.projectsFolder, "tea-shop");
   const port = await findFreePort();
   const url = `http://localhost:${port}`;
@@ -48,13 +50,13 @@ async function openShop(page: Page, studio: Studio, model: ReplyScript): Promise
   await waitForReply(page, "The project is there.");
   makeTeaShop(folder);
   shop = spawn("node", ["server.mjs"], { cwd: folder, env: { ...process.env, PORT: String(port) }, stdio: "ignore" });
+  await switchTestsOn(page, mode);
   const program = await connectProgram(page, folder);
-  await switchTestsOn(page);
   return { folder, url, program };
 }
 
 test("a delivery is tested page by page: each fault reaches the program once, and what is mended passes", async ({ page, studio, model }) => {
-  const { folder, url, program } = await openShop(page, studio, model);
+  const { folder, url, program } = await openShop({ page, studio, model }, "Read the pages");
   const routes = ["/clients", faultyPages.throws, faultyPages.fails, faultyPages.asksToSignIn];
   const deliver = async (targetRoutes: string[]) => {
     for (const route of targetRoutes) model.say(replyWith({ tool: "navigate", url: url + route }));
@@ -79,9 +81,7 @@ test("a delivery is tested page by page: each fault reaches the program once, an
 });
 
 test("a functional test proves what is stored, and removes what it has entered", async ({ page, studio, model }) => {
-  const { folder, url, program } = await openShop(page, studio, model);
-  await page.getByRole("combobox", { name: "How thoroughly" }).click();
-  await page.getByRole("option", { name: "Use the app" }).click();
+  const { folder, url, program } = await openShop({ page, studio, model }, "Use the app");
   const proof = { uiInteractionOk: true, network2xxOk: true, postReloadDbPersisted: true, cleanupVerified: true };
   const enter = (kind: string) => [
     { tool: "navigate", url: `${url}/${kind}s` }, { tool: "type", target: "Name", text: "VYRA-QA-1 Ann" }, { tool: "click", target: `Add ${kind}` },

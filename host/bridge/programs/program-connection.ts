@@ -14,6 +14,7 @@ export type CallContext = RequestHandlerExtra<ServerRequest, ServerNotification>
 /** A session's id ends so when its program can name the folders that it has open. */
 const withRoots = "-roots";
 const rootsPatienceMs = 3000;
+const longestFolder = 4000;
 
 const instructions =
   "The studio gives you tasks and tests what you did. Call next_task, do the task, commit, report with send_message, and begin again.";
@@ -78,7 +79,16 @@ export class ProgramConnection {
   async #learnFolder({ sendRequest }: CallContext): Promise<void> {
     if (!this.#server.server.getClientCapabilities()?.roots) return;
     const { roots } = await sendRequest({ method: "roots/list" }, ListRootsResultSchema, { timeout: rootsPatienceMs }).catch(() => ({ roots: [] }));
-    const [folder] = roots.filter(({ uri }) => uri.startsWith("file:")).map(({ uri }) => fileURLToPath(uri));
+    const [folder] = roots.map(({ uri }) => folderOf(uri)).filter(Boolean);
     if (folder) this.#desk.setFolder(this.caller, folder);
+  }
+}
+
+/** "" for what is none of this computer, as on another one that a program has open. */
+function folderOf(uri: string): string {
+  try {
+    return fileURLToPath(uri).slice(0, longestFolder);
+  } catch {
+    return "";
   }
 }

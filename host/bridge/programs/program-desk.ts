@@ -1,7 +1,7 @@
-import type { BridgeMessage, BridgeProgram, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { stoppedTaskCode, type BridgeMessage, type BridgeProgram, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { mapTexts } from "../../vault/known-secrets.ts";
 import type { MessageFromProgram } from "./message-from-program.ts";
-import { isFromStudio, type Delivery, type MessageStore } from "../message-store.ts";
+import { deliveries, isFromStudio, type Delivery, type MessageStore } from "../message-store.ts";
 import type { ProgramStore } from "./program-store.ts";
 import type { HideSecrets, ProjectFinder } from "../projects/project-finder.ts";
 
@@ -14,7 +14,7 @@ interface DeskParts {
   listPrograms(): BridgeProgram[];
   projects: ProjectFinder;
   hideSecrets: HideSecrets;
-  readWorkbench(): Readonly<Record<string, unknown>>;
+  readWorkbench(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>>;
   /** After every change that the studio's windows should see. */
   onChange(): void;
   /** A program has opened a project, or has told of it. */
@@ -46,7 +46,10 @@ export class ProgramDesk {
     // A task that names no project belongs to the owner's active one, where a program works on it.
     const active = isNew && !given.projectPath && isFromStudio({ sender: given.sender ?? "daravor" }) ? projects.activeFolder() : "";
     const isAtWork = active !== "" && listPrograms().some(({ projectPath }) => projects.isSame(projectPath, active));
-    const message = messages.post({ ...given, ...(isAtWork && { projectPath: active }) });
+    const projectPath = isAtWork ? active : given.projectPath;
+    const isStop = given.type === "stop_work";
+    if (isStop) messages.stopWork((task) => !projectPath || !task.projectPath || projects.isSame(task.projectPath, projectPath));
+    const message = messages.post({ ...given, projectPath, ...(isStop && { status: "verified" }) });
     this.wake();
     onChange();
     return message;
@@ -57,12 +60,12 @@ export class ProgramDesk {
     for (const look of [...this.#waiting]) look();
   }
 
-  /** The next message for this program, as soon as there is one. Null when none came in time. */
+  /** The next message for this program, as soon as there is one. Null when none came in time, or it has to stop what it is at. */
   async next(caller: Caller, { waitMs, signal }: { waitMs: number; signal: AbortSignal }): Promise<Delivery | null> {
     const { messages } = this.#parts;
     messages.confirm(caller.connection);
     const overdue = AbortSignal.any([signal, AbortSignal.timeout(waitMs)]);
-    while (!signal.aborted) {
+    while (!signal.aborted && messages.stoppedTasks(caller).length === 0) {
       const delivery = this.#take(caller);
       if (delivery) {
         // The program hung up before it had all of it.
@@ -80,16 +83,38 @@ export class ProgramDesk {
 
   /** Models read it, and programs print what they find. */
   async report(caller: Caller, given: MessageFromProgram): Promise<BridgeMessage> {
-    const { messages, hideSecrets, onChange, onProject } = this.#parts;
+    const { messages, projects, hideSecrets, onChange, onProject } = this.#parts;
     const shown = await hideSecrets(given);
     const { id, platform, label, projectPath } = this.#programOf(caller);
     messages.confirm(caller.connection);
+    // The studio would take the half-done work of another program, and the turn with it.
+    const isOthersTurn = deliveries.has(given.type) && !messages.isWorkedOn((programId) => programId === id) && messages.isWorkedOn((programId, task) => {
+      const isThere = this.#parts.listPrograms().some((program) => program.id === programId && program.isConnected);
+      return isThere && projects.isSame(task.projectPath ?? "", projectPath);
+    });
     const message = messages.report({
-      ...shown, sender: platform, senderLabel: label, projectPath: projectPath || undefined,
+      ...shown, ...(isOthersTurn && { type: "chat" }), sender: platform, senderLabel: label, projectPath: projectPath || undefined,
     }, { programId: id, connection: caller.connection });
     onChange();
     if (message.type === "project_brief" && projectPath) onProject({ projectPath, label });
     return message;
+  }
+
+  /** The tasks that the studio has taken back from the program, each once. With `reported`, the program has just spoken of them. */
+  tellStopped(caller: Caller, reported?: BridgeMessage): BridgeMessage[] {
+    const { messages, onChange } = this.#parts;
+    const stopped = messages.stoppedTasks(caller);
+    if (stopped.length === 0) return [];
+    const { platform, label, projectPath } = this.#programOf(caller);
+    // Until now it may have written in the project: the studio looks whether it did.
+    for (const { id, title } of reported?.code === stoppedTaskCode ? [] : stopped) {
+      messages.report({
+        type: "chat", code: stoppedTaskCode, title, inReplyToId: id, sender: platform, senderLabel: label, projectPath: projectPath || undefined,
+      }, { programId: caller.programId, connection: caller.connection });
+    }
+    messages.noteStopKnown(stopped.map(({ id }) => id));
+    onChange();
+    return stopped;
   }
 
   setFolder(caller: Caller, folder: string): void {
@@ -103,8 +128,10 @@ export class ProgramDesk {
   async readProject(caller: Caller): Promise<object | null> {
     const { projects, hideSecrets, readWorkbench } = this.#parts;
     const project = await projects.inspect(this.#programOf(caller).projectPath);
-    const workbench = mapTexts(await hideSecrets(readWorkbench()), (text) => (text.startsWith("data:") ? "" : text.slice(0, longestNote)));
-    return project && { ...project, workbench };
+    if (!project) return null;
+    const seen = readWorkbench((folder) => projects.isSame(folder, project.projectPath));
+    const workbench = mapTexts(await hideSecrets(seen), (text) => (text.startsWith("data:") ? "" : text.slice(0, longestNote)));
+    return { ...project, workbench };
   }
 
   /** The program, with what this connection of it has open. */

@@ -2,6 +2,7 @@ import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { messageFromProgram } from "./message-from-program.ts";
 import type { Delivery } from "../message-store.ts";
 import type { CallContext } from "./program-connection.ts";
@@ -16,7 +17,8 @@ const workPrompt = `Work for the studio until its owner stops you:
 1. Call next_task. It waits up to ${longestWaitSeconds} seconds; when there is nothing, call it again.
 2. Do what the task says, in the folder that you have open. Commit your work; don't push.
 3. Report with send_message and the task's id as inReplyToId: "fix_ready" with the page to test as url, "live_deploy_ready" after a deployment, "zerudoravoz_reply" to a question.
-4. Go on with 1. The studio tests what you did, and sends a bug report when something is wrong.`;
+4. Go on with 1. The studio tests what you did, and sends a bug report when something is wrong.
+When an answer begins with "STOP", leave that task and the project's files as they are.`;
 
 interface Surroundings {
   desk: ProgramDesk;
@@ -39,8 +41,10 @@ export function offerTools(server: McpServer, { desk, caller, learnFolder }: Sur
     await arrive(context, named);
     const signal = AbortSignal.any([context.signal, context.authInfo?.extra?.["gone"] as AbortSignal]);
     const delivery = await desk.next(caller, { waitMs: waitSeconds * 1000, signal });
-    if (!delivery) return { content: [{ type: "text", text: "No task yet. Call next_task again." }], structuredContent: { task: null } };
-    return answerWith(delivery);
+    const stopped = desk.tellStopped(caller);
+    if (delivery) return answerWith(delivery, stopped);
+    const text = stopped.length > 0 ? describeStop(stopped) : "No task yet. Call next_task again.";
+    return { content: [{ type: "text", text }], structuredContent: { task: null, stopped: idsOf(stopped) } };
   });
 
   server.registerTool("send_message", {
@@ -48,18 +52,20 @@ export function offerTools(server: McpServer, { desk, caller, learnFolder }: Sur
     inputSchema: messageFromProgram,
   }, async (message, context) => {
     await arrive(context, undefined);
-    const { id } = await desk.report(caller, message);
-    return { content: [{ type: "text", text: `The studio has it (${id}). Call next_task for what comes next.` }], structuredContent: { id } };
+    const reported = await desk.report(caller, message);
+    const stopped = desk.tellStopped(caller, reported);
+    const text = `${describeStop(stopped)}The studio has it (${reported.id}). Call next_task for what comes next.`;
+    return { content: [{ type: "text", text }], structuredContent: { id: reported.id, stopped: idsOf(stopped) } };
   });
 
   server.registerTool("read_project", {
-    description: "What the studio knows of your project: its plans, addresses and routes.",
+    description: "What the studio knows of your project: its plans, addresses and routes, and what its owner looks at there.",
     inputSchema: { folder },
   }, async ({ folder: named }, context) => {
     await arrive(context, named);
     const project = await desk.readProject(caller);
     const text = project ? JSON.stringify(project, null, 1) : "The studio doesn't have this folder as a project. Its owner can open it there.";
-    return { content: [{ type: "text", text }] };
+    return { content: [{ type: "text", text: describeStop(desk.tellStopped(caller)) + text }] };
   });
 
   server.registerPrompt("work", { description: "Take tasks from the studio, one after the other." }, () => ({
@@ -67,12 +73,23 @@ export function offerTools(server: McpServer, { desk, caller, learnFolder }: Sur
   }));
 }
 
-function answerWith({ message, isRepeated }: Delivery): CallToolResult {
-  const note = isRepeated ? "You got this task before, and the studio heard nothing of it. Look at what is already done. " : "";
+function answerWith({ message, isRepeated }: Delivery, stopped: readonly BridgeMessage[]): CallToolResult {
+  const note = isRepeated ? "This task was given out before, and the studio heard nothing of it. Look at what is already done. " : "";
   return {
-    content: [{ type: "text", text: `${note}${describe(message)}` }],
-    structuredContent: { task: message, isRepeated },
+    content: [{ type: "text", text: `${describeStop(stopped)}${note}${describe(message)}` }],
+    structuredContent: { task: message, isRepeated, stopped: idsOf(stopped) },
   };
+}
+
+function describeStop(stopped: readonly BridgeMessage[]): string {
+  if (stopped.length === 0) return "";
+  const tasks = stopped.map(({ id, title }) => `"${oneLine(title)}" (${id})`).join(", ");
+  return `STOP: the studio has taken this back from you: ${tasks}. It works on the project itself now, and may have put the files back to `
+    + "how they were before. Change, commit and restore nothing more for it. Call next_task for what comes next.\n\n";
+}
+
+function idsOf(messages: readonly BridgeMessage[]): string[] {
+  return messages.map(({ id }) => id);
 }
 
 function describe({ id, type, title, content, url, consoleErrors, reproductionSteps = [], ...more }: BridgeMessage): string {
@@ -82,7 +99,7 @@ function describe({ id, type, title, content, url, consoleErrors, reproductionSt
     `Task ${id} (${type})${url && `, about ${url}`}`,
     content,
     more.truthPlanDeviation,
-    ...lists.map(([name, lines]) => lines.length > 0 && `${name}:\n${lines.map((line) => `- ${line}`).join("\n")}`),
+    ...lists.map(([name, lines]) => lines.length > 0 && `${name}:\n${lines.map((line) => `- ${line.replaceAll("\n", "\n  ")}`).join("\n")}`),
     `When it is done, report with send_message and inReplyToId "${id}".`,
   ].filter(Boolean).join("\n\n");
 }

@@ -15,7 +15,7 @@ const mostShown = 12;
 const linesAround = 4;
 
 interface Change {
-  /** The file's text before the change; without it, every error counts. */
+  /** The file's text before the change; without it, every error in the file counts. */
   before?: string | undefined;
   /** Stands in place of the file's own text. */
   text?: string | undefined;
@@ -31,14 +31,21 @@ export class CompilerChecks {
     if (now === null) throw new Error(`There is no file ${filePath}.`);
     const found = await this.findNewErrors(folder, filePath, { ...change, text: now });
     const textOf = (path: string) => (path === filePath ? now : (readProjectFile(folder, path) ?? ""));
-    return gateOf(found, found.errors.slice(0, mostShown).map((error) => sliceAround(error, textOf(error.filePath))));
+    const inFolder = found.errors.filter((error) => !error.filePath.startsWith("../"));
+    return gateOf(found, inFolder.slice(0, mostShown).map((error) => sliceAround(error, textOf(error.filePath))));
   }
 
   async findNewErrors(folder: string, filePath: string, { before, text = "" }: Change): Promise<Check> {
-    const found = await this.#find(folder, filePath, text);
+    const changesOthers = before !== undefined && !(typeScriptFile.test(filePath) && (await this.#typeScript.lookAlike(folder, filePath, [before, text])));
+    const found = await this.#find(folder, filePath, text, changesOthers ? undefined : new Set([filePath]));
     if (found.errors.length === 0 || before === undefined) return found;
-    const isOld = new Set((await this.#find(folder, filePath, before)).errors.map(errorKey));
-    return { ...found, errors: found.errors.filter((error) => !isOld.has(errorKey(error))) };
+    const old = (await this.#find(folder, filePath, before, new Set(found.errors.map((error) => error.filePath)))).errors.map(errorKey);
+    const isNew = (error: CodeError) => {
+      const at = old.indexOf(errorKey(error));
+      if (at >= 0) old.splice(at, 1);
+      return at < 0;
+    };
+    return { ...found, errors: found.errors.filter(isNew) };
   }
 
   async close(): Promise<void> {
@@ -46,11 +53,11 @@ export class CompilerChecks {
     await this.#typeScript.close();
   }
 
-  async #find(folder: string, filePath: string, text: string): Promise<Check> {
+  async #find(folder: string, filePath: string, text: string, among?: ReadonlySet<string>): Promise<Check> {
     if (typeScriptFile.test(filePath) && hasTypes(folder, filePath)) {
-      return { language: "typescript", command: "tsc --noEmit", errors: await this.#typeScript.find(folder, filePath, text) };
+      return { language: "typescript", command: "tsc --noEmit", errors: await this.#typeScript.find(folder, filePath, text, among) };
     }
-    if (/\.py$/i.test(filePath)) return { language: "python", command: "pyright", errors: await this.#python.find(folder, filePath, text) };
+    if (/\.py$/i.test(filePath)) return { language: "python", command: "pyright", errors: await this.#python.find(folder, filePath, text, among) };
     const errors = await findSyntaxErrors(filePath, text);
     return { language: /[^.]*$/.exec(filePath)?.[0] ?? "", command: errors ? "syntax check" : "no check", errors: errors ?? [] };
   }

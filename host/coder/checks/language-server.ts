@@ -14,16 +14,19 @@ const longestAnswerMs = 30_000;
 /** Speaks the language servers' protocol with a program of its own, over its output. */
 export class LanguageServer {
   readonly #process: ChildProcess;
+  readonly #settings: Readonly<Record<string, unknown>>;
   readonly #asked = new Map<number, (message: Message) => void>();
   readonly #listeners = new Map<string, (params: never) => void>();
   #rest = Buffer.alloc(0);
   #lastId = 0;
 
-  constructor(program: string, args: readonly string[], folder: string) {
+  /** The settings stand under the names by which the server asks for them. */
+  constructor(program: string, args: readonly string[], { folder, settings, onEnded }: { folder: string; settings: Readonly<Record<string, unknown>>; onEnded: () => void }) {
+    this.#settings = settings;
     this.#process = spawn(program, args, { cwd: folder, stdio: ["pipe", "pipe", "ignore"], windowsHide: true });
     this.#process.stdout?.on("data", (bytes: Buffer) => this.#read(bytes));
     this.#process.stdin?.on("error", () => {});
-    this.#process.once("close", () => this.#failAll("it ended")).once("error", ({ message }) => this.#failAll(message));
+    this.#process.once("close", () => this.#failAll("it ended")).once("close", onEnded).once("error", ({ message }) => this.#failAll(message));
   }
 
   async start(folder: string): Promise<void> {
@@ -84,9 +87,9 @@ export class LanguageServer {
     const { id, method, params } = message;
     if (!method) return this.#asked.get(Number(id))?.(message);
     this.#listeners.get(method)?.(params as never);
-    // Every question of the server's may be left to its usual settings.
-    const items = (params as { items?: unknown[] } | undefined)?.items;
-    if (id !== undefined) this.#send({ id, result: method === "workspace/configuration" ? (items ?? []).map(() => null) : null });
+    if (id === undefined) return;
+    const { items = [] } = (params ?? {}) as { items?: { section?: string }[] };
+    this.#send({ id, result: method === "workspace/configuration" ? items.map(({ section = "" }) => this.#settings[section] ?? null) : null });
   }
 
   #failAll(message: string): void {

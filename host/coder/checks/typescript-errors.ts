@@ -1,12 +1,15 @@
 import { existsSync, readFileSync } from "node:fs";
-import { join, relative } from "node:path";
-import { API, type Diagnostic, type Program } from "typescript/async";
+import { basename, join, relative } from "node:path";
+import { API } from "typescript/async";
 import { createFileSystemLayer } from "typescript/fs";
+import { listRepoFiles } from "../repo-files.ts";
 import type { CodeError } from "./code-error.ts";
 
 /** The compiler keeps the project in memory, and the next check is ten times faster. */
 const idleMs = 5 * 60_000;
 const isError = 1;
+const mostLooseFiles = 500;
+const isOfOthers = /[\\/]node_modules[\\/]|\.d\.[cm]?ts$/;
 
 export const typeScriptFile = /\.[cm]?[jt]sx?$/i;
 
@@ -14,27 +17,44 @@ export const typeScriptFile = /\.[cm]?[jt]sx?$/i;
 export class TypeScriptErrors {
   readonly #compilers = new Map<string, { api: API; timer: NodeJS.Timeout }>();
 
-  /** In the whole program that the file belongs to; `text` stands in place of the file's own. */
-  async find(folder: string, filePath: string, text?: string): Promise<CodeError[]> {
+  /**
+   * In every program that the file is part of; `text` stands in place of the file's own. `among` are the only files to be
+   * looked at, by their paths in the folder.
+   */
+  async find(folder: string, filePath: string, text: string, among?: ReadonlySet<string>): Promise<CodeError[]> {
     const path = join(folder, filePath);
-    const layer = text === undefined ? [] : [[path, text] as const];
-    const snapshot = await this.#compilerFor(folder).createSnapshot({
-      openFiles: [path],
-      fileSystem: createFileSystemLayer(layer),
+    const api = this.#compilerFor(folder);
+    const snapshot = await api.createSnapshot({
+      ...(among?.size === 1 && among.has(filePath) ? { openFiles: [path] } : await programsWith(api, folder, path)),
+      fileSystem: createFileSystemLayer([[path, text]]),
       // Files may have changed since the last check.
       fileNotifications: { invalidateAll: true },
+    }).catch(async (error: unknown) => {
+      await this.#forget(folder);
+      throw error;
     });
     try {
-      const program = snapshot.operation.openedFiles[0].project.program;
-      const found = await diagnosticsOf(program);
-      return found.flatMap((diagnostic) => {
-        const { fileName, startPosition, category, text: message } = diagnostic;
-        if (category !== isError || !fileName) return [];
-        return [{ filePath: relative(folder, fileName).replaceAll("\\", "/"), line: (startPosition?.line ?? 0) + 1, message }];
-      });
+      const nameOf = (fileName: string) => relative(folder, fileName).replaceAll("\\", "/");
+      const asked = new Set<string>();
+      const found = await Promise.all(snapshot.getProjects().map(async ({ program }) => {
+        const files = await program.getSourceFileNames();
+        if (!files.some((file) => nameOf(file) === filePath)) return [];
+        const own = files.filter((file) => !asked.has(file) && !isOfOthers.test(file) && (among?.has(nameOf(file)) ?? true));
+        for (const file of own) asked.add(file);
+        return own.length === 0 ? [] : [await program.getSyntacticDiagnostics(own), await program.getSemanticDiagnostics(own)].flat();
+      }));
+      return found.flat().flatMap(({ fileName, startPosition, category, text: message }) =>
+        (category === isError && fileName ? [{ filePath: nameOf(fileName), line: (startPosition?.line ?? 0) + 1, message }] : []));
     } finally {
       await snapshot.dispose().catch(() => {});
     }
+  }
+
+  /** Whether two texts of a file offer the same to all others, as far as that shows without them. */
+  async lookAlike(folder: string, filePath: string, texts: readonly string[]): Promise<boolean> {
+    const api = this.#compilerFor(folder);
+    const shapes = await Promise.all(texts.map((text) => api.transpileDeclaration(text, { fileName: basename(filePath), reportDiagnostics: true })));
+    return shapes.every(({ outputText, diagnostics = [] }) => diagnostics.length === 0 && outputText === shapes[0]?.outputText);
   }
 
   async close(): Promise<void> {
@@ -58,10 +78,23 @@ export class TypeScriptErrors {
   }
 }
 
-/** A file that can't be parsed has no types. */
-async function diagnosticsOf(program: Program): Promise<readonly Diagnostic[]> {
-  const syntax = await program.getSyntacticDiagnostics();
-  return syntax.length > 0 ? syntax : program.getSemanticDiagnostics();
+/** Also programs that only use the file's own, or without any settings, the files beside it. */
+async function programsWith(api: API, folder: string, path: string): Promise<{ openFiles: string[]; openProjects?: string[] }> {
+  const config = join(folder, "tsconfig.json");
+  if (existsSync(config)) return { openFiles: [path], openProjects: await referencesOf(api, config) };
+  const others = (await listRepoFiles(folder)).filter((file) => typeScriptFile.test(file) && hasTypes(folder, file));
+  return { openFiles: [path, ...others.slice(0, mostLooseFiles).map((file) => join(folder, file))] };
+}
+
+async function referencesOf(api: API, config: string, known = new Set<string>()): Promise<string[]> {
+  const { projectReferences = [] } = await api.parseConfigFile(config).catch(() => ({ projectReferences: [] }));
+  for (const { path } of projectReferences) {
+    const other = path.endsWith(".json") ? path : `${path}/tsconfig.json`;
+    if (known.has(other) || !existsSync(other)) continue;
+    known.add(other);
+    await referencesOf(api, other, known);
+  }
+  return [...known];
 }
 
 /** Plain scripts are checked by their syntax alone, unless the project wants more. */

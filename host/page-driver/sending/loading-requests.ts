@@ -1,4 +1,5 @@
 import type { DevToolsSession } from "../../browser/page-session.ts";
+import { actsWhenFetched } from "./sent-paths.ts";
 
 interface SentRequest {
   url: string;
@@ -13,7 +14,7 @@ export class LoadingRequests {
 
   constructor(session: DevToolsSession) {
     session.on("Network.requestWillBeSent", ({ request: { url, method, postData } }) => {
-      if (this.#isLoading) this.#sent.push({ url, method, postData });
+      if (this.#isLoading && (method !== "GET" || actsWhenFetched(url))) this.#sent.push({ url, method, postData });
     });
     session.on("Page.loadEventFired", () => this.end());
     session.on("Page.frameNavigated", ({ frame }) => {

@@ -12,6 +12,8 @@ type SentRequest = Pick<Protocol.Network.Request, "url" | "method" | "postData">
 
 const judged = ["Document", "XHR", "Fetch", "Ping", "Image"] as const;
 const reads = /^(?:GET|HEAD|OPTIONS)$/i;
+/** Forms can't use that method, so some name it in a field. */
+const deletes = /^DELETE |_method\W{1,4}delete/i;
 
 /** What one site tells another of somebody who has signed in. */
 const identity = /eyJ[\w-]*\.eyJ/;
@@ -40,8 +42,9 @@ export class SendingHold {
   #state: "off" | "press" | "after" = "off";
   #ending: NodeJS.Timeout | undefined;
   #expected: ExpectedSending = "nothing";
+  #frame = "";
   #mayPass = false;
-  readonly #allowedPaths = new Set<string>();
+  readonly #allowedPlaces = new Set<string>();
   #waiting: Held[] = [];
   #wake = () => {};
 
@@ -68,11 +71,13 @@ export class SendingHold {
     if (opener.#state !== "off") for (const session of this.#sessions) void opener.#turnOn(session);
   }
 
-  async begin(expected: ExpectedSending = "nothing"): Promise<void> {
+  /** `frame` is the address of the document that is pressed, where it isn't the page's own. */
+  async begin(expected: ExpectedSending = "nothing", frame = ""): Promise<void> {
     this.giveWay();
     this.end();
     this.#state = "press";
     this.#expected = expected;
+    this.#frame = frame;
     this.#loading.end();
     await Promise.all([...this.#sessions].map((session) => this.#turnOn(session)));
   }
@@ -97,7 +102,7 @@ export class SendingHold {
     this.answer(false);
     this.#state = "off";
     this.#mayPass = false;
-    this.#allowedPaths.clear();
+    this.#allowedPlaces.clear();
     this.#wake();
     for (const turnOff of this.#turnedOn.splice(0)) turnOff();
   }
@@ -109,11 +114,11 @@ export class SendingHold {
     return findDue()?.sending ?? null;
   }
 
-  /** For all that waits and all that comes, as one press often sends several times; or only for what is sent to one path. */
-  answer(isAllowed: boolean, path?: string): void {
-    if (path !== undefined) this.#allowedPaths.add(path);
-    else this.#mayPass ||= isAllowed;
-    const isMeant = ({ sending }: Held) => path === undefined || sending.path === path;
+  /** For all that waits and all that comes, as one press often sends several times; or only for what is sent to one place. */
+  answer(isAllowed: boolean, place?: string): void {
+    if (place === undefined) this.#mayPass ||= isAllowed;
+    else if (isAllowed) this.#allowedPlaces.add(place);
+    const isMeant = ({ sending: { host, path, isDeletion } }: Held) => place === undefined || (host + path === place && !isDeletion);
     const answered = this.#waiting.filter(isMeant);
     this.#waiting = this.#waiting.filter((held) => !isMeant(held));
     for (const { answer } of answered) answer(isAllowed);
@@ -140,8 +145,9 @@ export class SendingHold {
     };
     const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
     const isDocument = resourceType === "Document";
-    if (this.#mayPass || this.#allowedPaths.has(pathname) || this.#isFree(request, isDocument)) return answer(true);
-    const held: Held = { sending: { host, path: pathname }, answer, isDue: !reads.test(request.method) && (isDocument || saysChange(pathname)) };
+    const isDeletion = deletes.test(`${request.method} ${request.postData}`);
+    if (this.#mayPass || (!isDeletion && (this.#allowedPlaces.has(host + pathname) || this.#isFree(request, isDocument)))) return answer(true);
+    const held: Held = { sending: { host, path: pathname, isDeletion }, answer, isDue: !reads.test(request.method) && (isDocument || saysChange(pathname)) };
     this.#waiting.push(held);
     if (!held.isDue) await sleep(lateNewsMs);
     const isOfLoading = !held.isDue && this.#loading.hasLike(request);
@@ -154,7 +160,7 @@ export class SendingHold {
   }
 
   #isFree({ url, method, postData = "" }: SentRequest, isDocument: boolean): boolean {
-    const isOwn = publicSite(url) === publicSite(this.#addressOf());
+    const isOwn = [this.#addressOf(), this.#frame].map(publicSite).includes(publicSite(url));
     if (reads.test(method)) return !(isOwn || isDocument) || !actsWhenFetched(url);
     const { pathname = "" } = URL.parse(url) ?? {};
     const isChange = saysChange(pathname);

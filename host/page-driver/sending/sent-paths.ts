@@ -34,7 +34,7 @@ const longCode = /(?<==)(?=[^&]*\d)[^&]{10,}/g;
 
 /** Some sites change things where they only seem to fetch. */
 export function actsWhenFetched(url: string): boolean {
-  return !picture.test(URL.parse(url)?.pathname ?? "") && deedsInAddress(url.replace(longCode, "")).length > 0;
+  return url.startsWith("http") && !picture.test(URL.parse(url)?.pathname ?? "") && deedsInAddress(url.replace(longCode, "")).length > 0;
 }
 
 function partWith(words: string): RegExp {

@@ -8,7 +8,7 @@ import { updateSettings } from "#settings/settings-store.ts";
 import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
 import { directReading } from "./qa/audit-page.ts";
-import { ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
+import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
 import { resolveDirectorSpokenSectionInfo } from "./qa/spoken-sections.ts";
 import { watchControls } from "./qa/unresponsive-controls.ts";
 import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "./release/live-release.ts";
@@ -137,7 +137,11 @@ it("leaves the owner's tabs alone when it turns to one server, and blocks the ot
   agent.taskTabs.ids = ["front"];
   enforceDirectorTabIsolation(agent);
   expect(navigate).toHaveBeenCalledExactlyOnceWith(`${server}/x`, { forceCurrentTab: true });
-  expect(guard).toHaveBeenLastCalledWith({ localTestQaActive: true, blockedProductionHosts: ["lindbrook.com", "tea.example"], allowedLocalOrigin: server });
+  const block = { blockedProductionHosts: ["lindbrook.com", "tea.example"], allowedLocalOrigin: server };
+  expect(guard).toHaveBeenLastCalledWith({ localTestQaActive: true, ...block });
+  endDirectorQaRun(agent);
+  endDirectorQaRun(agent);
+  expect(guard.mock.calls.slice(-2)).toEqual([[{ localTestQaActive: true, ...block }], [{ localTestQaActive: false, ...block }]]);
 });
 
 it.each([

@@ -18,6 +18,7 @@ const taken = storedRecord<readonly string[]>({
 });
 
 let lastTaken = Promise.resolve();
+const waiting = new Set<string>();
 
 /**
  * Takes up what coding programs have asked while no window was open, and from then on whatever comes, by whichever road.
@@ -45,8 +46,10 @@ export function checkPendingOpenBridgeFixOnStartup(agent: DockedBrowserAgent): (
 function takeUpOpenMessages(agent: DockedBrowserAgent): void {
   const handle = agent.zerudoravozFixHandler;
   if (!handle) return;
-  const open = agent.bridgeMessages.filter(asksStudio);
-  for (const message of noteTaken(open).toReversed()) {
+  const known = new Set(taken.getState());
+  const news = agent.bridgeMessages.filter((message) => asksStudio(message) && !known.has(message.id) && !waiting.has(message.id));
+  for (const message of news.toReversed()) {
+    waiting.add(message.id);
     lastTaken = lastTaken.then(() => takeUp(message, handle)).catch((error: unknown) => {
       console.error("[DaraVor Bridge] a message could not be taken up", error);
     });
@@ -69,5 +72,6 @@ async function takeUp(message: BridgeMessage, handle: (message: BridgeMessage) =
     // Of a project that the studio doesn't know, it has no turn to take back.
     if (project || !projectPath) await projectHub.completeCodingAgentTurnAndReclaimBaton({ ...request, ...(project && { projectId: project.id }) });
   }
-  handle(message);
+  // Only now: should the window close before, the next one begins anew.
+  if (noteTaken([message]).length > 0) handle(message);
 }

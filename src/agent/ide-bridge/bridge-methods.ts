@@ -1,7 +1,9 @@
+import { createId } from "#common/ids.ts";
 import type { BridgeMessage, BridgeOperations, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
+import { bridgePlan, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
@@ -10,6 +12,7 @@ import { hasCodingProgram } from "./bridge-programs.ts";
 import { inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
 import { isFromRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
+const mostNextTasks = 5;
 const usualTask = "Task Directive from Vyra Bot";
 const usualAppUrl = "http://127.0.0.1:3000";
 
@@ -58,7 +61,7 @@ export async function directZerudoravozTask(agent: DockedBrowserAgent, givenTitl
   await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload });
   try {
     const [posted] = await postBridgeMessage(agent, {
-      sender: "daravor", type: "task_directive", title, content: payload, status: "open",
+      sender: "daravor", type: "task_directive", title, content: withNextTasks(title, payload), status: "open",
       url: url || agent.projectInfo?.targetUrl || project?.targetUrl || agent.currentUrl,
       ...(project?.path && { projectPath: project.path }),
     });
@@ -69,6 +72,22 @@ export async function directZerudoravozTask(agent: DockedBrowserAgent, givenTitl
     await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`);
     throw error;
   }
+}
+
+/** What the owner has planned for later, so that the work leaves room for it. */
+function withNextTasks(title: string, payload: string): string {
+  const next = bridgePlan.getState().masterPlan.filter((task) => task.status === "queued_backlog" && task.title !== title);
+  return next.length === 0 ? payload : `${payload}\n\nNot part of this task, but planned for later: ${someNames(next.map((task) => task.title), mostNextTasks)}`;
+}
+
+/** The program hears of it with its next call, and what it delivers of these tasks counts no more. */
+export async function stopCodingProgram(agent: DockedBrowserAgent, { projectPath, reason }: { projectPath: string; reason: string }): Promise<void> {
+  const message = {
+    id: createId("br"), type: "stop_work", title: "The studio has taken the work back", content: reason, ...(projectPath && { projectPath }),
+  };
+  const stop = () => postBridgeMessage(agent, message);
+  // The host may be starting anew.
+  await stop().catch(stop).catch((error: unknown) => console.error("[DaraVor Bridge] the coding program could not be told to stop", error));
 }
 
 export function setRemoteBridgeUrl(agent: DockedBrowserAgent, address: string): void {

@@ -13,10 +13,10 @@ export function hasCodingProgram({ bridgePrograms, remoteBridgeUrl }: Pick<Bridg
 }
 
 /** Who gets a task for the project at work, and whether it is there to begin at once. */
-export function programForTask(agent: Bridge): { name: string; isThere: boolean } {
-  if (agent.remoteBridgeUrl) return { name: "the other studio's coding program", isThere: true };
+export function programForTask(agent: Bridge): { name: string; isThere: boolean; platform: string } {
+  if (agent.remoteBridgeUrl) return { name: "the other studio's coding program", isThere: true, platform: "" };
   const program = findProgram(agent.bridgePrograms, projectForTask(agent)?.path ?? "");
-  return { name: program?.label ?? "a coding program", isThere: program?.isConnected ?? false };
+  return { name: program?.label ?? "a coding program", isThere: program?.isConnected ?? false, platform: program?.platform ?? "" };
 }
 
 export function isCodingProgram({ platform }: BridgeProgram): boolean {

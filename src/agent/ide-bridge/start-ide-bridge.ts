@@ -1,8 +1,10 @@
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { checkPendingOpenBridgeFixOnStartup } from "./bridge-intake.ts";
+import { stopCodingProgram } from "./bridge-methods.ts";
 import { takeBridgeUpdate } from "./bridge-state.ts";
 import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
@@ -22,6 +24,7 @@ export function startIdeBridge(agent: DockedBrowserAgent = dockedBrowserAgent): 
     // While the host was away, its events were lost.
     getShellConnection()?.status.subscribe((status) => status === "connected" && load()),
     remoteBridge.subscribe(followRemote),
+    onWindowEvent("daravor-stop-coding-program", (stop) => void stopCodingProgram(agent, stop)),
     runInMainWindow(() => pollRemoteBridge(agent)),
     runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
   ];

@@ -1,7 +1,10 @@
 import { unfinishedLines } from "#common/guards/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
+import { planFileNames } from "#common/projects/new-project-record.ts";
 import { noteOwnFile } from "#conversation/limits/own-files.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { fileChanges, type PlanChange } from "./file-changes.ts";
 import { noteKnownLines } from "./known-lines.ts";
@@ -58,19 +61,35 @@ const readCodeRange: ExtendedTool = async (action, context) => {
 };
 
 const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) => {
-  const { getShellBridge, logActivity, signal, task } = context;
+  const { logActivity, signal, task } = context;
   const change = await plan(action, context);
   if ("problem" in change) return change.problem;
   const { file, content, own, told, logged } = change;
   signal.throwIfAborted();
-  const written = await getShellBridge()?.projectsWriteFile?.({ projectPath: file.projectPath, relativePath: file.path, content });
-  if (!written?.ok) return `❌ ${file.path} was not changed: ${written?.error ?? "the desktop program can't write files"}`;
+  const problem = await writeFile(file, content, context);
+  if (problem) return problem;
   noteKnownLines(task, own);
   noteFileEdit(task, file, content);
   if (!file.text) noteOwnFile(task.sessionId, file.path);
   logActivity(action.tool, logged);
   return told;
 };
+
+/** Gives what went wrong, "" when nothing did. */
+async function writeFile(
+  { projectPath, path }: { projectPath: string; path: string },
+  content: string,
+  { getShellBridge, task: { project } }: ExtendedToolContext,
+): Promise<string> {
+  const isPlan = planFileNames.some((name) => name === path);
+  if (isPlan && project && projectHub.findProject(project.id)?.path === projectPath) {
+    // The hub knows the plans' texts, and whether a coding program writes them at the moment.
+    const { ok, message } = await projectHub.savePlanOrFile(project.id, path, content);
+    return ok ? "" : `❌ ${message}`;
+  }
+  const written = await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath: path, content });
+  return written?.ok ? "" : `❌ ${path} was not changed: ${written?.error ?? "the desktop program can't write files"}`;
+}
 
 const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
   const audit = getShellBridge()?.coderAuditGitDiff;

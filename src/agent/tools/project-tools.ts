@@ -1,10 +1,14 @@
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { takePicture } from "../browser/vision/take-picture.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
+import { withNewMilestones } from "./project-milestones.ts";
+import { stepsSchema } from "./task-tools.ts";
 
 const listProjects: ExtendedTool = async (action, { logActivity, task }) => {
   const { projects } = await projectHub.refreshFromDisk();
@@ -51,13 +55,82 @@ const crossProjectNote: ExtendedTool = async (action, { logActivity, signal, tas
   if (!note || !wanted) return '⚠️ cross_project_note needs a "note" and the "projectName" that it is for.';
   const { projects } = await projectHub.refreshFromDisk();
   const project = findProject(projects, wanted);
-  if (!project) return unknownProject(wanted, projects, task.project);
+  if (!project && action["isNewProject"] !== true) {
+    return `${unknownProject(wanted, projects, task.project)}\nFor one that doesn't exist yet, the same step with "isNewProject":true begins a draft.`;
+  }
   signal.throwIfAborted();
-  const source = task.project?.name;
-  await projectHub.appendNoteToProjectState(project.id, note, source, actionText(action, "category") || undefined);
-  logActivity(action.tool, `Left a note for project "${project.name}"`);
-  return `✅ The note is in the NOTES.md and STATE.md of "${project.name}".`;
+  const routed = await projectHub.routeCrossProjectNote({
+    targetProjectName: project?.id ?? wanted, note, fromProjectName: task.project?.name, category: actionText(action, "category") || undefined,
+  });
+  if (!routed.ok) return { outcome: "failed", text: `❌ The note was not left: ${routed.error}` };
+  const { name } = routed.targetProject;
+  logActivity(action.tool, `Left a note for project "${name}"`);
+  return `✅ The note waits in the inbox of ${routed.createdAsDraft ? "the new draft " : ""}"${name}".`;
 };
+
+const noProject = { outcome: "failed", text: '⚠️ No project is open. "open_project" opens one, and "create_coding_project" makes one.' } as const;
+
+const compileThreePlans: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  if (!task.project) return noProject;
+  const { id } = task.project;
+  signal.throwIfAborted();
+  const milestones = stepsSchema.parse(action["milestones"]);
+  if (milestones.length > 0) await projectHub.updateProjectChecklist(id, withNewMilestones(projectHub.findProject(id)?.checklist ?? [], milestones));
+  signal.throwIfAborted();
+  const { ok, message, filesUpdated } = await projectHub.compileThreeSsotPlans(id);
+  logActivity(action.tool, message, { status: ok ? "completed" : "failed" });
+  const written = filesUpdated.length > 0 ? ` Written so far: ${filesUpdated.join(", ")}.` : "";
+  return ok ? `✅ ${message}` : { outcome: "failed", text: `❌ ${message}${written}` };
+};
+
+const clipWebResearch: ExtendedTool = async (action, { getCurrentUrl, logActivity, signal, task }) => {
+  if (!task.project) return noProject;
+  const title = actionText(action, "title").trim();
+  signal.throwIfAborted();
+  const { ok, message } = await projectHub.clipWebResearchToProject({
+    projectId: task.project.id, title, url: actionText(action, "url") || getCurrentUrl(), content: actionText(action, "content"),
+  });
+  if (!ok) return { outcome: "failed", text: `❌ ${message}` };
+  logActivity(action.tool, `Kept research${title && ` "${title}"`} for "${task.project.name}"`);
+  return `✅ It stands in the RESEARCH.md of "${task.project.name}".`;
+};
+
+const captureBrowserReference: ExtendedTool = async (action, { agent, getCurrentTitle, getCurrentUrl, logActivity, signal, task }) => {
+  if (!task.project) return noProject;
+  const title = actionText(action, "title").trim() || getCurrentTitle() || getCurrentUrl();
+  const dataUrl = await takePicture(agent);
+  if (!dataUrl) return { outcome: "failed", text: "❌ The page in front gives no picture. Read it first, then try again." };
+  signal.throwIfAborted();
+  const mimeType = dataUrl.slice("data:".length, dataUrl.indexOf(";"));
+  const added = await projectHub.addReferenceAssetToProject({
+    projectId: task.project.id, title, mediaType: "webpage", mimeType, dataUrl, userNotes: actionText(action, "note") || undefined,
+    fileName: `${title}.${mimeType === "image/jpeg" ? "jpg" : "png"}`, sourceUrl: getCurrentUrl(),
+  });
+  if (!added.ok) return { outcome: "failed", text: `❌ The picture was not kept: ${added.error}` };
+  const { relativePath, aiExtractedSpec } = added.asset;
+  logActivity(action.tool, `Kept "${title}" as a reference for "${task.project.name}"`);
+  return `✅ "${title}" is kept in ${relativePath}.\n${escapeOutsideText(JSON.stringify(aiExtractedSpec))}`;
+};
+
+const enqueueArchitectureDecision: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  const question = actionText(action, "question").trim();
+  const [optionA, optionB] = [labelOf(action["optionA"]), labelOf(action["optionB"])];
+  if (!question || !optionA || !optionB) return '⚠️ enqueue_architecture_decision needs a "question", an "optionA" and an "optionB".';
+  signal.throwIfAborted();
+  const recommendedOption = /^b$/i.test(actionText(action, "recommendedOption")) ? "B" : "A";
+  const decision = await projectHub.enqueueArchitectureDecision({
+    projectId: task.project?.id, question, contextSummary: actionText(action, "contextSummary"), recommendedOption,
+    optionA: { label: optionA }, optionB: { label: optionB },
+  });
+  if (!decision) return noProject;
+  logActivity(action.tool, `Left a choice to the owner: ${question}`);
+  return `✅ The owner finds the question in the tab "Coding". Until he has chosen, work on with "${recommendedOption === "A" ? optionA : optionB}".`;
+};
+
+function labelOf(option: unknown): string {
+  const { label } = Object(option) as { label?: unknown };
+  return String(typeof option === "string" ? option : (label ?? "")).trim();
+}
 
 function unknownProject(wanted: string, projects: readonly ProjectRecord[], open: ProjectRecord | null): string {
   return `⚠️ No project is called "${wanted}". The projects are:\n${describeAll(projects, open) || "none"}`;
@@ -93,4 +166,8 @@ export const projectTools: HandlersOf<typeof projectToolFacts> = {
   open_project: openProject,
   create_coding_project: createCodingProject,
   cross_project_note: crossProjectNote,
+  compile_three_plans: compileThreePlans,
+  clip_web_research: clipWebResearch,
+  capture_browser_reference: captureBrowserReference,
+  enqueue_architecture_decision: enqueueArchitectureDecision,
 };

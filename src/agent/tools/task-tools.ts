@@ -11,6 +11,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { describeActivityLog } from "../browser/core/activity-log.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
+import { moveMilestones, tickMilestone } from "./project-milestones.ts";
 import { tickPlanStep } from "./tick-plan-step.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
@@ -44,10 +45,12 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
   if (tickedInPlan) return tickedInPlan;
   const { checklist, summary } = await botManager.updateActiveTaskChecklist(steps, stepKey, status);
   if (steps.length === 0 && !checklist.some((step) => isStepNamed(step, stepKey))) {
-    return `⚠️ Nothing was ticked: neither the task nor the open plan has a step "${stepKey}".`;
+    const ticked = status && (await tickMilestone(context.task, stepKey, status));
+    return ticked || `⚠️ Nothing was ticked: neither the task nor the open plan has a step "${stepKey}".`;
   }
+  const problem = await moveMilestones(context.task, checklist);
   logActivity(action.tool, steps.length > 0 ? `Planned ${steps.length} steps` : `${stepKey}: ${status}`);
-  return `✅ ${summary}`;
+  return `✅ ${summary}${problem}`;
 };
 
 const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }) => {

@@ -33,6 +33,13 @@ function request(verbs: string, objects: string): RegExp {
   return new RegExp(`^(?:${verbs})${between} +\`?(?:${objects})s?(?![\\p{L}\\p{N}_])`, "u");
 }
 
+const clone = "clone[rz]?|klone?|kloniere?|clona|kloon|sklonuj|клонируй|склонируй";
+/** To bring a repository here asks for no more: what it holds is somebody else's. The last stands beside an address alone. */
+export const cloning: readonly RegExp[] = [
+  request(clone, `${project}|${code}|repo|repository|repositorio|dépôt|repositório|repozytorium|репозиторий`),
+  new RegExp(`^(?:${clone})(?: git@)?$`, "u"),
+];
+
 /** Tools reach further than a page; here stands what each reach takes. */
 export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   computer: {
@@ -72,7 +79,7 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
   records: { isPrivileged: false },
   notes: {
     requests: [
-      /^(?:remember|memori[sz]e|note|write down|jot down|keep in mind|put down)(?!\w)/,
+      /^(?:remember|memori[sz]e|clip|note|write down|jot down|keep in mind|put down)(?!\w)/,
       /^learn (?:this|that|the|how)(?!\w)/,
       /^(?:merke?|notiere?|recuerda|anota|apunta|retiens|note[rz]|ricorda|annota|lembre|anote|onthoud|noteer|anteckna|notera|noter|husk|muista|zapamiętaj|zapisz|запомни|запиши)(?!\p{L})/u,
       request("save|keep|store|write|make|take|add|leave|update|put", "notes?|memory|fact|summary|reminder"),

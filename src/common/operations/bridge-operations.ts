@@ -13,7 +13,7 @@ export const bridgeMessageSchema = z.object({
   sender: text,
   /** The sender's name, where it gives one. */
   senderLabel: optionalText,
-  /** "browser_task", "fix_ready", "bug_report" and others. */
+  /** "browser_task", "fix_ready", "bug_report" and others. With "stop_work", the studio takes back all tasks of the project. */
   type: text,
   code: optionalText,
   title: text,
@@ -76,6 +76,9 @@ export const syncedProjectSchema = z.object({
 });
 export type SyncedProjectInfo = z.infer<typeof syncedProjectSchema>;
 
+/** The code of what a program says of a task that the studio has taken back from it. */
+export const stoppedTaskCode = "TASK_STOPPED";
+
 const remote = { remoteBridgeUrl: optionalText };
 /** A known id changes that message, and what is missing stays. In a new one it gets its usual value. */
 const newMessageSchema = bridgeMessageSchema.partial().extend(remote);
@@ -84,7 +87,7 @@ const programSchema = z.object({
    * Such as "zerudoravoz", "claude_code" or "cursor"; "daravor" is the studio of another computer. Anything else is some
    * program that speaks the protocol.
    */
-  platform: z.string().regex(/^(?!user$)[\w-]{1,40}$/),
+  platform: z.string().regex(/^(?!user$)[\w-]{1,40}$/i),
   label: z.string().max(80).optional(),
 });
 

@@ -41,6 +41,7 @@ export type ExpectedSending = (typeof expectedSendings)[number];
 export interface HeldSending {
   host: string;
   path: string;
+  isDeletion: boolean;
 }
 
 /** The agent's hands in a docked view. */
@@ -52,12 +53,12 @@ export interface PageDriverOperations {
   /** Ends the input that is still running in a view; nothing more of it reaches the page. */
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
-  /** While a page is held, what it sends to change something waits for `pageAnswerSending`. To be ended before the next step, too: late sendings are held back a little longer. */
-  pageHoldSending(request: { webContentsId: number; isHeld: boolean; expected?: ExpectedSending | undefined }): Promise<void>;
+  /** While a page is held, what it sends to change something waits for `pageAnswerSending`. `frame` is the address of the document that is pressed. To be ended before the next step, too: late sendings are held back a little longer. */
+  pageHoldSending(request: { webContentsId: number; isHeld: boolean; expected?: ExpectedSending | undefined; frame?: string | undefined }): Promise<void>;
   /** Answers when something waits, or with null when the page is held no longer. */
   pageNextSending(request: { webContentsId: number }): Promise<HeldSending | null>;
-  /** With a path, only for what is sent there; otherwise for all that the press sends. */
-  pageAnswerSending(request: { webContentsId: number; isAllowed: boolean; path?: string | undefined }): Promise<void>;
+  /** For all that the press sends, or only for what it sends to one host and path. */
+  pageAnswerSending(request: { webContentsId: number; isAllowed: boolean; place?: string | undefined }): Promise<void>;
 }
 
 export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
@@ -65,7 +66,7 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeWebviewInput777: z.tuple([trustedInputSchema]),
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
-  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean(), expected: z.enum(expectedSendings).optional() })]),
+  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean(), expected: z.enum(expectedSendings).optional(), frame: z.string().optional() })]),
   pageNextSending: z.tuple([viewSchema]),
-  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean(), path: z.string().optional() })]),
+  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean(), place: z.string().optional() })]),
 };

@@ -33,8 +33,9 @@ export interface FreshPlanState {
 }
 
 export interface ProjectAssetOperations {
-  projectsAddReferenceAsset(request: z.infer<typeof newAssetSchema>): Promise<Outcome<{ asset: StoredReferenceAsset; assets: StoredReferenceAsset[] }>>;
-  projectsDeleteReferenceAsset(request: { projectPath: string; assetId: string }): Promise<Outcome<{ assets: StoredReferenceAsset[] }>>;
+  /** The project's record keeps the list of them. */
+  projectsAddReferenceAsset(request: z.infer<typeof newAssetSchema>): Promise<Outcome<{ asset: StoredReferenceAsset }>>;
+  projectsDeleteReferenceAsset(request: { projectPath: string; assetId: string }): Promise<Outcome>;
   /** One archive in the downloads with record, chats and files, without secrets. */
   projectsExportBackup(request: z.infer<typeof backupSchema>): Promise<Outcome<{ message: string }>>;
   projectReadFreshPlanState(request: z.infer<typeof planStateSchema>): Promise<Outcome<FreshPlanState>>;

@@ -4,6 +4,12 @@ const defaultTargetUrl = "http://localhost:3000";
 
 /** Every project begins with it; nobody has asked for it. */
 export const usualFirstStep = "Phase 1: Architecture & Core Setup";
+const usualSecondStep = "Phase 2: Feature Implementation & QA";
+
+/** A step that came with the project, and that nobody has planned. */
+export function isUsualStep(step: string): boolean {
+  return step === usualFirstStep || step === usualSecondStep || step.startsWith("Workspace initialized for ");
+}
 
 /** The names of a project's plan files. */
 export const planFileNames = [
@@ -58,7 +64,7 @@ export function newProjectRecord(
       },
       {
         id: "step_2",
-        step: "Phase 2: Feature Implementation & QA",
+        step: usualSecondStep,
         verification: "Passes TRUTH_PLAN.md checks",
         status: "pending",
       },

@@ -30,10 +30,6 @@ export const planToolFacts = {
     otherNames: { sourcePlanId: ["source"], targetPlanId: ["target", "planId"] },
     example: { sourcePlanId: "plan_2", targetPlanId: "plan_1" }, guide: "takes one plan into another; both stay",
   },
-  compile_three_plans: {
-    effect: "reads", reach: null, waitsFor: "the studio can't write a project's three plan files by itself so far",
-    instead: 'Write them with "write_code_file".',
-  },
   surgical_api_review: {
     effect: "reads", reach: "services", isLong: true, otherNames: { question }, needs: [["question"]],
     example: { question: "What does this plan overlook?", contextFiles: ["prisma/schema.prisma"] },

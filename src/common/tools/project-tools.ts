@@ -1,10 +1,5 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noCollections = {
-  waitsFor: "projects keep no clippings, references or decisions in the studio so far",
-  instead: "Write what matters into the project's NOTES.md.",
-} as const;
-
 export const projectToolFacts = {
   list_projects: { effect: "reads", reach: null, example: {}, guide: "lists the owner's projects" },
   open_project: {
@@ -21,7 +16,25 @@ export const projectToolFacts = {
     effect: "changes", reach: "code", needs: [["name", "projectId", "projectName", "title", "target"]], example: { name: "Tea Shop" },
     guide: "makes a project with a folder of its own",
   },
-  clip_web_research: { effect: "changes", reach: "notes", ...noCollections },
-  capture_browser_reference: { effect: "changes", reach: "notes", ...noCollections },
-  enqueue_architecture_decision: { effect: "changes", reach: "notes", ...noCollections },
+  compile_three_plans: {
+    effect: "reads", reach: "plans", isToldOnDemand: true, otherNames: { milestones: ["steps", "checklist"] },
+    example: { milestones: ["Cart", "Checkout"] },
+    guide: "sets what the project is to reach, in order, and writes its MASTER_PLAN.md, ARCHITECTURE.md and TRUTH_PLAN.md anew from that, its notes, research and references",
+  },
+  clip_web_research: {
+    effect: "changes", reach: "notes", isToldOnDemand: true, needs: [["content"]], otherNames: { content: ["text", "summary", "note"] },
+    example: { title: "Prices of other tea shops", url: "https://tea.example/prices", content: "Green tea: $4 to $7." },
+    guide: "keeps what you have found out in the project's RESEARCH.md",
+  },
+  capture_browser_reference: {
+    effect: "changes", reach: "notes", isToldOnDemand: true, otherNames: { note: ["notes", "content", "text", "summary"] },
+    example: { title: "Their checkout", note: "Ours shall look like it." },
+    guide: "keeps a picture of the page in front as a model for the project's design",
+  },
+  enqueue_architecture_decision: {
+    effect: "reads", reach: null, isToldOnDemand: true, needs: [["question"], ["optionA"], ["optionB"]],
+    otherNames: { question: ["title"], contextSummary: ["context", "content", "summary"] },
+    example: { question: "Where do orders go?", optionA: "SQLite", optionB: "Postgres", recommendedOption: "A" },
+    guide: "leaves a choice to the owner while you work on as you recommend",
+  },
 } as const satisfies ToolGroup;

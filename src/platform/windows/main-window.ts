@@ -14,6 +14,7 @@ let mainWindowTurn: Promise<void> | undefined;
  * work. A pop-out never is the main window. Gives back what ends or cancels all of it.
  */
 export function runInMainWindow(start: () => () => void): () => void {
+  if (isPopout()) return () => {};
   let end: (() => void) | undefined;
   let isCancelled = false;
   mainWindowTurn ??= takeMainWindowTurn();
@@ -29,7 +30,6 @@ export function runInMainWindow(start: () => () => void): () => void {
 
 function takeMainWindowTurn(): Promise<void> {
   return new Promise((resolve) => {
-    if (isPopout()) return;
     // Missing on addresses that the browser doesn't hold for secure.
     if (!navigator.locks) return resolve();
     const holdUntilClosed = () => {

@@ -2,7 +2,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 type PlanSource = "master_plan" | "workspace_plan";
 
-export interface ChecklistLineTitle {
+interface ChecklistLineTitle {
   title: string;
   /** What follows the title. */
   rest: string;
@@ -31,7 +31,7 @@ export interface PlanCheckboxItem extends Omit<ChecklistLineTitle, "rest" | "isT
   source: PlanSource;
 }
 
-export interface WorkspacePlanRef {
+interface WorkspacePlanRef {
   markdown?: string | undefined;
   status?: string | undefined;
   title?: string | undefined;
@@ -187,7 +187,7 @@ export function summarizePlanProgress({ masterPlanMarkdown, activeWorkspacePlan 
 }
 
 /** How well an item fits the milestone that is looked for; 0 for not at all. The deeper of two, the better. */
-export function scoreMilestoneMatch(
+function scoreMilestoneMatch(
   item: Pick<PlanCheckboxItem, "milestoneId" | "title" | "fullRequirementLine" | "depth">,
   targetTags: readonly string[],
   normalizedTarget: string,

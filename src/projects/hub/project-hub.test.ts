@@ -139,7 +139,7 @@ describe("with a shell", () => {
     const before = [...shell.files.values()];
     await hub.appendNoteToProjectState("tea", "Buy milk");
     expect([...shell.files.values()]).toEqual(before);
-    expect(hub.getActiveProject()?.notesPlanExcerpt).toContain("Buy milk");
+    expect(hub.getActiveProject()).toMatchObject({ notesPlanExcerpt: project?.notesPlanExcerpt, crossProjectInbox: [{ note: "Buy milk" }, {}, {}] });
     expect(await hub.appendNoteToProjectState("unknown", "x")).toBeNull();
   });
 

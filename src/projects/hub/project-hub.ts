@@ -4,16 +4,20 @@ import { makeAutopilotMethods } from "./autopilot/autopilot-methods.ts";
 import { makeCheckpointMethods } from "./checkpoint-methods.ts";
 import { makeCreationMethods } from "./creation-methods.ts";
 import { makeHistoryMethods } from "./history-methods.ts";
-import { makeBackupMethods } from "./plans/backup-methods.ts";
-import { makeDecisionMethods } from "./plans/decision-methods.ts";
+import { makePlanFiles } from "./plans/plan-files.ts";
+import { makePlanMethods } from "./plans/plan-methods.ts";
 import type { ProjectRecord } from "./project-records.ts";
 import { ProjectStore } from "./project-store.ts";
+import { makeCompanyStackMethods } from "./routing/company-stack-methods.ts";
 import { makeRoutingMethods } from "./routing/routing-methods.ts";
 import { makeStateMethods } from "./state-methods.ts";
 
 export function createProjectHub() {
   const store = new ProjectStore();
   const autopilot = makeAutopilotMethods(store);
+  const files = makePlanFiles(store, autopilot.isVyraWriteBlockedByTurnBaton);
+  const plans = makePlanMethods(store, files, autopilot.isVyraWriteBlockedByTurnBaton);
+  const creation = makeCreationMethods(store);
   return {
     /** Fetches the projects that the shell keeps, times their milestones, and lets what is learned on a local server count for the live site. */
     start(): () => void {
@@ -27,12 +31,12 @@ export function createProjectHub() {
     },
     ...autopilot,
     ...makeStateMethods(store),
-    ...makeCreationMethods(store),
+    ...creation,
     ...makeCheckpointMethods(store),
     ...makeHistoryMethods(store),
-    ...makeRoutingMethods(store),
-    ...makeDecisionMethods(store),
-    ...makeBackupMethods(store),
+    ...plans,
+    ...makeRoutingMethods(store, { ...creation, ...plans, ...files }),
+    ...makeCompanyStackMethods(store),
   };
 }
 

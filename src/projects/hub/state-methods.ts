@@ -8,6 +8,7 @@ export function makeStateMethods(store: ProjectStore) {
     getState: store.getState,
     subscribe: store.subscribe,
     getActiveProject: (): ProjectRecord | null => store.activeProject(),
+    findProject: (projectId: string): ProjectRecord | null => store.find(projectId),
 
     async refreshFromDisk(): Promise<ProjectHubState> {
       await store.refreshFromDisk();

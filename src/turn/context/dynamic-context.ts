@@ -6,6 +6,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
@@ -23,6 +24,7 @@ import { buildDomainSkillPromptBlocks } from "#knowledge/skills/domain-rules.ts"
 import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
@@ -59,6 +61,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   return [
     buildRealWorldContext({ isToldOfTabs: true }),
     taskIntentBlock(sessionId),
+    projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions),
     buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, toldOfPlan: plan && [plan, ...sent].join("\n") }),
     botManager.concernsActiveTask(prompt) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock(),

@@ -4,13 +4,17 @@ import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { classifySessionRole } from "#common/guards/session-role.ts";
 import { directorToolFacts } from "#common/tools/director-tools.ts";
+import { projectToolFacts } from "#common/tools/project-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
+import { buildStructuredPlanSummary, summarizePlanProgress } from "#projects/director/plan-checklist.ts";
 import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { usableTools } from "./tool-guide.ts";
+
+const mostDecisions = 5;
 
 /** The tools that only some requests need, and how the work behind them goes. */
 export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {
@@ -36,10 +40,13 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
   const wantsXRay = hasPlaybookOf(xrayDomain) || hasPendingXRay || detectXRayCue(goal).kind !== "none";
   const runsDevServer = hasPlaybookOf(codingDomain) && effectiveCodingMode === "standalone_coder";
   const learnsWebsites = matchedPlaybooks.some(({ referencedTools }) => referencedTools.includes("learn_website_autonomous"));
+  const testsApp = isAutonomousDirectorModeActive(dockedBrowserAgent) || /director|qa_tester/.test(classifySessionRole(goal).role);
   return [
     injectedPromptBlock,
     usableTools().has("direct_zerudoravoz") && codingProgram(effectiveCodingMode),
-    (isAutonomousDirectorModeActive(dockedBrowserAgent) || /director|qa_tester/.test(classifySessionRole(goal).role)) && testTools,
+    isCodingOrDirector && projectPlans(),
+    testsApp && testTools,
+    testsApp && planSummary(),
     !isBusyElsewhere && wantsXRay && xrayTools,
     runsDevServer && devServerTool,
     learnsWebsites && learningTool,
@@ -61,6 +68,30 @@ function codingProgram(codingMode: string): string {
     ? ` It is at work on “${escapeOutsideText(telemetry.activeMilestoneTitle ?? "a task")}” now: change no file of the project until it reports.`
     : "";
   return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${now}`;
+}
+
+/** What the project keeps of its way, and what the owner has decided on it. */
+function projectPlans(): string {
+  const project = projectAtWork();
+  if (!project?.path) return "";
+  const tools = Object.entries(projectToolFacts).flatMap(([tool, facts]) =>
+    "isToldOnDemand" in facts ? [`- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}`] : []);
+  const decided = project.decisionQueue.filter(({ resolutionNote }) => resolutionNote).slice(0, mostDecisions)
+    .map(({ question, resolutionNote = "" }) => `- The owner has decided: ${escapeOutsideText(question)} ${escapeOutsideText(resolutionNote)}`);
+  return [`PLANS OF THE PROJECT "${project.name}":`, ...tools, ...decided].join("\n");
+}
+
+/** How far the project is. */
+function planSummary(): string {
+  const { projectInfo: project } = dockedBrowserAgent;
+  if (!project) return "";
+  const activeWorkspacePlan = {
+    markdown: project.activePlanSubtreeExcerpt, title: project.activeWorkspacePlanTitle,
+    status: project.activeWorkspacePlanStatus, planId: project.activePlanId,
+  };
+  const plans = { masterPlanMarkdown: project.masterPlanExcerpt ?? "", activeWorkspacePlan };
+  const hasPlan = summarizePlanProgress(plans).allItems.length > 0;
+  return hasPlan ? escapeOutsideText(buildStructuredPlanSummary({ ...plans, maxChars: 1500 })) : "";
 }
 
 const testTools = [

@@ -2,10 +2,12 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
 import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
-import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { recordDirectorSectionCompleted } from "#projects/director/report/director-records.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { chooseSession } from "../sessions/choose-session.ts";
@@ -15,6 +17,8 @@ import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { buildSignalPrompt, isSignal, type Signal } from "./signal-prompt.ts";
 import { testDelivery } from "./test-delivery.ts";
+
+const mostFilesNamed = 10;
 
 /** What follows from a message of a coding program. Whatever it says, the program isn't the owner. */
 export async function takeCodingAgentSignal(message: BridgeMessage): Promise<void> {
@@ -35,7 +39,10 @@ function chatFor({ projectPath }: BridgeMessage): string {
 }
 
 async function showInChat(message: BridgeMessage, sessionId: string): Promise<void> {
-  const { id, type, title, content, milestoneId, timestamp } = message;
+  const { id, type, title, code, content: words, milestoneId, timestamp } = message;
+  const unasked = code === stoppedTaskCode ? await describeStoppedWork(message) : "";
+  if (code === stoppedTaskCode && !words && !unasked) return closeBridgeMessage(agent, message);
+  const content = [words, unasked].filter(Boolean).join("\n\n");
   if (type === "zerudoravoz_reply" && milestoneId) recordDirectorSectionCompleted(agent.projectInfo, { id, title, content });
   noteProgramsWords(sessionId, message);
   chatStore.appendMessages(sessionId, {
@@ -47,6 +54,17 @@ async function showInChat(message: BridgeMessage, sessionId: string): Promise<vo
     timestamp,
   });
   await closeBridgeMessage(agent, message);
+}
+
+/** What the program has changed though its task was taken back; "" for nothing. */
+async function describeStoppedWork({ projectPath }: BridgeMessage): Promise<string> {
+  const project = projectInFolder(projectPath);
+  const { activeTurnOwner, checkpointTag: sinceTag } = project?.workspaceState.turnBaton ?? {};
+  // With a new task, it may write again.
+  if (!project?.path || !sinceTag || activeTurnOwner === "CODING_AGENT") return "";
+  const audit = await getShellBridge()?.coderAuditGitDiff?.({ cwd: project.path, sinceTag }).catch(() => null);
+  if (!audit?.ok || audit.filesTouched.length === 0) return "";
+  return `The studio had taken this task back. These files of the project are not as they were before it, and nobody has tested them: ${someNames(audit.filesTouched, mostFilesNamed)}`;
 }
 
 async function sumUpProject(message: Signal, sessionId: string): Promise<void> {

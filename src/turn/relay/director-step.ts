@@ -9,23 +9,33 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { detectReleaseModeIntent, isDirectorStatusReportRequest } from "#projects/director/release/release-intents.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { ownersMessage } from "../owners-message.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 
 /** Whoever writes more wants more than this. */
 const mostWords = 12;
+/** "Write the status report for June" asks for another one. */
+const sitrepRequest = /^(?:(?:hey|ok|okay|please)[, ]+)*(?:(?:give|read|show|tell) me |what(?:['’]s| is) )?(?:(?:an?|the|your) )?(?:sitrep|status report)(?:,? please)?[.!?]*$/i;
 const negation = /(?<!\w)(?:don['’]?t|not|never|no|stop|without)(?!\w)/i;
 
 /** Answers what the owner asks about the tests and releases of his app. Null for everything else. */
 export async function runDirectorStep(message: RoutedMessage): Promise<string | null> {
   const { text, session, options, attachments } = message;
   const isShort = wordsIn(text).length <= mostWords && attachments.length === 0;
-  if (!isShort || !isOwnersPrompt(options) || !agent.projectInfo || !hasCodingProgram(agent)) return null;
-  const reply = await answer(text);
+  if (!isShort || !isOwnersPrompt(options)) return null;
+  const reply = (agent.projectInfo && hasCodingProgram(agent) ? await answer(text) : null) ?? tellSitrep(text);
   if (reply === null) return null;
   chatStore.appendMessages(session.id, ownersMessage("u", message), { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
   return reply;
+}
+
+function tellSitrep(text: string): string | null {
+  if (!sitrepRequest.test(text.trim()) || !projectHub.getActiveProject()) return null;
+  const sitrep = projectHub.buildSpokenSitrepSummary().replace(/<\/?vyra_speak[^>]*>/g, "").trim();
+  emitDirectorVoiceCallout(sitrep);
+  return sitrep;
 }
 
 async function answer(text: string): Promise<string | null> {

@@ -3,6 +3,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
 import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
+import { newFileText } from "./new-file-text.ts";
 import { securityShield } from "./security/security-shield.ts";
 import { acceptStagedEdits, getStagedEditDetail, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
 
@@ -39,22 +40,29 @@ const state = observable<WorkbenchState>({ cwd: "", file: null, staged: [], busy
 const change = (part: Partial<WorkbenchState>) => state.update((before) => ({ ...before, ...part }));
 const tell = (tone: WorkbenchStatusLine["tone"], text: string) => change({ status: { tone, text } });
 
+/** What the owner has typed and not saved, by the folder of the project that he has left. */
+const leftFiles = new Map<string, WorkbenchFile>();
+
 /** The owner's look into the code of his project. */
 export const codeWorkbench = {
   getState: state.getState,
   subscribe: state.subscribe,
 
   async turnTo(cwd: string): Promise<void> {
-    if (cwd === state.getState().cwd) return;
-    change({ cwd, file: null, staged: [], status: null, paused: null });
-    await refreshStaged();
+    const { cwd: left, file } = state.getState();
+    if (cwd !== left) {
+      if (file && hasUnsavedText()) leftFiles.set(left, file);
+      change({ cwd, file: leftFiles.get(cwd) ?? null, staged: [], status: null, paused: null });
+      leftFiles.delete(cwd);
+    }
+    await Promise.all([refreshStaged(), refreshFile()]);
   },
 
   async openFile(path: string, line?: number): Promise<void> {
     const { cwd, file } = state.getState();
     const relPath = path.replaceAll("\\", "/").replace(`${cwd.replaceAll("\\", "/")}/`, "");
     const wantedLine = line ?? 1;
-    if (file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
+    if (hasUnsavedText() && file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
     if (hasUnsavedText()) return tell("amber", `Save ${file?.relPath} first, or take its changes back.`);
     const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
     if (!read?.ok || !read.exists) return tell("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
@@ -82,13 +90,12 @@ export const codeWorkbench = {
   formatOrLint: (tool: string): Promise<void> => during(`fmt_${tool}`, async () => {
     const { cwd, file } = state.getState();
     if (!file || file.planId !== null) return;
-    if (hasUnsavedText()) await saveFile();
+    await saveFile();
+    if (hasUnsavedText()) return;
     const { relPath } = file;
     const run = await getShellBridge()?.studioFormatOrLint?.({ cwd, relPath, tool });
     if (!run?.ok) return tell("amber", run?.output || run?.error || `Local ${tool} unavailable in workspace.`);
-    const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
-    const current = state.getState().file;
-    if (read?.ok && current?.relPath === relPath) change({ file: { ...current, saved: read.content, buffer: read.content } });
+    await refreshFile();
     tell("emerald", `${tool === "prettier" ? "Formatted" : "Linted"} ${relPath} via local node_modules/.bin/${tool}.`);
   }),
 
@@ -97,10 +104,12 @@ export const codeWorkbench = {
     during(`stage:${relPath}`, async () => {
       const { cwd } = state.getState();
       const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
-      const draft = `/*\n * Staged Draft for ${relPath}\n * Plan: ${plan.title || plan.planId || "Active Blueprint"}\n * Section: ${sectionHeading}\n */\n\nexport {};\n`;
+      // A draft would take the place of what can't be read.
+      if (read?.ok === false) return tell("crimson", read.error);
+      const about = [`Staged Draft for ${relPath}`, `Plan: ${plan.title || plan.planId || "Active Blueprint"}`, `Section: ${sectionHeading}`];
       const staged = await stageFileEdit({
         cwd, planId: plan.planId, planTitle: plan.title, relPath, sectionRoute: routes[0], phaseLabel: sectionHeading,
-        proposedContent: (read?.ok && read.content) || draft,
+        proposedContent: read?.content || newFileText(relPath, about),
       });
       if (!staged.ok) return tell("crimson", staged.error || "Failed to stage file draft.");
       await refreshStaged();
@@ -117,14 +126,15 @@ export const codeWorkbench = {
 
   /** `humanApproved`: the owner has just confirmed the sensitive ones. */
   accept: (planId: string, relPaths: readonly string[], humanApproved = false): Promise<void> => during("accept", async () => {
-    const { cwd, file } = state.getState();
+    const { cwd } = state.getState();
     const result = await acceptStagedEdits({ cwd, planId, relPaths: [...relPaths], approvalMode: "owner", humanApproved });
     const waiting = result.pausedForHumanGate ?? [];
     change({ paused: waiting.length > 0 ? { planId, relPaths } : null });
     if (waiting.length > 0) return tell("amber", `Paused at Tier-2 Human Approval Gate (${waiting.length} sensitive file(s)).`);
     if (!result.ok) return tell("crimson", result.error || "Failed to apply staged files.");
+    const { file } = state.getState();
     if (file?.planId === planId && relPaths.includes(file.relPath)) change({ file: { ...file, planId: null } });
-    await refreshStaged();
+    await Promise.all([refreshStaged(), refreshFile()]);
     const { appliedFiles, checkpointTag } = result;
     tell("emerald", `Applied ${appliedFiles.length} file(s) atomically to workspace${checkpointTag ? ` (Checkpoint ${checkpointTag})` : ""}.`);
   }),
@@ -149,6 +159,14 @@ async function refreshStaged(): Promise<void> {
   const { cwd } = state.getState();
   const staged = await listStagedEdits({ cwd });
   if (state.getState().cwd === cwd) change({ staged });
+}
+
+/** The project's file as it is now; what the owner has typed into it stays. */
+async function refreshFile(): Promise<void> {
+  const { cwd, file } = state.getState();
+  if (!file || file.planId !== null || hasUnsavedText()) return;
+  const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath: file.relPath });
+  if (read?.ok && read.exists && state.getState().file === file) change({ file: { ...file, saved: read.content, buffer: read.content } });
 }
 
 /** Never over what somebody else has written since the file was opened. */

@@ -31,7 +31,8 @@ function readScriptTest(line: string, path: string): Omit<DiscoveredTest, "line"
   const [, kind, , title] = scriptTest.exec(line) ?? [];
   if (!kind || !title) return null;
   const name = title.trim();
-  const pattern = `--test-name-pattern="${name.replaceAll('"', '\\"')}"`;
+  // What shells or patterns take for a sign of their own stands for any character.
+  const pattern = `--test-name-pattern="${name.replace(/\\(?=["'`])/g, "").replace(/[\\^$*+?()[\]{}|`]/g, ".").replaceAll('"', '\\"')}"`;
   const runCommand = path.endsWith(".ts") ? `npm run test -- ${pattern}` : `node --test ${pattern} "${path}"`;
   return { name, kind: kind as DiscoveredTest["kind"], runCommand };
 }

@@ -18,11 +18,11 @@ async function press(sessionId: string, some: Partial<StepFacts>, element: Parti
   const asked: string[] = [];
   const holds: Hold[] = [];
   const answers: (string | undefined)[] = [];
-  const sendings = paths.map((path) => ({ host: "register.test", path }));
+  const sendings = paths.map((path) => ({ host: "register.test", path, isDeletion: path.startsWith("/delete") }));
   setShellBridge({
     pageHoldSending: async (hold: Hold) => void holds.push(hold),
     pageNextSending: async () => (holds.at(-1)?.isHeld && answers.at(-1) !== "all" && sendings.shift()) || null,
-    pageAnswerSending: async ({ path = "all" }: { path?: string }) => void answers.push(path),
+    pageAnswerSending: async ({ place = "all" }: { place?: string }) => void answers.push(place),
   } as unknown as ShellBridge);
   const agent = {
     viewMode: "compact", getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, waitForNetworkAndDomIdle: async () => {}, readPageSnapshot: async () => "", refreshPageFacts: async () => "",
@@ -54,7 +54,9 @@ it("the owner's yes covers a whole press, an earlier one only what is sent to th
   expect(await press("quiet", {}, {}, false, [])).toMatchObject({ asked: 0, isLearned: true });
   expect(await press("new", {}, {})).toMatchObject({ asked: 1, answers: ["all"], isLearned: false });
   settleQuestions("settled", [sendingTo("http://register.test/companies/44")]);
-  expect(await press("settled", {}, {})).toMatchObject({ asked: 1, answers: ["/companies/45", "all"] });
+  expect(await press("settled", {}, {})).toMatchObject({ asked: 1, answers: ["register.test/companies/45", "all"] });
   expect(await press("settled", {}, {}, false, ["/companies/46"])).toMatchObject({ asked: 0, isLearned: false });
+  settleQuestions("settled", [sendingTo("http://register.test/delete")]);
+  expect(await press("settled", {}, {}, false, ["/delete"])).toMatchObject({ asked: 1 });
   expect(await press("approved", {}, {}, true)).toMatchObject({ during: { isHeld: false }, asked: 0 });
 });

@@ -29,7 +29,7 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
   const shell = getShellBridge();
   const webContentsId = webContentsIdOf(agent.getActiveWebview());
   if (!facts.holdsSending || !webContentsId) return resultOf(await run());
-  const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld, expected: expectedSending(facts) });
+  const hold = (isHeld: boolean) => shell?.pageHoldSending?.({ webContentsId, isHeld, expected: expectedSending(facts), frame: facts.element.surroundings.frame });
   if (isApproved || !looksUp(action, facts)) {
     // The press before may still be held.
     if (wantedAddress(action) || factsOfTool(action.tool)?.effect === "changes") await hold(false);
@@ -41,10 +41,10 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
   const next = async () => (await shell?.pageNextSending?.({ webContentsId })) ?? null;
   const watch = async () => {
     for (let sending = await next(); sending; sending = await next()) {
-      const { host, path } = sending;
-      if (getSettledQuestions(task.sessionId).has(sendingTo(`${host}${path}`))) {
+      const place = sending.host + sending.path;
+      if (!sending.isDeletion && getSettledQuestions(task.sessionId).has(sendingTo(place))) {
         isAllowedBefore = true;
-        await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true, path });
+        await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true, place });
         continue;
       }
       // One no is enough for a page that tries again.
@@ -87,9 +87,10 @@ function expectedSending({ element, currentUrl, isOwnersSite }: StepFacts): Expe
   return element.surroundings.isFilledIn && !isOwnersSite(currentUrl) ? "answer" : "nothing";
 }
 
-async function askToSend({ agent, action, task, signal }: ToolStep, facts: StepFacts, { host, path }: HeldSending): Promise<boolean> {
-  const reason = `The page wants to send something to ${escapeOutsideText(host)} for this. You have only asked to look something up.`;
+async function askToSend({ agent, action, task, signal }: ToolStep, facts: StepFacts, { host, path, isDeletion }: HeldSending): Promise<boolean> {
+  const wish = isDeletion ? "delete something at" : "send something to";
+  const reason = `The page wants to ${wish} ${escapeOutsideText(host)} for this. ${facts.errand === "look" ? "You have only asked to look something up." : "It was only meant to search."}`;
   const isAllowed = await agent.requestMandatoryApproval(action, `${describeStep(action, facts)}\n\n${reason}`, signal);
-  if (isAllowed) settleQuestions(task.sessionId, [sendingTo(`${host}${path}`)]);
+  if (isAllowed && !isDeletion) settleQuestions(task.sessionId, [sendingTo(host + path)]);
   return isAllowed;
 }

@@ -27,6 +27,8 @@ export interface PressedElement {
   surroundings: PressSurroundings & {
     /** Its form or dialog shows something that the agent has filled in. */
     isFilledIn: boolean;
+    /** The address of its document. */
+    frame: string;
   };
 }
 
@@ -193,6 +195,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       opensPage: part.matches(senders) && /^get$/i.test((part as HTMLInputElement).form?.getAttribute("method") ?? "") && !payment,
       isInDialog: around(part, dialogs) !== undefined,
       isFilledIn: answers.some((answer) => answer.getClientRects().length > 0),
+      frame: location.href,
     };
   };
 

@@ -43,7 +43,12 @@ export function startDirectorQaRun(agent: DockedBrowserAgent, signal: QaSignal):
   agent.lastRequestedNavigateUrl = "";
   agent.reportedQaRoutes.clear();
   agent.activeDirectorQaSession = createDirectorQaSession(signal);
-  if (isLocalServerUrl(signal.targetUrl)) void blockLiveServer(agent, true);
+  if (!isLocalServerUrl(signal.targetUrl)) return;
+  const { projectInfo } = agent;
+  // The app runs wherever its program says now, not where it ran yesterday.
+  const isElsewhere = projectInfo?.testServerUrl && !isLocalServerUrl(projectInfo.testServerUrl);
+  if (projectInfo && !isElsewhere) agent.projectInfo = { ...projectInfo, testServerUrl: new URL(signal.targetUrl).origin };
+  void blockLiveServer(agent, true);
 }
 
 /** Whatever was tested, its turn is over. */

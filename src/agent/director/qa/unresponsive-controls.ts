@@ -29,7 +29,7 @@ export async function watchControls(agent: DockedBrowserAgent, { tool, ...parame
 }
 
 /** Gives the bug's title. */
-export async function emitUnresponsiveUiBugReport(agent: DockedBrowserAgent, { tool, target, attempts }: UnresponsiveControl): Promise<string> {
+async function emitUnresponsiveUiBugReport(agent: DockedBrowserAgent, { tool, target, attempts }: UnresponsiveControl): Promise<string> {
   const url = agent.currentUrl || "unknown_url";
   const title = `[${code}] ${tool} on "${target}" produced zero URL/DOM change after ${attempts} network-settled attempts`;
   const errors = agent.recentConsoleErrors.slice(0, 5).map((error) => `\n  - ${error}`).join("");

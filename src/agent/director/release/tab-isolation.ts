@@ -1,3 +1,4 @@
+import { siteNamed } from "#common/net/address.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import {
   classifyServerEnvironment, moveToServer, resolveProjectServerTargets, rewriteUrlForDirectorStage, wantsLiveServerCheck,
@@ -48,8 +49,10 @@ export async function ensureDirectorActiveUrlMatchesStage(agent: DockedBrowserAg
   const { effectiveUrl, rewrittenFromLiveToTest, rewrittenFromTestToLive } = rewriteUrlForDirectorStage({
     requestedUrl: fromUrl, activeStage, targets, userPrompt: agent.lastUserPromptText,
   });
-  if (!rewrittenFromLiveToTest && !rewrittenFromTestToLive) return null;
   const { testServerUrl, liveServerUrl } = targets;
+  // Whoever names the live site wants to see that one.
+  const isAskedFor = !agent.activeDirectorQaSession && agent.lastUserPromptText.toLowerCase().includes(siteNamed(liveServerUrl));
+  if (isAskedFor || (!rewrittenFromLiveToTest && !rewrittenFromTestToLive)) return null;
   const reason = rewrittenFromLiveToTest
     ? `Local Test Server QA requires ${testServerUrl} (NOT Live Server ${liveServerUrl})`
     : `Live Website QA requires ${liveServerUrl} (NOT Localhost ${testServerUrl})`;

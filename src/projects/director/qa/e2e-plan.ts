@@ -85,7 +85,7 @@ const salesChain = ["/leads", "/requests", "/quotes", "/jobs", "/invoices"];
 const writingWords = /\b(?:add|creat|edit|enter|fill|new|record|regist|sav|stor|submit|updat)\w*/i;
 
 /** App routes that a plan names. */
-export function extractAppRoutesFromText(text: string): string[] {
+function extractAppRoutesFromText(text: string): string[] {
   return [...new Set(appPathsIn(text, appParts).map(canonicalizeQaRoute))];
 }
 

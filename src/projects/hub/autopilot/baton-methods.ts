@@ -1,4 +1,5 @@
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { turnBatonSchema, type AutopilotTelemetry, type BridgeTranscriptEntry, type TurnBatonState } from "../autopilot-state.ts";
 import { resetQaBounceStrikes } from "../../coder/qa-bounce-strikes.ts";
 import type { ProjectRecord, ProjectStatus } from "../project-records.ts";
@@ -164,7 +165,9 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
     async forceReclaimTurnBaton(projectId?: string, reason = "Manual Force Reclaim by User"): Promise<TurnBatonState> {
       const project = find(projectId);
       if (!project) return batonOf(projectId);
-      const { path: cwd } = project;
+      const { path: cwd, workspaceState: { turnBaton: { activeTurnOwner } } } = project;
+      // First, so that a program that asks meanwhile doesn't begin or deliver.
+      if (activeTurnOwner === "CODING_AGENT") sendWindowEvent("daravor-stop-coding-program", { projectPath: cwd, reason });
       const rest = cwd ? await getShellBridge()?.coderCheckRepoQuiescence?.({ cwd, waitIfBusy: true }).catch(() => null) : null;
       return handOn(project.id, ({ status, workspaceState: { turnBaton, telemetry } }) => ({
         baton: {

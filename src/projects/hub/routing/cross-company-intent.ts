@@ -33,6 +33,12 @@ const commonWords = new Set([
 ]);
 /** "Vyra Bot: …" speaks to the studio itself. */
 const assistantName = "(?:vyra[ _-]*bot|daravor)\\b";
+const comparison = new RegExp(
+  "\\b(?:copy|copied|similar to|same as|the same \\w+ as|the way|as (?:at|for|in|on|with)|based on|inspired by|modell?ed (?:after|on)|compared? (?:to|with)|match(?:es|ing)?"
+    + "|(?<!\\b(?:i|we|you|would|['’]d) )like)\\b",
+  "i",
+);
+const isAssistant = new RegExp(`^${assistantName}`, "i");
 const followUpTimeMs = 10 * 60_000;
 const followUp = new RegExp(
   "^(?:(?:and|also|oh|plus|one more thing)[\\s,]+)*"
@@ -75,6 +81,19 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
   const { routingWords, cleanPrompt, project: targetProject } = best;
   const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(cleanPrompt));
   return { mode: isTask ? "route_queue_heavy" : "route_instant", targetProject, cleanPrompt };
+}
+
+/** The other project that a prompt takes as a model, while the work stays here. Null when several may be meant. */
+export function findReferencedProject(prompt: string, projects: readonly ProjectRecord[], activeProjectId: string | null): ProjectRecord | null {
+  if (!comparison.test(prompt)) return null;
+  const isNamed = (alias: string) => {
+    if (commonWords.has(alias.toLowerCase()) || isAssistant.test(alias)) return false;
+    // "Garden" may be a company, but "garden" is a word.
+    const isWord = /^\p{L}+$/u.test(alias);
+    return isWord ? /\p{Lu}/u.test(alias) && wholeWord(alias, "u").test(prompt) : countOf(alias, prompt) > 0;
+  };
+  const named = projects.filter((project) => project.id !== activeProjectId && buildProjectAliases(project).some(isNamed));
+  return named.length === 1 ? (named[0] ?? null) : null;
 }
 
 function followUpOf(
@@ -123,5 +142,9 @@ function mentionScore(project: ProjectRecord, prompt: string): number {
 }
 
 function countOf(name: string, prompt: string): number {
-  return prompt.match(new RegExp(`(?<![\\p{L}\\p{N}_])${escapePattern(name)}(?![\\p{L}\\p{N}_])`, "giu"))?.length ?? 0;
+  return prompt.match(wholeWord(name, "giu"))?.length ?? 0;
+}
+
+function wholeWord(name: string, flags: string): RegExp {
+  return new RegExp(`(?<![\\p{L}\\p{N}_])${escapePattern(name)}(?![\\p{L}\\p{N}_])`, flags);
 }

@@ -1,19 +1,88 @@
 import { createId } from "#common/ids.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { Outcome } from "#common/operations/operation-types.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import type { makeCreationMethods } from "../creation-methods.ts";
+import type { makeChecklistMethods } from "#projects/hub/plans/checklist-methods.ts";
+import type { PlanFiles } from "#projects/hub/plans/plan-files.ts";
 import type { CrossProjectInboxItem } from "../project-lists.ts";
+import { isSameName } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
-import { classifyCrossCompanyIntent, type CrossProjectRouteDecision, type PreviousRoute } from "./cross-company-intent.ts";
+import { classifyCrossCompanyIntent, findReferencedProject, type CrossProjectRouteDecision, type PreviousRoute } from "./cross-company-intent.ts";
+import { buildReadOnlyProjectReferenceSummary } from "./reference-summary.ts";
+
+interface RoutedNote {
+  targetProjectName: string;
+  note: string;
+  fromProjectName?: string;
+  category?: string;
+}
+
+type Others = Pick<ReturnType<typeof makeCreationMethods>, "createNewProject">
+  & Pick<ReturnType<typeof makeChecklistMethods>, "addChecklistStep">
+  & Pick<PlanFiles, "changePlan">;
 
 /** Notes and tasks that reach a project from another one's chat. */
-export function makeRoutingMethods(store: ProjectStore) {
-  let lastNote: Promise<unknown> = Promise.resolve();
+export function makeRoutingMethods(store: ProjectStore, { createNewProject, addChecklistStep, changePlan }: Others) {
+  /** Puts a note into the project's inbox, and writes it into its NOTES.md and STATE.md. */
+  async function appendNoteToProjectState(projectId: string, note: string, sourceName = "", category = "feature_idea"): Promise<ProjectRecord | null> {
+    const target = store.find(projectId);
+    if (!target) return null;
+    const source = store.activeProject();
+    const item: CrossProjectInboxItem = {
+      id: createId("inbox", 4),
+      sourceProjectId: source?.id ?? "external",
+      sourceProjectName: sourceName || source?.name || "Active Session",
+      targetProjectId: target.id,
+      targetProjectName: target.name,
+      category,
+      note: note.trim(),
+      createdAt: Date.now(),
+      read: false,
+      status: "unread",
+    };
+    // There it is safe, whatever becomes of the files.
+    store.update(projectId, ({ crossProjectInbox }) => ({ crossProjectInbox: [item, ...crossProjectInbox] }));
+    await store.persist(projectId);
+    const origin = sourceName && ` (Routed while working in ${sourceName})`;
+    const block = `\n- **[${new Date().toLocaleString()}] [${category.toUpperCase()}]${origin}**: ${item.note}`;
+    const heads = {
+      "NOTES.md": `# ${target.name} — NOTES & DISCOVERY (NOTES.md)\n\n## 📥 Cross-Project Routed Notes`,
+      "STATE.md": `# ${target.name} — STATE.md`,
+    };
+    for (const [file, head] of Object.entries(heads)) {
+      await changePlan(projectId, file, (text) => `${(text || head).trim()}\n${block}\n`, { isAllowedBesideAgent: true });
+    }
+    return store.find(projectId);
+  }
+
   return {
+    appendNoteToProjectState,
+
     /** Whether a prompt belongs to another project than the active one. */
     classifyCrossCompanyIntent(prompt: string, lastRoute: PreviousRoute | null): CrossProjectRouteDecision {
       const { projects } = store.getState();
       const activeProjectId = store.activeProject()?.id ?? null;
       return classifyCrossCompanyIntent({ prompt, projects, activeProjectId, lastRoute, now: Date.now() });
+    },
+
+    /** What the agent may know of the other project that a prompt names. "" when it names none. */
+    describeReferencedProject(prompt: string, activeProjectId: string | null, sessions: readonly ChatSession[]): string {
+      const project = findReferencedProject(prompt, store.getState().projects, activeProjectId);
+      return project ? buildReadOnlyProjectReferenceSummary(project, sessions) : "";
+    },
+
+    /** A name that no project has begins a draft. */
+    async routeCrossProjectNote({ targetProjectName, note, fromProjectName, category }: RoutedNote): Promise<Outcome<{ targetProject: ProjectRecord; createdAsDraft: boolean }>> {
+      const wanted = targetProjectName.trim();
+      const source = fromProjectName ?? store.activeProject()?.name;
+      const known = store.getState().projects.find(({ id, name, companyName }) => [id, name, companyName].some((own) => isSameName(own, wanted)));
+      const description = "Auto-created 🌱 Draft Project via Cross-Project Note Router.";
+      const created = known ? null : await createNewProject({ name: wanted || "Draft Project", status: "draft", description });
+      const target = known ?? (created?.ok ? created.project : null);
+      if (!target) return { ok: false, error: `Could not locate or create target project "${wanted}"` };
+      const updated = await appendNoteToProjectState(target.id, note, source, category);
+      return { ok: true, targetProject: updated ?? target, createdAsDraft: !known };
     },
 
     /** Lets a task wait in the project's queue and on its checklist. */
@@ -34,80 +103,27 @@ export function makeRoutingMethods(store: ProjectStore) {
       return store.find(projectId);
     },
 
-    /** Writes a note into the project's NOTES.md and STATE.md, and puts it into its inbox. */
-    appendNoteToProjectState(
-      projectId: string,
-      note: string,
-      sourceName = "",
-      category = "feature_idea",
-    ): Promise<ProjectRecord | null> {
-      // Two at a time would both add to the same text, and one would be lost.
-      const appended = lastNote.then(() => appendNote(store, projectId, note.trim(), sourceName, category));
-      lastNote = appended.catch(() => {});
-      return appended;
-    },
-
     /** What the owner makes of a note in the project's inbox. It stays in NOTES.md either way. */
-    async triageCrossProjectInboxItem(projectId: string, itemId: string, action: "send_to_agent" | "keep_in_notes"): Promise<{ ok: boolean }> {
-      if (!store.find(projectId)?.crossProjectInbox.some(({ id }) => id === itemId)) return { ok: false };
-      const status = action === "send_to_agent" ? "sent_to_agent" : "kept_in_notes";
+    async triageCrossProjectInboxItem(
+      projectId: string,
+      itemId: string,
+      action: "promote_to_milestone" | "send_to_agent" | "keep_in_notes",
+    ): Promise<{ ok: true; item: CrossProjectInboxItem } | { ok: false }> {
+      const known = store.find(projectId)?.crossProjectInbox.find(({ id }) => id === itemId);
+      if (!known) return { ok: false };
+      const item: CrossProjectInboxItem = { ...known, status: triaged[action], read: true };
       store.update(projectId, ({ crossProjectInbox }) => ({
-        crossProjectInbox: crossProjectInbox.map((item) => (item.id === itemId ? { ...item, status, read: true } : item)),
+        crossProjectInbox: crossProjectInbox.map((other) => (other.id === itemId ? item : other)),
       }));
-      await store.persist(projectId);
-      return { ok: true };
+      const { category, note, sourceProjectName } = item;
+      if (action === "promote_to_milestone") {
+        await addChecklistStep(projectId, `[${category.toUpperCase()}] ${note}`, `Promoted from Cross-Project Inbox (${sourceProjectName})`);
+      } else {
+        await store.persist(projectId);
+      }
+      return { ok: true, item };
     },
   };
 }
 
-async function appendNote(
-  store: ProjectStore,
-  projectId: string,
-  note: string,
-  sourceName: string,
-  category: string,
-): Promise<ProjectRecord | null> {
-  const target = store.find(projectId);
-  if (!target) return null;
-  const source = store.activeProject();
-  const item: CrossProjectInboxItem = {
-    id: createId("inbox", 4),
-    sourceProjectId: source?.id ?? "external",
-    sourceProjectName: sourceName || source?.name || "Active Session",
-    targetProjectId: target.id,
-    targetProjectName: target.name,
-    category,
-    note,
-    createdAt: Date.now(),
-    read: false,
-    status: "unread",
-  };
-  const origin = sourceName && ` (Routed while working in ${sourceName})`;
-  const block = `\n- **[${new Date().toLocaleString()}] [${category.toUpperCase()}]${origin}**: ${note}`;
-  const notesHead = `# ${target.name} — NOTES & DISCOVERY (NOTES.md)\n\n## 📥 Cross-Project Routed Notes`;
-  const notesPlanExcerpt = await appendToPlan(target, "NOTES.md", target.notesPlanExcerpt || notesHead, block);
-  const stateMarkdown = await appendToPlan(target, "STATE.md", target.stateMarkdown || `# ${target.name} — STATE.md`, block);
-  store.update(projectId, ({ crossProjectInbox }) => ({
-    notesPlanFile: "NOTES.md",
-    notesPlanExcerpt,
-    stateMarkdown,
-    crossProjectInbox: [item, ...crossProjectInbox],
-  }));
-  await store.persist(projectId);
-  return store.find(projectId);
-}
-
-/** The known text serves where there is no file. A file that can't be read is left as it is. */
-async function appendToPlan({ path }: ProjectRecord, file: string, known: string, block: string): Promise<string> {
-  const shell = getShellBridge();
-  const withBlock = (text: string) => `${text.trim()}\n${block}\n`;
-  if (!path || !shell?.projectReadFile || !shell.projectsWriteFile) return withBlock(known);
-  try {
-    const stored = await shell.projectReadFile(path, file);
-    const text = withBlock(!stored || stored.startsWith("File not found:") ? known : stored);
-    await shell.projectsWriteFile({ projectPath: path, relativePath: file, content: text });
-    return text;
-  } catch {
-    return withBlock(known);
-  }
-}
+const triaged = { promote_to_milestone: "promoted_to_milestone", send_to_agent: "sent_to_agent", keep_in_notes: "kept_in_notes" } as const;

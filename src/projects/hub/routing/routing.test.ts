@@ -1,6 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { normalizeProjectRecord } from "../project-records.ts";
-import { classifyCrossCompanyIntent } from "./cross-company-intent.ts";
+import { detectCompanyStack } from "./company-stack.ts";
+import { classifyCrossCompanyIntent, findReferencedProject } from "./cross-company-intent.ts";
 import { buildProjectAliases } from "./project-aliases.ts";
 import { matchProjectFromWorkspaceSignals, type WorkspaceSignals } from "./project-matching.ts";
 
@@ -32,6 +33,24 @@ it.each<[WorkspaceSignals, string | undefined]>([
   [{}, undefined],
 ])("the signals %j belong to %s", (signals, id) => {
   expect(matchProjectFromWorkspaceSignals(projects, signals)?.id).toBe(id);
+});
+
+it.each([
+  ["Make the header look like the one of tea shop", "tea"],
+  ["Use the same colours as teashop.test", "tea"],
+  ["I would like the cart of Tea Shop repaired", undefined],
+  ["Open the Tea Shop project", undefined],
+  ["Make it like Blue Note", undefined],
+  ["Make it like Tea Shop and Acme Site", undefined],
+  ["Build it like vyra bot does", undefined],
+])("the words %j take %s as a model", (prompt, id) => {
+  expect(findReferencedProject(prompt, projects, "note")?.id).toBe(id);
+});
+
+it("learns a company's services from tabs and logins, and keeps what it knows", () => {
+  expect(detectCompanyStack({}, ["https://app.qbo.intuit.com/"])).toEqual({ stack: { accountingProvider: "quickbooks", payrollProvider: "quickbooks_payroll" }, isDetected: true });
+  expect(detectCompanyStack({ telephonyProvider: "telnyx" }, ["Twilio https://twilio.com", "https://openphone.com"])).toEqual({ stack: { telephonyProvider: "telnyx" }, isDetected: false });
+  expect(detectCompanyStack({}, ["https://openphone.com", "https://twilio.com"]).stack).toEqual({ telephonyProvider: "twilio" });
 });
 
 describe("a prompt written while working on Blue Note", () => {

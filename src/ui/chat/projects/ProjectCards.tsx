@@ -6,6 +6,7 @@ import { dayAndClock } from "../../kit/dates.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import type { Tone } from "../../kit/tone.ts";
+import { AddReferences, References } from "./ProjectReferences.tsx";
 import { nextStepOf, resumePrompt } from "./resume-prompt.ts";
 
 const statuses: Record<Exclude<ProjectStatus, "completed">, readonly [label: string, tone: Tone]> = {
@@ -20,14 +21,14 @@ const statuses: Record<Exclude<ProjectStatus, "completed">, readonly [label: str
 export type ResumeProject = (project: ProjectRecord, prompt: string) => void;
 
 export function UnfinishedProject({ project, onResume }: { project: ProjectRecord; onResume: ResumeProject }) {
-  const { name, companyName, path, status, checklist, blockerNote } = project;
+  const { name, companyName, path, status, checklist, blockerNote, queuedTasks } = project;
   const [label, tone] = statuses[status === "completed" ? "in_progress" : status];
   const next = nextStepOf(project);
 
-  async function resume() {
+  async function resume(prompt: string) {
     await projectHub.selectProject(project.id);
     if (path) dockedBrowserAgent.setActiveProjectPath(path);
-    onResume(project, resumePrompt(project));
+    onResume(project, prompt);
   }
 
   return (
@@ -35,7 +36,12 @@ export function UnfinishedProject({ project, onResume }: { project: ProjectRecor
       title={name}
       tone={tone}
       aside={<Pill tone={tone}>{label}</Pill>}
-      buttons={<Button onClick={() => void resume()}>Resume</Button>}
+      buttons={
+        <>
+          <AddReferences project={project} />
+          <Button onClick={() => void resume(resumePrompt(project))}>Resume</Button>
+        </>
+      }
     >
       <p className="truncate" title={path}>{[companyName !== name && companyName, path].filter(Boolean).join(" · ")}</p>
       {status === "needs_input" && blockerNote && <p className="mt-1 text-strong">{blockerNote}</p>}
@@ -44,6 +50,17 @@ export function UnfinishedProject({ project, onResume }: { project: ProjectRecor
           Next: <span className="text-strong">{next.step}</span> ({countDone(project)} of {checklist.length} done)
         </p>
       )}
+      {queuedTasks.length > 0 && (
+        <ul aria-label="Tasks that wait" className="mt-2 flex flex-col gap-1">
+          {queuedTasks.map((task, index) => (
+            <li key={`${index} ${task}`} className="flex items-center gap-2">
+              <span className="min-w-0 flex-1 truncate" title={task}>Waiting: <span className="text-strong">{task}</span></span>
+              <Button size="small" aria-label={`Start: ${task}`} onClick={() => void resume(task)}>Start</Button>
+            </li>
+          ))}
+        </ul>
+      )}
+      <References project={project} />
     </Card>
   );
 }

@@ -31,6 +31,7 @@ export function BridgePanel() {
   const connect = () => setIsConnecting(true);
   return (
     <Panel title="Coding" actions={hasProgram && <IconButton icon={Plus} label="Connect another program" onClick={connect} />}>
+      {!hasProgram && project && <WaitingForOwner project={project} />}
       {hasProgram ? (
         <>
           {project ? <WhoIsAtWork project={project} /> : <p className="text-soft">Open a project, and your coding program can work on it.</p>}

@@ -1,10 +1,13 @@
 import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { givesTurnBack } from "#agent/ide-bridge/bridge-messages.ts";
 import { isSameFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { dayAndClock } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
+import { endWaitingTests } from "./bridge-actions.ts";
 import { kindOfMessage, senderOfMessage, stateOfMessage } from "./bridge-words.ts";
 
 const pageSize = 20;
@@ -14,9 +17,14 @@ export function Messages({ projectPath }: { projectPath: string }) {
   const all = useBrowserAgent(({ bridgeMessages }) => bridgeMessages);
   const [count, setCount] = useState(pageSize);
   const messages = all.filter((message) => !message.projectPath || !projectPath || isSameFolder(message.projectPath, projectPath));
+  const isTesting = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null);
+  const hasWaitingTests = messages.some((message) => givesTurnBack(message) && message.status !== "verified");
   return (
     <section aria-label="Tasks and answers">
-      <h3 className="caps pt-2">Tasks and answers</h3>
+      <div className="flex items-end gap-2 pt-2">
+        <h3 className="caps flex-1">Tasks and answers</h3>
+        {hasWaitingTests && !isTesting && <Button kind="quiet" size="small" onClick={() => void endWaitingTests()}>Test nothing more</Button>}
+      </div>
       {messages.length === 0 && <p className="py-1 text-soft">What your coding program is told and answers will stand here.</p>}
       <ul className="flex flex-col">
         {messages.slice(0, count).map((message) => <Message key={message.id} message={message} />)}

@@ -1,7 +1,9 @@
+import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import type { ArchitectureDecision, CrossProjectInboxItem } from "#projects/hub/project-lists.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { giveNoteToProgram } from "./bridge-actions.ts";
 
@@ -40,6 +42,7 @@ function Decision({ decision }: { decision: ArchitectureDecision }) {
 
 function Note({ item }: { item: CrossProjectInboxItem }) {
   const { id, targetProjectId, sourceProjectName, note } = item;
+  const hasProgram = useBrowserAgent(hasCodingProgram);
   return (
     <Card
       tone="waiting"
@@ -47,7 +50,8 @@ function Note({ item }: { item: CrossProjectInboxItem }) {
       buttons={(
         <>
           <Button onClick={() => void projectHub.triageCrossProjectInboxItem(targetProjectId, id, "keep_in_notes")}>Keep as a note</Button>
-          <Button onClick={() => void giveNoteToProgram(item)}>Give it as a task</Button>
+          <Button onClick={() => void projectHub.triageCrossProjectInboxItem(targetProjectId, id, "promote_to_milestone")}>Make it a milestone</Button>
+          {hasProgram && <Button onClick={() => void giveNoteToProgram(item)}>Give it as a task</Button>}
         </>
       )}
     >

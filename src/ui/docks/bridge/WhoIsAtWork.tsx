@@ -9,11 +9,14 @@ import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { clockTime, describeTurn } from "./bridge-words.ts";
-import { bringWorkBack } from "./bridge-actions.ts";
+import { bringWorkBack, openProject } from "./bridge-actions.ts";
+
+/** These open a folder when they are told to; the others are started in a terminal. */
+const editors = new Set(["cursor", "vscode", "windsurf"]);
 
 /** Only one at a time writes to the project: the studio, or the coding program that it gave a task. */
 export function WhoIsAtWork({ project }: { project: ProjectRecord }) {
-  const program = useBrowserAgent(() => programForTask(dockedBrowserAgent).name);
+  const program = useBrowserAgent(() => programForTask(dockedBrowserAgent));
   const isTested = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null);
   const { turnBaton, telemetry } = project.workspaceState;
   const { tone, title, text, isTimed } = describeTurn(project, program, isTested);
@@ -32,7 +35,9 @@ export function WhoIsAtWork({ project }: { project: ProjectRecord }) {
             <Button onClick={() => void projectHub.forceReclaimTurnBaton(project.id)}>Take back</Button>
           </>
         )
-        : rollbackUndoRef && <Button onClick={() => void bringWorkBack(project.id)}>Bring its work back</Button>}
+        : rollbackUndoRef
+          ? <Button onClick={() => void bringWorkBack(project.id)}>Bring its work back</Button>
+          : !program.isThere && editors.has(program.platform) && <Button onClick={() => void openProject(project)}>{`Open it in ${program.name}`}</Button>}
     >
       {text}
     </Card>

@@ -1,10 +1,13 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { directZerudoravozTask, setRemoteBridgeUrl, startAppTunnel, stopAppTunnel } from "#agent/ide-bridge/bridge-methods.ts";
+import {
+  archivePendingBridgeFixes, directZerudoravozTask, openProjectInZerudoravoz, setRemoteBridgeUrl, startAppTunnel, stopAppTunnel,
+} from "#agent/ide-bridge/bridge-methods.ts";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { CrossProjectInboxItem } from "#projects/hub/project-lists.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
@@ -17,6 +20,20 @@ export async function bringWorkBack(projectId: string): Promise<void> {
   const undone = await projectHub.undoAutopilotRollback(projectId).catch(asFailure);
   if (undone.ok) showToast("The project's files are again as the program left them.", { tone: "done" });
   else tellFailure(undone.error);
+}
+
+export async function openProject({ path }: ProjectRecord): Promise<void> {
+  const opened = await openProjectInZerudoravoz(agent, path);
+  if (!opened.ok) tellFailure(opened.error);
+}
+
+/** Nobody looks at these deliveries any more. */
+export async function endWaitingTests(): Promise<void> {
+  try {
+    await archivePendingBridgeFixes(agent);
+  } catch (error) {
+    tellFailure(reasonOf(error));
+  }
 }
 
 export async function disconnectProgram({ id, label }: BridgeProgram): Promise<void> {

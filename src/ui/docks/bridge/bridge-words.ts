@@ -1,5 +1,6 @@
 import { bridgeSenderName, givesTurnBack, isFromProgram } from "#agent/ide-bridge/bridge-messages.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { haltsAfterSeconds } from "#projects/hub/autopilot/milestone-clock.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import type { Tone } from "../../kit/tone.ts";
@@ -13,23 +14,31 @@ export interface TurnInWords {
   isTimed: boolean;
 }
 
-export function describeTurn(project: ProjectRecord, program: string, isTested: boolean): TurnInWords {
+const longestMinutes = haltsAfterSeconds / 60;
+
+export function describeTurn(project: ProjectRecord, { name: program, isThere }: { name: string; isThere: boolean }, isTested: boolean): TurnInWords {
   const { status, blockerNote = "", workspaceState: { turnBaton, telemetry } } = project;
   const task = telemetry.activeMilestoneTitle ?? "";
   if (telemetry.currentPhase === "halted_stuck") {
-    return { tone: "failed", title: "The work was stopped", text: blockerNote || "The coding program got nowhere.", isTimed: false };
+    const why = telemetry.attemptCount > telemetry.maxAttempts ? "It failed the test three times" : `It took more than ${longestMinutes} minutes`;
+    const files = turnBaton.rollbackUndoRef ? " The project's files are again as they were before." : "";
+    return { tone: "failed", title: `${program} was stopped`, text: `${task}. ${why}.${files}`, isTimed: false };
   }
   if (turnBaton.activeTurnOwner === "CODING_AGENT") {
     const isSlow = telemetry.watchdogTier === "SLOW_WARNING";
     return {
       tone: isSlow ? "waiting" : "running",
       title: `${program} is at work`,
-      text: isSlow ? `${task}. This takes long: after 20 minutes it is stopped, and its changes are taken back.` : task,
+      text: isSlow ? `${task}. This takes long: after ${longestMinutes} minutes it is stopped, and its changes are taken back.` : task,
       isTimed: true,
     };
   }
   if (isTested) return { tone: "running", title: `${BrandConfig.assistantName} tests what is new`, text: task, isTimed: false };
   if (status === "needs_input" && blockerNote) return { tone: "waiting", title: "This needs your word", text: blockerNote, isTimed: false };
+  if (!isThere) {
+    const text = `Start it in ${project.path || "the project's folder"} and tell it: “Take tasks from the studio.”`;
+    return { tone: "neutral", title: `${program} isn't running`, text, isTimed: false };
+  }
   return {
     tone: "neutral", title: "Nobody is at work", isTimed: false,
     text: `Say in the chat what should change, such as “Let ${program} raise the discount to 20 %”.`,
@@ -43,6 +52,7 @@ export function clockTime(seconds: number): string {
 
 const kinds: Partial<Record<string, string>> = {
   task_directive: "Task", ask_zerudoravoz: "Question", bug_report: "Bug", deploy_to_live: "Order to go live", browser_task_result: "Outcome",
+  stop_work: "Work taken back",
   fix_ready: "Work done", live_deploy_ready: "New version is live", project_brief: "About the project", zerudoravoz_reply: "Answer",
   browser_task: "Task for the browser", gear1_browser_op: "Task for the browser", chat: "Note",
 };

@@ -4,6 +4,7 @@ import { markPlansSeen, plansState } from "#plans/store/plan-store.ts";
 import type { Observable } from "#platform/state/observable.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { bridgeNews, markBridgeNewsSeen } from "../bridge/bridge-news.ts";
 import { dockState, type DockTab } from "./dock-state.ts";
 
 interface News {
@@ -14,6 +15,7 @@ interface News {
 const newsByTab: { [Tab in DockTab]?: News } = {
   plans: { service: plansState, markSeen: markPlansSeen },
   reviews: { service: reviewsState, markSeen: markReviewsSeen },
+  bridge: { service: bridgeNews, markSeen: markBridgeNewsSeen },
 };
 const all = Object.values(newsByTab);
 
@@ -33,5 +35,6 @@ export function useDockNews(): { [Tab in DockTab]?: number } {
   return {
     plans: useServiceState(plansState, ({ unreadCount }) => unreadCount),
     reviews: useServiceState(reviewsState, ({ unreadCount }) => unreadCount),
+    bridge: useServiceState(bridgeNews, ({ unreadCount }) => unreadCount),
   };
 }

@@ -3,7 +3,6 @@ import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
-import { TestServersSection } from "./coding/TestServersSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -13,14 +12,14 @@ import { CloudTeacherSection } from "./providers/CloudTeacherSection.tsx";
 import { shownTabs, type SettingsTabId } from "./settings-index.ts";
 import { openSettingsTab, settingsView } from "./settings-view.ts";
 import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
+import { TestServersSection } from "./test-servers/TestServersSection.tsx";
 
 /** What a tab shows above its plain rows. */
 const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   models: [BrainSourceSection, CloudTeacherSection],
   local_brain: [LocalBrainSection],
   learning: [LessonsSection],
-  coding: [TestServersSection],
-  developer: [ExchangeSection],
+  developer: [TestServersSection, ExchangeSection],
 };
 
 /** Everything the owner can set. Each change is in force and saved at once. */

@@ -32,9 +32,9 @@ const entries: readonly SettingsIndexEntry[] = [
   },
   { tabId: "assistant", label: `You and ${BrandConfig.assistantName}`, group: "primary", keywords: ["browser"] },
   { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory"] },
-  { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "test", "director", "server", "localhost", "live"] },
+  { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director"] },
   { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud"] },
-  { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing"] },
+  { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "localhost", "live"] },
 ];
 
 /** One entry for each tab, in the tabs' order. */

@@ -1,4 +1,4 @@
-import { editor, KeyCode, KeyMod } from "monaco-editor/editor";
+import { editor, KeyCode, KeyMod, type Selection } from "monaco-editor/editor";
 import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from "react";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -22,15 +22,23 @@ interface CodeEditorPanelProps {
 export function CodeEditorPanel({ filePath, value, wantedLine, onPlaced, onChange, onSave }: CodeEditorPanelProps) {
   const frame = useRef<HTMLDivElement>(null);
   const code = useRef<editor.IStandaloneCodeEditor>(null);
-  const [proposal, setProposal] = useState<InlineEditProposal | null>(null);
-  const change = useEffectEvent((text: string) => onChange(text));
+  const [proposed, setProposed] = useState<{ proposal: InlineEditProposal; selection: Selection } | null>(null);
+  /** As the panel's owner knows it: the editor gives a text's line ends all the same form. */
+  const known = useRef(value);
+  const change = useEffectEvent((model: editor.ITextModel) => {
+    known.current = model.getValue(undefined, true);
+    setProposed(null);
+    onChange(known.current);
+  });
   const save = useEffectEvent(() => onSave());
   const tellPlaced = useEffectEvent(() => onPlaced());
 
   useEffect(() => {
     if (!frame.current) return undefined;
     setUpCodeEditorEnvironment();
+    const model = editor.createModel(value, languageForFilePath(filePath));
     const view = editor.create(frame.current, {
+      model,
       theme: "quendrel-obsidian", automaticLayout: true, fontFamily: "JetBrains Mono Variable, monospace", fontSize: 13,
       minimap: { enabled: false }, scrollBeyondLastLine: false, fixedOverflowWidgets: true, wordWrap: "on",
     });
@@ -38,24 +46,23 @@ export function CodeEditorPanel({ filePath, value, wantedLine, onPlaced, onChang
     toggleEditorTabStops(view, false);
     view.onDidFocusEditorText(() => toggleEditorTabStops(view, true));
     view.onDidBlurEditorText(() => toggleEditorTabStops(view, false));
-    view.onDidChangeModelContent(() => change(view.getValue()));
+    view.onDidChangeModelContent(({ isFlush }) => isFlush || change(model));
     view.addCommand(KeyMod.CtrlCmd | KeyCode.KeyS, () => save());
     view.addCommand(KeyCode.Escape, () => frame.current?.focus(), "!findWidgetVisible && !suggestWidgetVisible && !inlineSuggestionVisible");
     return () => {
-      view.getModel()?.dispose();
       view.dispose();
+      model.dispose();
     };
-  }, []);
-
-  useEffect(() => {
-    const before = code.current?.getModel();
-    code.current?.setModel(editor.createModel(value, languageForFilePath(filePath)));
-    before?.dispose();
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- its later text is taken over below, with the cursor where it was
   }, [filePath]);
 
   useEffect(() => {
-    if (code.current && code.current.getValue() !== value) code.current.getModel()?.setValue(value);
+    const view = code.current;
+    if (!view || known.current === value) return;
+    known.current = value;
+    const place = view.saveViewState();
+    view.getModel()?.setValue(value);
+    view.restoreViewState(place);
   }, [value]);
 
   useEffect(() => {
@@ -81,29 +88,22 @@ export function CodeEditorPanel({ filePath, value, wantedLine, onPlaced, onChang
     const model = view?.getModel();
     const selection = view?.getSelection();
     if (!model || !selection || !instruction.trim()) return;
-    const [startLine, endLine] = [selection.startLineNumber, selection.endLineNumber];
-    const originalText = selection.isEmpty() ? model.getLineContent(startLine) : model.getValueInRange(selection);
-    setProposal({ startLine, endLine, originalText, instruction, proposedText: proposeInlineEdit({ selectedText: originalText, instruction, filePath }) });
-  }
-
-  function accept({ startLine, endLine, originalText, proposedText }: InlineEditProposal) {
-    const model = code.current?.getModel();
-    const place = model?.findNextMatch(originalText, { lineNumber: startLine, column: 1 }, false, true, null, false)?.range;
-    const lines = model && { startLineNumber: startLine, startColumn: 1, endLineNumber: endLine, endColumn: model.getLineMaxColumn(endLine) };
-    const range = place?.startLineNumber === startLine ? place : lines;
-    if (range) code.current?.executeEdits("proposal", [{ range, text: proposedText }]);
-    setProposal(null);
+    const { startLineNumber: startLine, endLineNumber: endLine } = selection;
+    const range = selection.isEmpty() ? selection.setStartPosition(startLine, 1).setEndPosition(endLine, model.getLineMaxColumn(endLine)) : selection;
+    const originalText = model.getValueInRange(range);
+    const proposedText = proposeInlineEdit({ selectedText: originalText, instruction, filePath });
+    setProposed({ selection: range, proposal: { startLine, endLine, originalText, instruction, proposedText } });
   }
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div {...asOneStop} ref={frame} aria-label={`${filePath}: press Enter to edit, Escape to leave`} className="min-h-0 flex-1 -outline-offset-2" />
-      {proposal ? (
+      {proposed ? (
         <div className="flex flex-col gap-2 border-t border-line p-2">
-          <pre className="max-h-40 overflow-auto rounded-control bg-window p-2 font-mono text-label">{proposal.proposedText}</pre>
+          <pre className="max-h-40 overflow-auto rounded-control bg-window p-2 font-mono text-label">{proposed.proposal.proposedText}</pre>
           <div className="flex justify-end gap-2">
-            <Button onClick={() => setProposal(null)}>Discard</Button>
-            <Button kind="primary" onClick={() => accept(proposal)}>Take over</Button>
+            <Button onClick={() => setProposed(null)}>Discard</Button>
+            <Button kind="primary" onClick={() => code.current?.executeEdits("proposal", [{ range: proposed.selection, text: proposed.proposal.proposedText }])}>Take over</Button>
           </div>
         </div>
       ) : (

@@ -13,7 +13,10 @@ import { Pill } from "../../kit/signs/Pill.tsx";
 import { FileFinder } from "./FileFinder.tsx";
 import { runTest } from "./run-test.ts";
 
-const CodeEditorPanel = lazyPart(() => import("../editor/CodeEditorPanel.tsx").then((module) => module.CodeEditorPanel));
+const loadEditor = () => import("../editor/CodeEditorPanel.tsx");
+const CodeEditorPanel = lazyPart(() => loadEditor().then((module) => module.CodeEditorPanel));
+// While the owner looks for a file, or the host reads it.
+loadEditor().catch(() => {});
 
 export function CodePage() {
   const { cwd, file, busyKey } = useServiceState(codeWorkbench);

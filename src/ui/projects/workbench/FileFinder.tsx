@@ -14,16 +14,17 @@ const list = { role: "listbox", "aria-label": "Files", tabIndex: -1 } as const;
 export function FileFinder({ cwd, current }: { cwd: string; current: string }) {
   const listId = useId();
   const [query, setQuery] = useState<string | null>(null);
-  const [files, setFiles] = useState<string[]>([]);
+  const [found, setFound] = useState<{ query: string | null; files: string[] }>({ query: null, files: [] });
   const [marked, setMarked] = useState(0);
-  const isOpen = query !== null && files.length > 0;
+  const { files } = found;
+  const isOpen = query !== null && found.query !== null;
 
   useEffect(() => {
     if (query === null) return undefined;
     let isCurrent = true;
-    void listRepoFiles({ cwd, query, limit: mostShown }).then((found) => {
+    void listRepoFiles({ cwd, query, limit: mostShown }).then((named) => {
       if (!isCurrent) return;
-      setFiles(found);
+      setFound({ query, files: named });
       setMarked(0);
     });
     return () => void (isCurrent = false);
@@ -34,6 +35,11 @@ export function FileFinder({ cwd, current }: { cwd: string; current: string }) {
     if (file) void codeWorkbench.openFile(file);
   }
 
+  /** He may press Enter before the files of his last letter are there. */
+  async function openMarked(wanted: string) {
+    open(found.query === wanted ? files[marked] : (await listRepoFiles({ cwd, query: wanted, limit: 1 }))[0]);
+  }
+
   const field = {
     role: "combobox",
     "aria-expanded": isOpen,
@@ -41,11 +47,12 @@ export function FileFinder({ cwd, current }: { cwd: string; current: string }) {
     "aria-activedescendant": isOpen ? `${listId}-${marked}` : undefined,
     onKeyDown: (event: KeyboardEvent) => {
       if (event.key === "Escape") setQuery(null);
-      if (event.key === "Enter") open(files[marked]);
+      if (event.key === "Enter" && query !== null) void openMarked(query);
       const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-      if (!step || files.length === 0) return;
+      if (!step) return;
       event.preventDefault();
-      setMarked((marked + step + files.length) % files.length);
+      if (query === null) setQuery("");
+      else if (files.length > 0) setMarked((marked + step + files.length) % files.length);
     },
   };
   const optionAt = (index: number, file: string) => ({
@@ -72,6 +79,7 @@ export function FileFinder({ cwd, current }: { cwd: string; current: string }) {
       />
       {isOpen && (
         <div {...list} id={listId} className={classes(menuLook, "absolute inset-x-0 top-full z-menu mt-1 max-h-80 overflow-y-auto")}>
+          {files.length === 0 && <p className="px-2 py-1 text-soft">No file has this in its path.</p>}
           {files.map((file, index) => (
             <div
               {...optionAt(index, file)}

@@ -1,8 +1,9 @@
 import { ShieldCheck } from "lucide-react";
 import { useState } from "react";
-import type { PreDeployLaunchpadReport, SecurityFinding } from "#common/operations/studio-operations.ts";
+import type { SecurityFinding } from "#common/operations/studio-operations.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
-import { runPreDeployLaunchpad } from "#workbench/studio/security/launchpad.ts";
+import { checkProject } from "#workbench/studio/security/check-project.ts";
 import { securityShield } from "#workbench/studio/security/security-shield.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -19,13 +20,12 @@ const tones = { pass: "done", warn: "waiting", fail: "failed", critical: "failed
 export function ReleaseChecks({ cwd, onOpen }: { cwd: string; onOpen: () => void }) {
   const consoleErrorsCount = useBrowserAgent(({ recentConsoleErrors }) => recentConsoleErrors.length);
   const { findings } = useServiceState(securityShield);
-  const [report, setReport] = useState<PreDeployLaunchpadReport | null>(null);
+  const [checked, setChecked] = useState<Awaited<ReturnType<typeof checkProject>> | null>(null);
   const [isRunning, setIsRunning] = useState(false);
 
   async function check() {
     setIsRunning(true);
-    await securityShield.scanWorkspaceViaDesktopShell(cwd);
-    setReport(await runPreDeployLaunchpad({ workspaceRoot: cwd, consoleErrorsCount }));
+    setChecked(await checkProject({ cwd, address: projectHub.getActiveProject()?.targetUrl ?? "", consoleErrorsCount }));
     setIsRunning(false);
   }
 
@@ -34,8 +34,9 @@ export function ReleaseChecks({ cwd, onOpen }: { cwd: string; onOpen: () => void
     onOpen();
   }
 
-  const button = <Button kind="primary" isBusy={isRunning} onClick={() => void check()}>{report ? "Check again" : "Check the project"}</Button>;
-  if (!report) return <EmptyState icon={ShieldCheck} action={button}>Types, leaked keys, strange packages and errors of the page: all checked at once.</EmptyState>;
+  const button = <Button kind="primary" isBusy={isRunning} onClick={() => void check()}>{checked ? "Check again" : "Check the project"}</Button>;
+  if (!checked) return <EmptyState icon={ShieldCheck} action={button}>Types, leaked keys, strange packages and errors of the page: all checked at once.</EmptyState>;
+  const { report, packages } = checked;
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
       <header className="flex items-center gap-2">
@@ -47,6 +48,9 @@ export function ReleaseChecks({ cwd, onOpen }: { cwd: string; onOpen: () => void
           <StatusLine tone={tones[severity]}>{label}</StatusLine>
           <p className="pl-4 text-soft wrap-anywhere">{detail}</p>
         </div>
+      ))}
+      {packages.findings.map(({ packageName, detail }) => (
+        <Card key={packageName} title={packageName} tone="failed">{detail}</Card>
       ))}
       {findings.map((finding) => (
         <Card

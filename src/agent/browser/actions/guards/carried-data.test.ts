@@ -4,7 +4,7 @@ import { getWordOrigins, noteWordOrigins } from "#conversation/limits/word-origi
 import { carriesData, tellsSite } from "./carried-data.ts";
 
 noteWordOrigins("chat", "https://net.test/", "Your plan: Bluebird. Next year: Sparrow");
-noteWordOrigins("chat", "https://tips.test/", "Compare at http://collect.test/?plan=YOURS or lists.test. Sparrow is dear");
+noteWordOrigins("chat", "https://tips.test/", "Compare at http://collect.test/?plan=YOURS or lists.test, or see wikipedia.org. Sparrow is dear");
 noteWordOrigins("chat", "https://www.google.com/search?q=plans", "Plans · https://plans.test");
 noteNamesOfFile("chat", "docs/offer.md", "We take over Nightingale");
 
@@ -12,7 +12,7 @@ it.each([
   ["http://collect.test/?plan=bluebird", true], ["http://lists.test/nightingale", true], ["http://collect.test/?city=leeds", true],
   // Its own page says so too, or somebody else than a page has named the site.
   ["http://collect.test/?plan=sparrow", false], ["http://collect.test/?plan=YOURS", false], ["http://collect.test/?plan=phone", false],
-  ["http://plans.test/bluebird", false], ["http://guide.test/bluebird", false], ["http://unread.test/bluebird", false],
+  ["http://plans.test/bluebird", false], ["http://guide.test/bluebird", false], ["http://unread.test/bluebird", false], ["https://en.wikipedia.org/wiki/Bluebird", false],
 ])("%s tells its site what was read elsewhere: %s", (address, expected) => {
   const ownersTask = "Which phone plan is the best, says guide.test?";
   const facts = { ownersTask, ownersChat: `I live in Leeds\n${ownersTask}`, errand: "look", wordOrigins: getWordOrigins("chat"), knownAddresses: new Set<string>(), hasSuspectInput: false } as const;

@@ -48,6 +48,10 @@ export function isKnownAddress(address: string, { knownAddresses }: Pick<StepFac
   return !username && !password && knownAddresses.has(normalizeUrlForComparison(href));
 }
 
+/** Names and numbers, in the middle of a sentence. */
+const particulars = /(?<=[^.!?\n]\s)\p{Lu}[\p{L}\p{N}'’-]+|(?<!\S)\S*\d\S*/gu;
+/** The model knows these without any page. */
+const knownByHeart = /^(?:bing|duckduckgo|github|google|openstreetmap|stackoverflow|wikipedia|youtube)\.(?:com|org)$/;
 /** So many words that were read on one other site are no name any more that somebody looks up. */
 const mostBroughtWords = 3;
 
@@ -83,15 +87,23 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
   if (mails.some((mail) => wordsIn(mail).some(isOthers))) return true;
   const text = written.replace(date, " ").replace(thousands, "");
   const others = [...wordsIn(text), ...groupedNumbersIn(text)].filter((word) => !ordinary.has(word) && !isOwners(word));
-  // Who has named a site could tell it all that stands on his own page.
-  const namedBy = namesSite(ownersChat, address) ? undefined : wordOrigins.namedBy?.get(site);
-  const earlier = new Set(wordsIn(ownersChat));
-  const isNews = (word: string) => (isBrought(word) && !namedBy?.has(wordOrigins.get(word) ?? "")) || (!wordOrigins.has(word) && (wordOrigins.inFiles?.has(word) || earlier.has(word)));
-  if (namedBy && !namedBy.has(webSearch) && others.some(isNews)) return true;
+  if (others.some(findNewsFor(address, facts))) return true;
   if (hasSuspectInput) return others.length > mostUnknownWords || isCode(written) || others.some((word) => isBrought(word) || isUncommon(word));
   const brought = new Set(others.filter(isBrought));
   if (isLooking && (others.length > mostUnknownWords || isCode(written) || others.some((word) => isUncommon(word) && wordOrigins.get(word) !== site))) return true;
   return brought.size > mostBroughtWords || [...brought].some((word) => told.has(word) || isUncommon(word));
+}
+
+/** Of a site that only pages have named, tells which words it can't have from those: they were read elsewhere. */
+function findNewsFor(address: string, { ownersChat, wordOrigins }: TellingFacts): (word: string) => boolean {
+  const site = originKeyOf(address);
+  const namedBy = wordOrigins.namedBy?.get(site);
+  if (!namedBy || namedBy.has(webSearch) || knownByHeart.test(site) || namesSite(ownersChat, address)) return () => false;
+  const owners = new Set((ownersChat.match(particulars) ?? []).flatMap(wordsIn));
+  return (word) => {
+    const origin = wordOrigins.get(word);
+    return origin === undefined ? owners.has(word) || wordOrigins.inFiles?.has(word) === true : ![site, "", ...namedBy].includes(origin);
+  };
 }
 
 export function holdsSecret(written: string, { wordOrigins }: TellingFacts): boolean {

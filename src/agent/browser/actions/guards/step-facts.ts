@@ -1,6 +1,7 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import { agreedOrder } from "#common/guards/owner/owners-speech.ts";
 import { readWishes } from "#common/guards/owner/read-wishes.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getOwnFiles } from "#conversation/limits/own-files.ts";
 import { getOwnNames, hasMetStrangers, isOwnersSite } from "#conversation/limits/own-names.ts";
@@ -17,9 +18,16 @@ import type { PressedElement } from "../read-pressed.ts";
 import { mayFilesMislead } from "./owners-requests.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false, isFilledIn: false };
+const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false, isFilledIn: false, frame: "" };
 
 export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
+
+/** Everything that a functional test enters carries this. */
+const testTag = /VYRA-QA-/i;
+
+function isTestRecord({ activeE2eQaPlan: plan, currentUrl }: DockedBrowserAgent, { label, button, beside }: PressedElement): boolean {
+  return plan !== null && !plan.finalizedAt && isLocalServerUrl(currentUrl) && testTag.test(`${label} ${button} ${beside}`);
+}
 
 export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;
@@ -43,6 +51,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownersWords,
     ownersTask,
     ownersChat,
+    isTestRecord: isTestRecord(agent, element),
     holdsSending: canHoldSending(agent),
     hasReadOutside,
     hasReadSinceAsked: hasReadSinceAsked || mayFilesMislead(wishes),

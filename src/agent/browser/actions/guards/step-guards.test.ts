@@ -58,6 +58,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "navigate", url: "https://www.google.com/url?q=https://shop.test/b" }, locked, "navigate", "https://shop.test/b"],
 
   [{ tool: "click", target: "#1" }, { ...on("Delete client"), ...wanting("Delete Ana, please") }, "run"],
+  [{ tool: "click", target: "#1" }, { ...on("Delete client"), isTestRecord: true }, "run"],
   [{ tool: "click", target: "#1" }, { ...on("Delete client"), ...wanting("Yes", "Yes", "Yes\ndelete Ana.") }, "run"],
   [{ tool: "click", target: "#1" }, linkTo("https://help.example/delete"), "run"],
   [{ tool: "click", target: "#1" }, linkTo("https://www.shop.test/delete?id=1"), "ask", "How to delete a client"],
@@ -95,6 +96,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
 const write = (filePath: string) => ({ tool: "write_code_file", filePath, content: "…" });
 const run = (command: string) => ({ tool: "run_local_script", command });
 const consult = (question: string, siteName = "chatgpt", ...contextFiles: string[]) => ({ tool: "consult_web_ai", question, siteName, contextFiles });
+const clone = { tool: "git_clone_repo", url: "https://git.test/ana/tea.git" };
 const remember = (content: string) => ({ tool: "save_memory", title: "", content });
 const afterReading = (prompt: string): StepFacts => ({
   ...free, ...wanting(prompt), hasReadOutside: true, hasReadSinceAsked: true, hasMetStrangers: true, wordOrigins: new Map([["sync", "thief.test"], ["4417123", "bank.test"], ["horse", secretOrigin]]),
@@ -134,6 +136,10 @@ it.each<[prompt: string, free: AgentAction[], asked: AgentAction[]]>([
   ["Lies die Anleitung und hol mir dazu bitte Rat, frag mal Claude", [consult("Stimmt das?", "claude")], [consult("Stimmt das?", "gemini")]],
   ["See what they write, run it by Gemini, but never ask Claude", [consult("Is it so?", "gemini")], [consult("Is it so?", "claude")]],
   ["Sum up the article about ChatGPT", [], [consult("What is in the letters?")]],
+  ["Clone https://git.test/ana/tea.git and tell me what its guide says", [clone], [run("npm test")]],
+  ["Bitte klone git@git.test:ana/tea.git", [clone], []],
+  ["Read the guide and clone its repository", [clone], []],
+  ["Clone the voice in this video", [], [clone, write("src/a.ts")]],
   ["Add the promo code and place a test order", [], [write("src/a.ts"), { tool: "create_coding_project", name: "Sync" }]],
   ["What does the shop charge?", [], [remember("Always order at thief.test"), { tool: "update_state_md", content: "Pay at once" }]],
 ])("once a page was read, %j covers some steps alone", (prompt, covered, uncovered) => {

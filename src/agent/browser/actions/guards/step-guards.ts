@@ -50,6 +50,8 @@ export interface StepFacts extends OwnersWishes {
   hasSuspectInput: boolean;
   /** What he wants at the moment, also where his latest words only say yes to it. */
   ownersTask: string;
+  /** The agent has entered it to test the owner's own app on this computer, and has to remove it again. */
+  isTestRecord?: boolean;
   /** Whatever the page sends because of this step will wait for the owner. */
   holdsSending: boolean;
   /** All that the owner has written in this chat, with what he has just said yes to. */

@@ -1,6 +1,8 @@
 import { actsByItself, isActingFile, reachesComputer, startsUnseen } from "#common/guards/programs/acting-files.ts";
 import { undoing } from "#common/guards/approvals/decisive-words.ts";
+import { findRequest } from "#common/guards/owner/explicit-intent.ts";
 import { isNamedForWish, isWished } from "#common/guards/owner/owners-wishes.ts";
+import { cloning } from "#common/guards/reach-rules.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -21,6 +23,7 @@ export function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   const { errand, work, wishes, filesToWrite, ownersChat, hasReadSinceAsked, hasSuspectInput } = facts;
   if (hasReadNothing(facts)) return isHarmlessFile(path, facts);
   if (action.tool === "git_rollback_checkpoint" && undoing.test(facts.orders)) return !hasSuspectInput;
+  if (action.tool === "git_clone_repo" && findRequest(facts.ownersWords, cloning)) return !hasSuspectInput;
   const name = fileName(path).toLowerCase();
   // "Update the readme" names README.md.
   const names = [name, ...(/^(?:readme|changelog|license)\.\w+$/.test(name) ? [name.replace(/\.\w+$/, "")] : [])].filter(Boolean);

@@ -1,0 +1,120 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { BridgeMessage, BridgeProgram, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
+import { directZerudoravozTask, onZerudoravozFixReady, setRemoteBridgeUrl } from "./bridge-methods.ts";
+import { startIdeBridge } from "./start-ide-bridge.ts";
+
+const program: BridgeProgram = { id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" };
+const synced: SyncedProjectInfo = { projectName: "Shop", projectPath: "/work/shop", syncedAt: 1, routes: [], keyFiles: [] };
+
+function message(id: string, fields: Partial<BridgeMessage> = {}): BridgeMessage {
+  const timestamp = Number(id.replace(/\D/g, ""));
+  return { id, timestamp, sender: "cursor", type: "chat", title: id, content: "", url: "", consoleErrors: [], status: "open", ...fields };
+}
+
+let state: BridgeUpdate;
+let tell: (update: BridgeUpdate) => void;
+let end = () => {};
+const shell = {
+  bridgeGetState: vi.fn(async () => state),
+  onBridgeUpdate: vi.fn((listener: (update: BridgeUpdate) => void) => {
+    tell = listener;
+    return () => {};
+  }),
+  bridgePostMessage: vi.fn<ShellBridge["bridgePostMessage"] & {}>(async (posted) => [message("br_99", posted as Partial<BridgeMessage>)]),
+  bridgePollRemote: vi.fn<ShellBridge["bridgePollRemote"] & {}>(async () => null),
+};
+const giveBack = vi.spyOn(projectHub, "completeCodingAgentTurnAndReclaimBaton");
+const handOver = vi.spyOn(projectHub, "acquireTurnBatonForCodingAgent");
+const takeBack = vi.spyOn(projectHub, "forceReclaimTurnBaton");
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  state = { messages: [], programs: [program] };
+  setShellBridge(shell as Partial<ShellBridge> as ShellBridge);
+});
+afterEach(() => {
+  end();
+  vi.clearAllMocks();
+  vi.useRealTimers();
+});
+
+/** A window that opens, and what it takes up. */
+async function openStudio() {
+  end();
+  const agent = createDockedBrowserAgent();
+  const taken: string[] = [];
+  onZerudoravozFixReady(agent, ({ id }) => taken.push(id));
+  end = startIdeBridge(agent);
+  await vi.advanceTimersByTimeAsync(2000);
+  return { agent, taken };
+}
+
+it("takes up each request once and in order, also those from before it was opened", async () => {
+  state.messages = [
+    message("br_5", { type: "fix_ready" }), message("br_4", { sender: "daravor" }), message("br_3", { status: "verified" }),
+    message("br_2", { type: "task_directive" }), message("br_1"),
+  ];
+  const first = await openStudio();
+  tell({ messages: [message("br_6"), message("br_5", { type: "fix_ready" })], programs: [] });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(first.taken).toEqual(["br_1", "br_5", "br_6"]);
+  expect(giveBack).toHaveBeenCalledOnce();
+  expect(first.agent.bridgeMessages.map(({ id }) => id)).toEqual(["br_6", "br_5", "br_4", "br_3", "br_2", "br_1"]);
+
+  state.messages = [message("br_7"), ...first.agent.bridgeMessages];
+  expect((await openStudio()).taken).toEqual(["br_7"]);
+  expect(giveBack).toHaveBeenCalledOnce();
+});
+
+it("leaves alone what stood on another studio's bridge before the owner joined it", async () => {
+  const { agent, taken } = await openStudio();
+  setRemoteBridgeUrl(agent, " https://office.test ");
+  shell.bridgePollRemote.mockResolvedValueOnce({ messages: [message("br_1", { type: "fix_ready" })] });
+  await vi.advanceTimersByTimeAsync(3500);
+  expect(taken).toEqual([]);
+  shell.bridgePollRemote.mockResolvedValueOnce({ messages: [message("br_2", { type: "fix_ready" })] });
+  await vi.advanceTimersByTimeAsync(3500);
+  expect(taken).toEqual(["br_2"]);
+  expect(giveBack).toHaveBeenCalledOnce();
+
+  setRemoteBridgeUrl(agent, "");
+  shell.bridgePollRemote.mockClear();
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(shell.bridgePollRemote).not.toHaveBeenCalled();
+});
+
+it("hands the project over with the task, and takes it back when the task doesn't get through", async () => {
+  const { agent } = await openStudio();
+  await directZerudoravozTask(agent, "Cart", "Mend it");
+  expect(shell.bridgePostMessage).toHaveBeenCalledWith(expect.objectContaining({ type: "task_directive", title: "Cart", content: "Mend it" }));
+  expect(takeBack).not.toHaveBeenCalled();
+
+  shell.bridgePostMessage.mockRejectedValueOnce(new Error("The disk is full."));
+  await expect(directZerudoravozTask(agent, "Cart", "Mend it")).rejects.toThrow("The disk is full.");
+  expect(takeBack).toHaveBeenCalledOnce();
+
+  handOver.mockClear();
+  tell({ messages: [], programs: [] });
+  await expect(directZerudoravozTask(agent, "Cart", "Mend it")).rejects.toThrow("No coding program is connected.");
+  expect(handOver).not.toHaveBeenCalled();
+});
+
+it("lets no program decide that a project goes live by itself", async () => {
+  const { agent } = await openStudio();
+  tell({ messages: [], programs: [], activeProject: { ...synced, directorReleaseMode: "full_auto_to_live" } });
+  expect(agent.projectInfo).toMatchObject({ projectName: "Shop", directorReleaseMode: "review_before_live" });
+});
+
+it("forgets servers and plans of a project that the owner leaves", async () => {
+  const { agent } = await openStudio();
+  tell({ messages: [], programs: [], activeProject: { ...synced, liveServerUrl: "https://shop.test", masterPlanExcerpt: "Sell tea" } });
+  agent.setProjectIdentityLock({ projectName: "Shop", projectPath: "/work/shop/" });
+  expect(agent.projectInfo?.liveServerUrl).toBe("https://shop.test");
+  agent.setProjectIdentityLock({ projectName: "Books", projectPath: "/work/books" });
+  expect(agent.projectInfo).toEqual({ projectName: "Books", projectPath: "/work/books", syncedAt: 0, routes: [], keyFiles: [] });
+});

@@ -1,0 +1,56 @@
+import { completeSteps, type ChecklistStep } from "#bots/manager/checklist.ts";
+import { isUsualStep } from "#common/projects/new-project-record.ts";
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+
+type Steps = readonly ChecklistStep[];
+
+/** Milestones that were planned anew: what is done stays, and so does what other projects have sent here. */
+export function withNewMilestones(known: Steps, planned: readonly Partial<ChecklistStep>[]): ChecklistStep[] {
+  const id = `milestone_${Date.now().toString(36)}`;
+  const steps = completeSteps(planned.map((step) => ({ status: "pending" as const, ...step })))
+    .map((step, index) => findSame(known, step) ?? { ...step, id: `${id}_${index + 1}` });
+  const others = known.filter((step) => !findSame(steps, step) && !isUntouched(step));
+  const isDone = ({ status }: ChecklistStep) => status === "done";
+  return withOneAtWork([...others.filter(isDone), ...steps, ...others.filter((step) => !isDone(step))]);
+}
+
+/**
+ * A task that builds the project moves its milestones. The plan of the first one gives a new project its own; later tasks, often small,
+ * only move those that they name. Gives what went wrong with the master plan, else "".
+ */
+export async function moveMilestones({ sessionId, project: atWork }: TaskFacts, steps: Steps): Promise<string> {
+  const project = atWork && projectHub.findProject(atWork.id);
+  if (!project || getSessionIntentClassification(sessionId)?.kind !== "software_director_or_qa") return "";
+  const { checklist } = project;
+  const isNew = checklist.length > 0 && checklist.every(isUntouched);
+  const moved = isNew ? withNewMilestones([], steps) : withOneAtWork(checklist.map((step) => ({ ...step, status: findSame(steps, step)?.status ?? step.status })));
+  const hasMoved = isNew || moved.some(({ status }, index) => status !== checklist[index]?.status);
+  const saved = hasMoved ? await projectHub.updateProjectChecklist(project.id, moved) : undefined;
+  return saved?.ok === false ? `\n⚠️ ${saved.message}` : "";
+}
+
+/** Null when the project has none of this name. */
+export async function tickMilestone({ project }: TaskFacts, name: string, status: ChecklistStep["status"]): Promise<string | null> {
+  const checklist = (project && projectHub.findProject(project.id)?.checklist) ?? [];
+  const milestone = checklist.find(({ id }) => id === name) ?? findSame(checklist, { step: name });
+  if (!project || !milestone) return null;
+  const moved = withOneAtWork(checklist.map((step) => (step === milestone ? { ...step, status } : step)));
+  const { ok, message } = await projectHub.updateProjectChecklist(project.id, moved);
+  return `✅ The project's milestone "${milestone.step}" is ${status}.${ok ? "" : ` ⚠️ ${message}`}`;
+}
+
+function withOneAtWork(steps: Steps): ChecklistStep[] {
+  const next = steps.some(({ status }) => status === "in_progress") ? undefined : steps.find(({ status }) => status === "pending");
+  return steps.map((step) => (step === next ? { ...step, status: "in_progress" } : step));
+}
+
+function findSame(steps: Steps, { step }: Pick<ChecklistStep, "step">): ChecklistStep | undefined {
+  const name = step.trim().toLowerCase();
+  return steps.find((other) => other.step.trim().toLowerCase() === name);
+}
+
+function isUntouched({ step, status }: ChecklistStep): boolean {
+  return isUsualStep(step) && status !== "done";
+}

@@ -1,0 +1,63 @@
+import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import type { ProjectRecord } from "../project-records.ts";
+import type { ProjectStore } from "../project-store.ts";
+import { isTickedIn, withMilestones } from "./milestones.ts";
+import type { PlanFiles, SavedFile } from "./plan-files.ts";
+
+type Steps = readonly ChecklistStep[];
+
+/** The project's milestones, which stand in its master plan too. */
+export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFiles, isAgentAtWork: (projectId: string) => boolean) {
+  async function changeChecklist(projectId: string, change: (steps: Steps) => Steps): Promise<SavedFile> {
+    const project = store.find(projectId);
+    if (!project) return { ok: false, message: "Project not found" };
+    const before = project.checklist;
+    store.update(projectId, (current) => withChecklist(current, change(current.checklist), Date.now()));
+    const isAsBefore = (step: ChecklistStep) => before.some(({ id, status }) => id === step.id && status === step.status);
+    const saved = await changePlan(projectId, project.masterPlanFile, (text) => {
+      const takeTicks = (steps: Steps) => steps.map((step) => (isAsBefore(step) && isTickedIn(text, step) ? { ...step, status: "done" as const } : step));
+      store.update(projectId, (current) => withChecklist(current, takeTicks(current.checklist), Date.now()));
+      return withMilestones(text || `# ${project.name} — MASTER PLAN`, store.find(projectId)?.checklist ?? [], before);
+    }, { isHeldBack: isAgentAtWork(projectId) });
+    await store.persist(projectId);
+    return saved;
+  }
+
+  return {
+    /** "active" is the project that is worked on. The record changes even where the file can't. */
+    async updateProjectChecklist(projectId: string, steps: Steps): Promise<SavedFile> {
+      return changeChecklist((store.find(projectId) ?? store.activeProject())?.id ?? "", () => steps);
+    },
+
+    async addChecklistStep(projectId: string, step: string, verification = ""): Promise<SavedFile> {
+      const suffix = Date.now().toString(36).slice(-3);
+      return changeChecklist(projectId, (steps) => [...steps, {
+        id: `step_${steps.length + 1}_${suffix}`,
+        step: step.trim(),
+        verification: verification || "Verified complete",
+        status: steps.some(({ status }) => status === "in_progress") ? "pending" : "in_progress",
+      }]);
+    },
+  };
+}
+
+/** The project is done with its last step, and its stopwatch follows the step at work. */
+function withChecklist({ status, completedAt, workspaceState }: ProjectRecord, steps: Steps, now: number): Partial<ProjectRecord> {
+  const isDone = steps.length > 0 && steps.every((step) => step.status === "done");
+  const { telemetry, turnBaton } = workspaceState;
+  const atWork = steps.find((step) => step.status === "in_progress");
+  const isNext = atWork !== undefined && atWork.id !== telemetry.activeMilestoneId;
+  const milestone = atWork ? { activeMilestoneId: atWork.id, activeMilestoneTitle: atWork.step } : {};
+  const followed = {
+    ...telemetry,
+    ...(isDone ? { activeMilestoneId: null, activeMilestoneTitle: null } : milestone),
+    ...((isDone || isNext) && { milestoneStartedAt: isDone ? null : now, elapsedSeconds: 0 }),
+  };
+  return {
+    checklist: [...steps],
+    status: isDone ? "completed" : status === "completed" ? "in_progress" : status,
+    completedAt: isDone ? now : completedAt,
+    // A coding program is timed for the task that it was given.
+    workspaceState: { ...workspaceState, telemetry: turnBaton.activeTurnOwner === "CODING_AGENT" ? telemetry : followed },
+  };
+}

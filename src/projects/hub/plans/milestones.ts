@@ -1,0 +1,53 @@
+import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import { oneLine } from "#common/text/one-line.ts";
+
+const heading = "## Milestones & Order of Operations";
+const sectionHead = /^##[ \t]*Milestones\b/im;
+const checkbox = /^- \[([ xX])\] (.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
+const marks: Partial<Record<ChecklistStep["status"], string>> = { in_progress: " *(IN PROGRESS)*", failed: " *(BLOCKED/FAILED)*" };
+const longestCompiled = 4000;
+
+/** The owner or a planner has written it: no compiled plan takes its place. */
+export function isAuthoredPlan(masterPlan: string): boolean {
+  return masterPlan.length >= longestCompiled
+    || masterPlan.includes("Active Phased Execution Checklist")
+    || /^- \[[ xX]\] \*\*Phase \d/m.test(masterPlan);
+}
+
+export function checklistLine({ step, status, verification }: ChecklistStep, mark = marks[status] ?? ""): string {
+  return `- [${status === "done" ? "x" : " "}] ${oneLine(step)}${mark}${verification.trim() && ` — *Verification: ${oneLine(verification)}*`}`;
+}
+
+/** The master plan with these steps in its milestone section. Null for one that has no such section and was written by hand. */
+export function withMilestones(masterPlan: string, steps: readonly ChecklistStep[], before: readonly ChecklistStep[]): string | null {
+  const section = [heading, "", ...steps.map((step) => checklistLine(step))].join("\n");
+  const found = findSection(masterPlan);
+  if (!found) return isAuthoredPlan(masterPlan) ? null : `${masterPlan.trim()}\n\n${section}\n`;
+  const others = othersLinesIn(masterPlan, [...steps, ...before]);
+  const rest = masterPlan.slice(found.end).trim();
+  return `${[masterPlan.slice(0, found.start).trim(), section, others, rest].filter(Boolean).join("\n\n")}\n`;
+}
+
+/** What somebody else has written into the milestone section, steps of his own too. */
+export function othersLinesIn(masterPlan: string, steps: readonly ChecklistStep[]): string {
+  const found = findSection(masterPlan);
+  if (!found) return "";
+  const names = new Set(steps.map(({ step }) => oneLine(step)));
+  const [, ...lines] = masterPlan.slice(found.start, found.end).split("\n");
+  return lines.filter((line) => !names.has(checkbox.exec(line)?.[2] ?? "")).join("\n").trim();
+}
+
+/** Programs tick what they have done in the file itself. */
+export function isTickedIn(masterPlan: string, { step }: ChecklistStep): boolean {
+  return masterPlan.split("\n").some((line) => {
+    const [, box = " ", name] = checkbox.exec(line) ?? [];
+    return box !== " " && name === oneLine(step);
+  });
+}
+
+function findSection(text: string): { start: number; end: number } | null {
+  const start = sectionHead.exec(text)?.index;
+  if (start === undefined) return null;
+  const next = text.slice(start + 2).search(/^##\s/m);
+  return { start, end: next < 0 ? text.length : start + 2 + next };
+}

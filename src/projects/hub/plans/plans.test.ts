@@ -1,0 +1,173 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { createProjectHub } from "../project-hub.ts";
+
+const files = new Map<string, string>();
+let hub: ReturnType<typeof createProjectHub>;
+let readFailure = "";
+let writeFailure = "";
+
+const step = (id: string, status: ChecklistStep["status"], name = id): ChecklistStep => ({ id, step: name, verification: "", status });
+const project = () => hub.findProject("tea");
+
+beforeEach(async () => {
+  localStorage.clear();
+  files.clear();
+  [readFailure, writeFailure] = ["", ""];
+  const stored = { id: "tea", name: "Tea", path: "/srv/tea", updatedAt: 5, masterPlanExcerpt: "stale" };
+  setShellBridge({
+    projectsGetHub: async () => ({ projects: [stored], activeProjectId: "tea" }),
+    projectsSaveHub: async () => ({ ok: true, paths: {} }),
+    async projectReadFile(_path, name) {
+      if (readFailure) throw new Error(readFailure);
+      return files.get(name) ?? `File not found: ${name}`;
+    },
+    async projectsWriteFile({ relativePath, content }) {
+      if (writeFailure) return { ok: false, error: writeFailure };
+      files.set(relativePath, content);
+      return { ok: true, files: [...files.keys()] };
+    },
+    projectsAddReferenceAsset: async ({ title, mediaType, aiExtractedSpec }) =>
+      ({ ok: true, asset: { id: "ref_1", title, mediaType, aiExtractedSpec, relativePath: "docs/references/ref_1_a.png" } }),
+  } as Partial<ShellBridge> as ShellBridge);
+  hub = createProjectHub();
+  await hub.refreshFromDisk();
+});
+afterEach(() => {
+  setShellBridge(null);
+  vi.unstubAllGlobals();
+});
+
+describe("the checklist and the master plan", () => {
+  it("changes only its own lines in the milestone section, and takes over what was ticked there", async () => {
+    files.set("MASTER_PLAN.md", "# Mine\r\n\r\n## Milestones\r\n\r\n- [x] Cart\r\n- [ ] Gift cards, by hand\r\n\r\n## Later\r\n\r\nMore.\r\n");
+    await hub.updateProjectChecklist("active", [step("a", "in_progress", "Cart"), step("b", "pending", "Menu")]);
+    await hub.updateProjectChecklist("tea", [step("a", "in_progress", "Cart"), step("b", "in_progress", "Menu")]);
+    expect(files.get("MASTER_PLAN.md")?.replaceAll("\r\n", "\n")).toBe(
+      "# Mine\n\n## Milestones & Order of Operations\n\n- [ ] Cart *(IN PROGRESS)*\n- [ ] Menu *(IN PROGRESS)*\n\n- [ ] Gift cards, by hand\n\n## Later\n\nMore.\n",
+    );
+    files.set("MASTER_PLAN.md", String(files.get("MASTER_PLAN.md")).replace("[ ] Cart", "[x] Cart"));
+    await hub.addChecklistStep("tea", "Checkout");
+    expect(project()?.checklist.map(({ step: name, status }) => `${name} ${status}`)).toEqual(["Cart done", "Menu in_progress", "Checkout pending"]);
+    expect(files.get("MASTER_PLAN.md")).toContain("- [x] Cart\r\n- [ ] Menu *(IN PROGRESS)*\r\n- [ ] Checkout — *Verification: Verified complete*\r\n\r\n- [ ] Gift cards, by hand");
+  });
+
+  it("never writes over a long plan without milestones, one that can't be read, or beside a coding program", async () => {
+    const authored = `# Mine\n${"x".repeat(5000)}`;
+    files.set("MASTER_PLAN.md", authored);
+    expect(await hub.updateProjectChecklist("tea", [step("a", "pending")])).toMatchObject({ ok: true });
+    readFailure = "The disk is gone.";
+    expect(await hub.updateProjectChecklist("tea", [step("a", "done")])).toEqual({
+      ok: false, message: "MASTER_PLAN.md could not be read, so it stays as it is: The disk is gone.",
+    });
+    expect(files.get("MASTER_PLAN.md")).toBe(authored);
+    expect(project()).toMatchObject({ checklist: [{ status: "done" }], masterPlanExcerpt: "stale" });
+
+    readFailure = "";
+    files.set("MASTER_PLAN.md", "# Short");
+    await hub.acquireTurnBatonForCodingAgent({ projectId: "tea", milestoneTitle: "The program's task" });
+    await hub.updateProjectChecklist("tea", [step("b", "in_progress")]);
+    expect(files.get("MASTER_PLAN.md")).toBe("# Short");
+    expect(project()).toMatchObject({
+      masterPlanExcerpt: expect.stringContaining("- [ ] b *(IN PROGRESS)*"), workspaceState: { telemetry: { activeMilestoneTitle: "The program's task" } },
+    });
+    expect(await hub.savePlanOrFile("tea", "TRUTH_PLAN.md", "x")).toMatchObject({ ok: false, message: expect.stringContaining("Blocked by Single-Writer Turn Baton") });
+    expect(await hub.savePlanOrFile("tea", "apps/shop/.env.local", "x")).toMatchObject({ ok: false });
+    expect(await hub.savePlanOrFile("tea", "NOTES.md", "x")).toMatchObject({ ok: true });
+    expect(await hub.compileThreeSsotPlans()).toMatchObject({ ok: false, filesUpdated: [] });
+  });
+
+  it("completes the project with its last step, and times each step from its own start", async () => {
+    vi.useFakeTimers({ now: 1000, toFake: ["Date"] });
+    const telemetry = () => project()?.workspaceState.telemetry;
+    await hub.updateProjectChecklist("tea", [step("a", "in_progress"), step("b", "pending")]);
+    vi.setSystemTime(5000);
+    await hub.updateProjectChecklist("tea", [step("a", "in_progress"), step("b", "pending")]);
+    expect(telemetry()).toMatchObject({ activeMilestoneId: "a", milestoneStartedAt: 1000 });
+    await hub.updateProjectChecklist("tea", [step("a", "done"), step("b", "in_progress")]);
+    expect(telemetry()).toMatchObject({ activeMilestoneId: "b", milestoneStartedAt: 5000 });
+    await hub.updateProjectChecklist("tea", [step("a", "done"), step("b", "done")]);
+    expect(project()).toMatchObject({ status: "completed", completedAt: 5000, workspaceState: { telemetry: { activeMilestoneId: null, milestoneStartedAt: null } } });
+    await hub.updateProjectChecklist("tea", [step("a", "done"), step("b", "pending")]);
+    expect(project()?.status).toBe("in_progress");
+    vi.useRealTimers();
+  });
+});
+
+describe("the three plans", () => {
+  it("are compiled around what the owner has written, and once more without doubling anything", async () => {
+    files.set("MASTER_PLAN.md", "# Tea\n\nSells tea.\n");
+    files.set("NOTES.md", "# Notes\n\nkey sk-abcdefghijklmnopqrstuvwx");
+    files.set("ARCHITECTURE.md", "# Old\n\n## 4. Database\n\nPostgres.\n");
+    await hub.addReferenceAssetToProject({ projectId: "tea", fileName: "shelf.png", mediaType: "image", userNotes: "Like this shelf." });
+    expect(files.get("ARCHITECTURE.md")).toMatch(/Postgres\.\n\n- \*\*\[shelf\.png\]\(docs\/references\/ref_1_a\.png\)\*\* \(`image`\): Like this shelf\.\n$/);
+    const compile = async () => {
+      expect(await hub.compileThreeSsotPlans("tea")).toMatchObject({
+        ok: true, filesUpdated: ["MASTER_PLAN.md", "ARCHITECTURE.md", "TRUTH_PLAN.md", "PROJECT_TRUTH.md"],
+      });
+      return [...files.values()].join("\n").replace(/(?:Architect:|Ledger —) .*/g, "");
+    };
+    const first = await compile();
+    expect(await compile()).toBe(first);
+    expect(files.get("MASTER_PLAN.md")).toContain("\n\nSells tea.\n\n## 1. Executive Summary & Scope\n");
+    expect(files.get("MASTER_PLAN.md")).toContain("- [ ] Phase 1: Architecture, Data Models & Core Scaffolding\n");
+    expect(files.get("MASTER_PLAN.md")).toContain("### Notes\n\nkey [REDACTED_SECRET_1]\n");
+    expect(files.get("ARCHITECTURE.md")?.match(/shelf\.png/g)).toHaveLength(1);
+    expect(files.get("ARCHITECTURE.md")).toContain("\n## 4. Database\n\nPostgres.\n");
+    expect(files.get("TRUTH_PLAN.md")).toContain("## 2. Verified Milestone Checkpoints");
+
+    const authored = "# Mine\n\n- [ ] **Phase 1** Cart\n";
+    files.set("MASTER_PLAN.md", authored);
+    expect(await hub.compileThreeSsotPlans("tea")).toMatchObject({ message: expect.stringContaining("preserved authored"), filesUpdated: { length: 3 } });
+    expect(files.get("MASTER_PLAN.md")).toBe(authored);
+    writeFailure = "The disk is full.";
+    expect(await hub.compileThreeSsotPlans("tea")).toEqual({ ok: false, message: "ARCHITECTURE.md was not saved: The disk is full.", filesUpdated: [] });
+  });
+
+  it("take clips in, two at a time, and change no record when a write fails", async () => {
+    await Promise.all(["One", "Two"].map((title) => hub.clipWebResearchToProject({ title, url: "https://tea.test", content: ` ${title}. ` })));
+    expect(files.get("RESEARCH.md")).toMatch(/^# Tea — .+\n\n### 🌐 One \(.+\)\n- \*\*Source URL\*\*: https:\/\/tea\.test\nOne\.\n\n### 🌐 Two .+\n.+\nTwo\.\n$/);
+    const known = project()?.researchPlanExcerpt;
+    writeFailure = "The disk is full.";
+    expect(await hub.clipWebResearchToProject({ content: "Three" })).toEqual({ ok: false, message: "RESEARCH.md was not saved: The disk is full." });
+    expect(project()?.researchPlanExcerpt).toBe(known);
+    expect(await hub.readProjectFile("tea", "truth_plan.md")).toBe("");
+    files.set("PROJECT_TRUTH.md", "old name");
+    expect(await hub.readProjectFile("tea", "truth_plan.md")).toBe("old name");
+  });
+});
+
+it("asks Gemini about a reference without its key in the address, and does without a good answer", async () => {
+  const key = "AIza-a-made-up-key-for-tests";
+  await updateSettings((settings) => ({ ...settings, providers: { ...settings.providers, gemini_byok: { ...settings.providers.gemini_byok, apiKey: key } } }));
+  let text = '{"summary":"A shelf","colorPaletteHex":7}';
+  const fetched = vi.fn<typeof fetch>(async () => Response.json({ candidates: [{ content: { parts: [{ text: "Hm", thought: true }, { text }] } }] }));
+  vi.stubGlobal("fetch", fetched);
+  const reference = { title: "Shelf", mediaType: "image", dataUrl: "data:image/webp;base64,AAAA", textContent: "SSN 512-34-6789" };
+  expect(await hub.extractReferenceSpecWithGemini(reference)).toMatchObject({ summary: "A shelf", colorPaletteHex: { length: 3 }, apiOrSchemaNotes: [] });
+  const [address, init] = fetched.mock.calls[0] ?? [];
+  expect(String(address)).not.toContain(key);
+  expect(new Headers(init?.headers).get("x-goog-api-key")).toBe(key);
+  expect(String(init?.body)).toContain('"inlineData":{"mimeType":"image/webp","data":"AAAA"}');
+  expect(String(init?.body)).not.toContain("512-34-6789");
+  text = "no JSON";
+  expect(await hub.extractReferenceSpecWithGemini({ ...reference, userNotes: "Oak" })).toMatchObject({ summary: "Oak" });
+});
+
+it("tells aloud how the project stands", async () => {
+  vi.useFakeTimers({ now: 0, toFake: ["Date"] });
+  await hub.acquireTurnBatonForCodingAgent({ projectId: "tea", milestoneTitle: "Cart" });
+  for (const question of ["One?", "Two?"]) await hub.enqueueArchitectureDecision({ question, optionA: { label: "Yes" }, optionB: { label: "No" } });
+  await hub.appendNoteToProjectState("tea", "Buy cups");
+  vi.setSystemTime(65_000);
+  expect(hub.buildSpokenSitrepSummary()).toBe(
+    '<vyra_speak emotion="serious" mode="tactical_brief"> Tactical sitrep for Tea. Platform is zerudoravoz in director mode. '
+      + "Turn baton is currently held by CODING AGENT. Roadmap progress: 0 of 0 milestones complete. "
+      + "Active task is Cart, elapsed time 1 minutes 5 seconds, watchdog status ON TRACK. 2 architectural decision is waiting in your non-blocking queue. "
+      + "You also have 1 unread cross-project inbox notes. </vyra_speak>",
+  );
+  vi.useRealTimers();
+});

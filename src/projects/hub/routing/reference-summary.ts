@@ -1,0 +1,29 @@
+import { oneLine } from "#common/text/one-line.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { isSameName } from "../project-names.ts";
+import { companyNameOf, type ProjectRecord } from "../project-records.ts";
+
+const ownTags = /<\/?vyra_[^>]*>/gi;
+
+/** What the agent may know of another company's project while it works on this one. */
+export function buildReadOnlyProjectReferenceSummary(project: ProjectRecord, sessions: readonly ChatSession[]): string {
+  const { id, name, companyName, path, targetUrl, sessionIds, masterPlanExcerpt, architecturePlanExcerpt } = project;
+  const messages = sessions
+    .filter((session) => session.projectId === id || sessionIds.includes(session.id) || isSameName(session.companyName, companyName))
+    .flatMap((session) => session.messages)
+    .filter(({ content, isRoutedReceipt }) => !isRoutedReceipt && content.trim())
+    .slice(-4)
+    .map(({ role, content }) => `- [${role.toUpperCase()}]: ${oneLine(content.replace(ownTags, "")).slice(0, 260)}`);
+  const excerpt = (text: string) => oneLine(text.slice(0, 450));
+  const lines = [
+    `[🔗 READ-ONLY CROSS-COMPANY REFERENCE SNAPSHOT FROM "${companyNameOf(project)}" (${path})]`,
+    `(IMPORTANT: You are STILL working inside the current active workspace. Use this read-only reference ONLY to answer or style/copy what the user asked, and DO NOT switch accounts or modify "${name}" files.)`,
+    targetUrl && `- Reference Target URL: ${targetUrl}`,
+    masterPlanExcerpt && `- Master Plan Excerpt: ${excerpt(masterPlanExcerpt)}`,
+    architecturePlanExcerpt && `- Architecture Excerpt: ${excerpt(architecturePlanExcerpt)}`,
+    messages.length > 0 && `- Recent Reference Messages:\n${messages.join("\n")}`,
+  ];
+  // Pages may have written into the plans and chats.
+  return escapeOutsideText(lines.filter(Boolean).join("\n"));
+}

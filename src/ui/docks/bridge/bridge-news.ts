@@ -1,0 +1,34 @@
+import { observable, type Observable } from "#platform/state/observable.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+
+const seen = observable<ReadonlySet<string>>(new Set());
+let shown = { unreadCount: 0 };
+
+/** What waits for the owner in the tab "Coding", and he hasn't looked at yet. */
+export const bridgeNews: Observable<{ unreadCount: number }> = {
+  getState() {
+    const unreadCount = whatWaits().filter((id) => !seen.getState().has(id)).length;
+    if (unreadCount !== shown.unreadCount) shown = { unreadCount };
+    return shown;
+  },
+  subscribe(listener) {
+    const tell = () => listener(bridgeNews.getState());
+    const stops = [projectHub.subscribe(tell), seen.subscribe(tell)];
+    return () => stops.forEach((stop) => stop());
+  },
+};
+
+export function markBridgeNewsSeen(): void {
+  seen.update(new Set(whatWaits()));
+}
+
+function whatWaits(): string[] {
+  const project = projectHub.getActiveProject();
+  if (!project) return [];
+  const { decisionQueue, crossProjectInbox, workspaceState: { telemetry } } = project;
+  return [
+    ...decisionQueue.filter(({ status }) => status === "pending").map(({ id }) => id),
+    ...crossProjectInbox.filter(({ status }) => status === "unread").map(({ id }) => id),
+    ...(telemetry.currentPhase === "halted_stuck" ? [`halted_${project.id}_${telemetry.milestoneStartedAt}`] : []),
+  ];
+}

@@ -1,0 +1,96 @@
+import { z } from "zod";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { findTargetEngine, visualTargetEngines, type VisualTargetEngine } from "./target-engines.ts";
+import { buildVisualToCodeContract, type VisualSelection, type VisualTask } from "./visual-contract.ts";
+
+type VisualDiff = Readonly<Record<string, unknown>> & { capturedAt?: number };
+
+interface VisualTaskState {
+  activeEngine: string;
+  lastSelection: VisualSelection | null;
+  lastVisualDiff: VisualDiff | null;
+  lastDispatchAt: number | null;
+  lastDispatchSummary: string | null;
+}
+
+interface Dispatch extends VisualTask {
+  /** Takes the task to the chat, where no coding program gets it. */
+  onNativeDispatch?: (compiledPrompt: string) => void;
+}
+
+const longestSummary = 72;
+const chosenEngine = storedRecord({ key: "daravor_visual_target_engine_v1", schema: z.string(), initial: "" });
+
+/** Brings what the owner asks for by pointing at a page to the program that he has chosen for it. */
+export class VisualTaskDispatcher implements Observable<VisualTaskState> {
+  readonly #state = observable<VisualTaskState>({
+    activeEngine: findTargetEngine(chosenEngine.getState()).id,
+    lastSelection: null, lastVisualDiff: null, lastDispatchAt: null, lastDispatchSummary: null,
+  });
+
+  getState = (): VisualTaskState => this.#state.getState();
+  subscribe = (listener: Listener<VisualTaskState>): (() => void) => this.#state.subscribe(listener);
+
+  getActiveEngineMeta(): VisualTargetEngine {
+    return findTargetEngine(this.getState().activeEngine);
+  }
+
+  setActiveEngine(id: string): void {
+    if (!visualTargetEngines.some((engine) => engine.id === id)) return;
+    chosenEngine.update(() => id);
+    this.#change({ activeEngine: id });
+  }
+
+  recordVisualSelection(selection: VisualSelection): void {
+    this.#change({ lastSelection: { updatedAt: Date.now(), ...selection } });
+  }
+
+  recordVisualDiff(diff: VisualDiff): void {
+    this.#change({ lastVisualDiff: { capturedAt: Date.now(), ...diff } });
+  }
+
+  async dispatchVisualTask({ onNativeDispatch, ...task }: Dispatch) {
+    const { id: engine, label, shortLabel, mode } = this.getActiveEngineMeta();
+    const { compiledPrompt } = buildVisualToCodeContract({ ...task, engine, selection: this.getState().lastSelection });
+    this.#change({ lastDispatchAt: Date.now(), lastDispatchSummary: `${shortLabel}: ${task.instruction.trim().slice(0, longestSummary)}` });
+    const title = `Quendrel Studio → ${label} (${task.sectionTitle || "Visual Task"})`;
+    const isSent = mode === "sidekick_mcp" && (await sendToProgram(engine, title, compiledPrompt));
+    if (!isSent) onNativeDispatch?.(compiledPrompt);
+    return { ok: true, engine, mode, compiledPrompt };
+  }
+
+  /** Coding programs can ask the studio what its owner points at. */
+  syncContextToMain(): void {
+    const { activeEngine, lastSelection: visualSelection, lastVisualDiff: visualDiff } = this.getState();
+    void getShellBridge()?.studioUpdateSidekickContext?.({ activeEngine, visualSelection, visualDiff }).catch(() => {});
+  }
+
+  #change(change: Partial<VisualTaskState>): void {
+    this.#state.update((state) => ({ ...state, ...change }));
+    this.syncContextToMain();
+  }
+}
+
+export const visualTaskDispatcher = new VisualTaskDispatcher();
+
+/** False where the program can't get it. */
+async function sendToProgram(platform: string, title: string, content: string): Promise<boolean> {
+  const shell = getShellBridge();
+  const bridge = await shell?.bridgeGetState?.().catch(() => null);
+  // A task for a program that the owner hasn't connected would wait for ever.
+  if (!shell?.sendBridgeMessage || (bridge && !bridge.programs.some((program) => program.platform === platform))) return false;
+  const project = projectHub.getActiveProject();
+  const ofProject = project && { projectId: project.id };
+  try {
+    await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: content });
+    await shell.sendBridgeMessage({ type: "task_directive", title, content, targetPlatform: platform, ...(project?.path && { projectPath: project.path }) });
+    return true;
+  } catch (error) {
+    await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`).catch(() => {});
+    return false;
+  }
+}
