@@ -231,6 +231,11 @@ test("of two programs on a project one gets a task, and an answer goes to the on
   expect(await got(third)).toEqual([]);
   expect(await got(one)).toEqual(["For the shop"]);
   expect(await got(two)).toEqual(["It does", "For Claude"]);
+
+  // Its work is tested with that of the one whose turn it is.
+  const fourth = await connect("windsurf", shop);
+  await fourth.send({ type: "fix_ready", title: "Mine too" });
+  expect((await studio.operations.bridgeGetState()).messages[0]).toMatchObject({ type: "chat", title: "Mine too" });
 });
 
 test("two windows of one program each work on their own project", async () => {

@@ -1,19 +1,22 @@
-import { existsSync } from "node:fs";
-import { createRequire } from "node:module";
-import { dirname, join } from "node:path";
 import type { LaunchpadCheck, PreDeployLaunchpadReport } from "#common/operations/studio-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
+import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { findLookAlikePackages } from "./look-alike-packages.ts";
-import { hasProjectTool, runProgram, runProjectTool } from "./project-tools.ts";
+import { hasProjectTool, runProjectTool } from "./project-tools.ts";
 import { scanFolderForSecrets } from "./scan-secrets.ts";
 
 interface LaunchpadRequest {
   consoleErrorsCount: number;
   createRollbackTag: boolean;
   skipTscForFastAudit: boolean;
+}
+
+interface DeployTools {
+  programs: RunningPrograms;
+  checks: CompilerChecks;
 }
 
 type Finding = Pick<LaunchpadCheck, "severity" | "detail">;
@@ -23,11 +26,11 @@ const warn = (detail: string): Finding => ({ severity: "warn", detail });
 const fail = (detail: string): Finding => ({ severity: "fail", detail });
 
 /** Whether a project may go live, by what its folder tells. */
-export async function checkBeforeDeploy(programs: RunningPrograms, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
+export async function checkBeforeDeploy({ programs, checks: compiler }: DeployTools, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
   const { consoleErrorsCount, createRollbackTag, skipTscForFastAudit } = request;
   let rollbackTag: string | null = null;
   const checks = await Promise.all([
-    timed("tsc", "TypeScript Type Check (tsc --noEmit)", true, () => (skipTscForFastAudit ? warn("Left out of this quick check.") : checkTypes(programs, folder))),
+    timed("tsc", "TypeScript Type Check (tsc --noEmit)", true, () => (skipTscForFastAudit ? warn("Left out of this quick check.") : checkTypes({ programs, checks: compiler }, folder))),
     timed("build_ready", "Production Build Script Readiness", false, () =>
       (hasBuildScript(folder) ? pass('"npm run build" is there.') : warn("package.json names no build script."))),
     timed("security_shield", "Active Security Shield (Secrets & Client Bundle)", true, async () => {
@@ -60,14 +63,16 @@ async function timed(id: string, label: string, blocking: boolean, check: () => 
   return { id, label, blocking, ...found, passed: found.severity !== "fail", durationMs: Date.now() - startedAt };
 }
 
-async function checkTypes(programs: RunningPrograms, folder: string): Promise<Finding> {
-  if (!existsSync(join(folder, "tsconfig.json"))) return pass("The project has no TypeScript.");
-  const own = join(dirname(createRequire(import.meta.url).resolve("typescript/package.json")), "bin", "tsc");
-  const { ok, output } = hasProjectTool(folder, "tsc")
-    ? await runProjectTool(programs, folder, "tsc", ["--noEmit"])
-    : await runProgram(programs, folder, process.execPath, [own, "--noEmit"]);
-  const errors = output.match(/error TS\d+/g)?.length ?? 0;
-  return ok ? pass("0 type errors.") : fail(`BLOCKED: ${errors} type error(s). ${output.split("\n", 1)[0]}`);
+async function checkTypes({ programs, checks }: DeployTools, folder: string): Promise<Finding> {
+  const settings = readProjectFile(folder, "tsconfig.json");
+  if (settings === null) return pass("The project has no TypeScript.");
+  // The project's own compiler knows its settings best, but of several programs it would look at the first alone.
+  if (hasProjectTool(folder, "tsc") && !/"references"\s*:/.test(settings)) {
+    const { ok, output } = await runProjectTool(programs, folder, "tsc", ["--noEmit"]);
+    return ok ? pass("0 type errors.") : fail(`BLOCKED: ${output.match(/error TS\d+/g)?.length ?? 0} type error(s). ${output.split("\n", 1)[0]}`);
+  }
+  const [first, ...others] = await checks.findTypeErrors(folder);
+  return first ? fail(`BLOCKED: ${others.length + 1} type error(s). ${first.filePath}:${first.line}: ${first.message}`) : pass("0 type errors.");
 }
 
 function hasBuildScript(folder: string): boolean {

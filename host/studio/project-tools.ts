@@ -36,7 +36,7 @@ export async function runProjectTool(programs: RunningPrograms, folder: string, 
   return runProgram(programs, folder, pathOfTool(folder, tool), args);
 }
 
-export async function runProgram(programs: RunningPrograms, folder: string, program: string, args: readonly string[]): Promise<ToolRun> {
+async function runProgram(programs: RunningPrograms, folder: string, program: string, args: readonly string[]): Promise<ToolRun> {
   const output = new OutputLog();
   const group = programs.start(program, args, { cwd: folder, onOutput: (_source, text) => output.add(text) });
   const limit = setTimeout(() => void group.end(), longestRunMs);

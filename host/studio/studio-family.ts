@@ -69,7 +69,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
         requiresHumanGate: isActingFile(relPath) || changesData.test(relPath),
         stagedAt: Date.now(),
       };
-      const diagnostics = errors.map(({ filePath, line, message }) => ({ line, message: filePath === relPath ? message : `${filePath}: ${message}` }));
+      const diagnostics = errors.map(({ filePath, line, message }) => (filePath === relPath ? { line, message } : { line: 1, message: `${filePath}:${line}: ${message}` }));
       return { entry: staged.stage(entry, proposedContent), diagnostics, diff };
     }),
 
@@ -94,7 +94,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
 
     "ide:slopsquatting-scan": ({ workspaceRoot, checkOnlineRegistry }) => findLookAlikePackages(registry.folderWithin(workspaceRoot), checkOnlineRegistry),
 
-    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy(programs, registry.folderWithin(workspaceRoot), request),
+    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy({ programs, checks }, registry.folderWithin(workspaceRoot), request),
   });
 }
 

@@ -47,7 +47,7 @@ async function connectProgram(page: Page, options: Pick<CodingProgramOptions, "f
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("button", { name: "Connect" }).click();
   const [, address = "", token = ""] = /(http:\S+) --header "Authorization: Bearer (\S+)"/.exec(await dialog.getByRole("code").innerText()) ?? [];
-  const program = await start({ address, token, ...options });
+  const program = await start({ address, token, waitSeconds: 2, ...options });
   await expect(dialog.getByText("Claude Code is connected")).toBeVisible();
   await dialog.getByRole("button", { name: "Done" }).click();
   return program;
@@ -86,11 +86,35 @@ test("a coding program is heard once, also when nobody was there, and gets to re
 
   await page.goto("about:blank");
   await program.send({ type: "chat", title: "Prices", content: "Shall I delete the old prices?" });
-  for (const _ of ["comes back", "opens the studio once more"]) {
-    await studio.open(page);
-    await expect(messages(page).getByText("Shall I delete the old prices?")).toHaveCount(1);
-    await page.waitForTimeout(2000);
-  }
-  await expect(messages(page).getByText("Shall I delete the old prices?")).toHaveCount(1);
+  await studio.open(page);
+  await expect(messages(page).getByText("Shall I delete the old prices?")).toBeVisible();
+  await studio.restart("SIGKILL");
+  await expect.poll(() => program.send({ type: "chat", title: "Prices", content: "Or keep them?" }).catch(() => "")).not.toBe("");
+  await expect(messages(page).getByText("Or keep them?")).toBeVisible();
+  await studio.open(page);
+  await program.send({ type: "chat", title: "Prices", content: "I keep them." });
+  await expect(messages(page).getByText("I keep them.")).toBeVisible();
+  for (const words of ["Shall I delete the old prices?", "Or keep them?"]) await expect(messages(page).getByText(words)).toHaveCount(1);
+  await program.crash();
+});
+
+test("only the owner's own hand puts a project online", async ({ page, studio, model }) => {
+  const folder = await makeProject(page, studio, model);
+  const program = await connectProgram(page, { folder }, CodingProgram.connect);
+  await page.getByRole("tab", { name: "Vault" }).click();
+  await send(page, "deploy to live");
+  await page.getByRole("button", { name: "Confirm" }).click();
+
+  const byItself = page.getByRole("switch", { name: "Go live by itself" });
+  await byItself.evaluate((element: HTMLElement) => element.click());
+  await expect(page.getByText(/requires a physical mouse click/)).toBeVisible();
+  await expect(byItself).not.toBeChecked();
+  await byItself.click();
+  await expect(byItself).toBeChecked();
+
+  await page.getByRole("button", { name: "Push Live Now" }).click();
+  expect(await program.nextTask()).toBeNull();
+  await page.getByRole("button", { name: "Push live", exact: true }).click();
+  await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live" });
   await program.crash();
 });

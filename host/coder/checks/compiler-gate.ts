@@ -48,6 +48,11 @@ export class CompilerChecks {
     return { ...found, errors: found.errors.filter(isNew) };
   }
 
+  /** Every type error of a TypeScript project. */
+  findTypeErrors(folder: string): Promise<CodeError[]> {
+    return this.#typeScript.findAll(folder);
+  }
+
   async close(): Promise<void> {
     this.#python.close();
     await this.#typeScript.close();

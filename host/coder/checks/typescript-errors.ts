@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { basename, join, relative } from "node:path";
-import { API } from "typescript/async";
+import { API, type CreateSnapshotParams } from "typescript/async";
 import { createFileSystemLayer } from "typescript/fs";
 import { listRepoFiles } from "../repo-files.ts";
 import type { CodeError } from "./code-error.ts";
@@ -23,13 +23,21 @@ export class TypeScriptErrors {
    */
   async find(folder: string, filePath: string, text: string, among?: ReadonlySet<string>): Promise<CodeError[]> {
     const path = join(folder, filePath);
-    const api = this.#compilerFor(folder);
-    const snapshot = await api.createSnapshot({
-      ...(among?.size === 1 && among.has(filePath) ? { openFiles: [path] } : await programsWith(api, folder, path)),
-      fileSystem: createFileSystemLayer([[path, text]]),
-      // Files may have changed since the last check.
-      fileNotifications: { invalidateAll: true },
-    }).catch(async (error: unknown) => {
+    const opened = among?.size === 1 && among.has(filePath) ? { openFiles: [path] } : await programsWith(this.#compilerFor(folder), folder, path);
+    return this.#check(folder, { ...opened, fileSystem: createFileSystemLayer([[path, text]]) }, (files) =>
+      (files.includes(filePath) ? files.filter((file) => among?.has(file) ?? true) : []));
+  }
+
+  /** In all programs that the project's settings name. */
+  async findAll(folder: string): Promise<CodeError[]> {
+    const config = join(folder, "tsconfig.json");
+    return this.#check(folder, { openProjects: [config, ...(await referencesOf(this.#compilerFor(folder), config))] }, (files) => files);
+  }
+
+  /** `choose` gets the names of each program's own files, and gives back those to be looked at. */
+  async #check(folder: string, opened: CreateSnapshotParams, choose: (files: string[]) => string[]): Promise<CodeError[]> {
+    // Files may have changed since the last check.
+    const snapshot = await this.#compilerFor(folder).createSnapshot({ ...opened, fileNotifications: { invalidateAll: true } }).catch(async (error: unknown) => {
       await this.#forget(folder);
       throw error;
     });
@@ -37,11 +45,11 @@ export class TypeScriptErrors {
       const nameOf = (fileName: string) => relative(folder, fileName).replaceAll("\\", "/");
       const asked = new Set<string>();
       const found = await Promise.all(snapshot.getProjects().map(async ({ program }) => {
-        const files = await program.getSourceFileNames();
-        if (!files.some((file) => nameOf(file) === filePath)) return [];
-        const own = files.filter((file) => !asked.has(file) && !isOfOthers.test(file) && (among?.has(nameOf(file)) ?? true));
-        for (const file of own) asked.add(file);
-        return own.length === 0 ? [] : [await program.getSyntacticDiagnostics(own), await program.getSemanticDiagnostics(own)].flat();
+        const files = (await program.getSourceFileNames()).filter((file) => !isOfOthers.test(file)).map(nameOf);
+        const chosen = choose(files).filter((file) => !asked.has(file));
+        for (const file of chosen) asked.add(file);
+        const paths = chosen.map((file) => join(folder, file));
+        return paths.length === 0 ? [] : [await program.getSyntacticDiagnostics(paths), await program.getSemanticDiagnostics(paths)].flat();
       }));
       return found.flat().flatMap(({ fileName, startPosition, category, text: message }) =>
         (category === isError && fileName ? [{ filePath: nameOf(fileName), line: (startPosition?.line ?? 0) + 1, message }] : []));

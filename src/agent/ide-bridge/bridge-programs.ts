@@ -19,12 +19,12 @@ export function programForTask(agent: Bridge): { name: string; isThere: boolean;
   return { name: program?.label ?? "a coding program", isThere: program?.isConnected ?? false, platform: program?.platform ?? "" };
 }
 
-export function isCodingProgram({ platform }: BridgeProgram): boolean {
+function isCodingProgram({ platform }: BridgeProgram): boolean {
   return platform !== anotherStudio;
 }
 
 /** One that has the project open, else one that may still open it; those that are there first. */
-export function findProgram(programs: readonly BridgeProgram[], folder: string): BridgeProgram | undefined {
+function findProgram(programs: readonly BridgeProgram[], folder: string): BridgeProgram | undefined {
   const isFor = ({ projectPath }: BridgeProgram) => isSameFolder(projectPath, folder);
   const isFree = ({ projectPath }: BridgeProgram) => projectPath === "";
   const byPresence = programs.filter(isCodingProgram).sort((one, other) => Number(other.isConnected) - Number(one.isConnected));

@@ -61,7 +61,7 @@ const readProject: ExtendedTool = async (action, { agent, logActivity, task }) =
 };
 
 /** As the model reads it. */
-export function describeProject(project: SyncedProjectInfo): string {
+function describeProject(project: SyncedProjectInfo): string {
   const { targetUrl, publicAppTunnelUrl, routes, testAccounts = [], keyFiles } = project;
   const accounts = testAccounts.map(({ siteName, role, username }) => `${siteName || role || "Test User"} (${username})`).join(", ");
   const lines = [

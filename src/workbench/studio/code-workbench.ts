@@ -1,10 +1,11 @@
-import type { StagedEditEntry } from "#common/operations/studio-operations.ts";
+import type { StagedDiagnostic, StagedEditEntry } from "#common/operations/studio-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
 import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
 import { newFileText } from "./new-file-text.ts";
 import { securityShield } from "./security/security-shield.ts";
+import type { DiscoveredTest } from "./test-discovery.ts";
 import { acceptStagedEdits, getStagedEditDetail, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
 
 /** "emerald" for what worked, "amber" for what the owner should look at, "crimson" for what failed. */
@@ -22,6 +23,8 @@ export interface WorkbenchFile {
   wantedLine: number | null;
   /** The plan for which it waits beside the project; null for the project's own file. */
   planId: string | null;
+  /** What the type check found, when it was last put on the stage. */
+  errors?: readonly StagedDiagnostic[];
 }
 
 export interface WorkbenchState {
@@ -32,8 +35,8 @@ export interface WorkbenchState {
   /** Which work runs at the moment, "" for none. */
   busyKey: string;
   status: WorkbenchStatusLine | null;
-  /** Sensitive files that the owner has to confirm. */
-  paused: { planId: string; relPaths: readonly string[] } | null;
+  /** What the owner wanted to take over, and the sensitive ones that he has to confirm first. */
+  paused: { planId: string; relPaths: readonly string[]; waiting: readonly string[] } | null;
 }
 
 const state = observable<WorkbenchState>({ cwd: "", file: null, staged: [], busyKey: "", status: null, paused: null });
@@ -129,7 +132,7 @@ export const codeWorkbench = {
     const { cwd } = state.getState();
     const result = await acceptStagedEdits({ cwd, planId, relPaths: [...relPaths], approvalMode: "owner", humanApproved });
     const waiting = result.pausedForHumanGate ?? [];
-    change({ paused: waiting.length > 0 ? { planId, relPaths } : null });
+    change({ paused: waiting.length > 0 ? { planId, relPaths, waiting } : null });
     if (waiting.length > 0) return tell("amber", `Paused at Tier-2 Human Approval Gate (${waiting.length} sensitive file(s)).`);
     if (!result.ok) return tell("crimson", result.error || "Failed to apply staged files.");
     const { file } = state.getState();
@@ -146,9 +149,23 @@ export const codeWorkbench = {
     await refreshStaged();
   }),
 
+  /** As the owner would in a terminal. He goes on writing meanwhile. */
+  async runTest({ name, runCommand }: DiscoveredTest): Promise<void> {
+    tell("amber", `“${name}” runs…`);
+    const run = await getShellBridge()?.coderRunScript?.({ cwd: state.getState().cwd, command: runCommand }).catch(() => null);
+    if (run?.ok) tell("emerald", `“${name}” passed.`);
+    else tell("crimson", `“${name}” failed: ${run ? reasonIn(`${run.stdout}\n${run.stderr}`) : "it could not be started."}`);
+  },
+
   forgetPaused: (): void => change({ paused: null }),
   refreshStaged,
 };
+
+/** The line that tells most of why a test failed. */
+function reasonIn(output: string): string {
+  const lines = output.split("\n").map((line) => line.trim()).filter(Boolean);
+  return lines.find((line) => /^(?:E\s|error:|\w*Error\b)|not found/.test(line)) ?? lines.at(-1) ?? "it printed nothing.";
+}
 
 function hasUnsavedText(): boolean {
   const { file } = state.getState();
@@ -198,7 +215,7 @@ async function saveStagedBuffer(): Promise<void> {
   });
   if (!saved.ok) return tell("crimson", saved.error);
   const current = state.getState().file;
-  if (current?.relPath === relPath) change({ file: { ...current, saved: buffer } });
+  if (current?.relPath === relPath) change({ file: { ...current, saved: buffer, errors: saved.diagnostics } });
   await refreshStaged();
   tell("emerald", `Updated shadow-staged buffer & virtual TS overlay (${saved.entry.tsErrorCount} TS errors).`);
 }

@@ -54,6 +54,7 @@ export function startDirectorQaRun(agent: DockedBrowserAgent, signal: QaSignal):
 /** Whatever was tested, its turn is over. */
 export function endDirectorQaRun(agent: DockedBrowserAgent): void {
   agent.activeDirectorQaSession = null;
+  agent.emit();
   void blockLiveServer(agent, false);
 }
 

@@ -2,12 +2,12 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { referenceAssetSchema, type ReferenceAsset } from "../project-lists.ts";
+import { referenceAssetSchema, type ReferenceAsset, type ReferenceSpec } from "../project-lists.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
 import { referenceLine } from "./compiled-plans.ts";
 import type { PlanFiles } from "./plan-files.ts";
-import { extractReferenceSpecWithGemini, type Reference } from "./reference-spec.ts";
+import type { Reference } from "./reference-spec.ts";
 
 interface NewReference extends Omit<Reference, "title"> {
   projectId?: string;
@@ -15,6 +15,11 @@ interface NewReference extends Omit<Reference, "title"> {
   title?: string;
   fileName: string;
   sourceUrl?: string;
+}
+
+async function extractReferenceSpecWithGemini(reference: Reference): Promise<ReferenceSpec> {
+  // Few sessions need it, and it brings a model's client along.
+  return (await import("./reference-spec.ts")).extractReferenceSpecWithGemini(reference);
 }
 
 /** Pictures and documents that the owner wants his app to be built after. */

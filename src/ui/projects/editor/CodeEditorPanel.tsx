@@ -1,5 +1,6 @@
-import { editor, KeyCode, KeyMod, type Selection } from "monaco-editor/editor";
+import { editor, KeyCode, KeyMod, MarkerSeverity, type Selection } from "monaco-editor/editor";
 import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from "react";
+import type { StagedDiagnostic } from "#common/operations/studio-operations.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
@@ -8,9 +9,12 @@ import { languageForFilePath } from "./editor-language.ts";
 import { proposeInlineEdit, type InlineEditProposal } from "./inline-edit.ts";
 import { toggleEditorTabStops } from "./tab-stops.ts";
 
+const noErrors: readonly StagedDiagnostic[] = [];
+
 interface CodeEditorPanelProps {
   filePath: string;
   value: string;
+  errors?: readonly StagedDiagnostic[] | undefined;
   /** Where the owner wants to type; null once he can. */
   wantedLine: number | null;
   onPlaced: () => void;
@@ -19,7 +23,7 @@ interface CodeEditorPanelProps {
 }
 
 /** One file in colours. With the tab key, the owner gets past it in one step; Enter goes in, Escape out. */
-export function CodeEditorPanel({ filePath, value, wantedLine, onPlaced, onChange, onSave }: CodeEditorPanelProps) {
+export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine, onPlaced, onChange, onSave }: CodeEditorPanelProps) {
   const frame = useRef<HTMLDivElement>(null);
   const code = useRef<editor.IStandaloneCodeEditor>(null);
   const [proposed, setProposed] = useState<{ proposal: InlineEditProposal; selection: Selection } | null>(null);
@@ -64,6 +68,12 @@ export function CodeEditorPanel({ filePath, value, wantedLine, onPlaced, onChang
     view.getModel()?.setValue(value);
     view.restoreViewState(place);
   }, [value]);
+
+  useEffect(() => {
+    const model = code.current?.getModel();
+    const markers = errors.map(({ line, message }) => ({ message, severity: MarkerSeverity.Error, startLineNumber: line, endLineNumber: line, startColumn: 1, endColumn: 1000 }));
+    if (model) editor.setModelMarkers(model, "types", markers);
+  }, [errors]);
 
   useEffect(() => {
     if (wantedLine === null) return;

@@ -11,7 +11,6 @@ import { lazyPart } from "../../kit/lazy-part.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { FileFinder } from "./FileFinder.tsx";
-import { runTest } from "./run-test.ts";
 
 const loadEditor = () => import("../editor/CodeEditorPanel.tsx");
 const CodeEditorPanel = lazyPart(() => loadEditor().then((module) => module.CodeEditorPanel));
@@ -31,7 +30,7 @@ export function CodePage() {
           <Menu
             align="end"
             trigger={<IconButton icon={FlaskConical} label="Tests in this file" />}
-            entries={tests.map((test) => ({ label: `${test.name} (line ${test.line})`, onSelect: () => void runTest(cwd, test) }))}
+            entries={tests.map((test) => ({ label: `${test.name} (line ${test.line})`, onSelect: () => void codeWorkbench.runTest(test) }))}
           />
         )}
         {file && !file.planId && (
@@ -58,6 +57,7 @@ export function CodePage() {
             key={`${file.planId}:${file.relPath}`}
             filePath={file.relPath}
             value={file.buffer}
+            errors={file.errors}
             wantedLine={file.wantedLine}
             onPlaced={codeWorkbench.noteCursorPlaced}
             onChange={codeWorkbench.edit}

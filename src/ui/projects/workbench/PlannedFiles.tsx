@@ -5,7 +5,6 @@ import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { Fold } from "../../kit/layout/Fold.tsx";
 import { useWholePlan } from "../../plans/workspace/screen-state/use-whole-plan.ts";
 
 /** Files that the plan on screen names, to begin them here. */
@@ -21,7 +20,8 @@ function FilesOfPlan({ summary, onStaged }: { summary: PlanSummary; onStaged: ()
   const files = collectBlueprintFileRefs(headOf(plan)?.markdown).filter(({ relPath }) => !staged.some((entry) => entry.relPath === relPath));
   if (files.length === 0) return null;
   return (
-    <Fold label={`Files in “${summary.title}” (${files.length})`}>
+    <section aria-label={`Files in “${summary.title}”`} className="flex flex-col gap-2">
+      <h3 className="font-semibold">Files in “{summary.title}”</h3>
       <ul className="flex flex-col gap-1">
         {files.map((file) => (
           <li key={file.relPath} className="flex items-center gap-2">
@@ -36,6 +36,6 @@ function FilesOfPlan({ summary, onStaged }: { summary: PlanSummary; onStaged: ()
           </li>
         ))}
       </ul>
-    </Fold>
+    </section>
   );
 }

@@ -39,7 +39,7 @@ export function StagedPage({ onOpen }: { onOpen: () => void }) {
       <ConfirmDialog
         isOpen={paused !== null}
         title="Take these files over?"
-        text={`${paused?.relPaths.join(", ")}: programs run by themselves because of such files, or data changes. Look at them first.`}
+        text={`${paused?.waiting.join(", ")}: programs run by themselves because of such files, or data changes. Look at them first.`}
         confirmLabel="Take over"
         onConfirm={() => paused && void codeWorkbench.accept(paused.planId, paused.relPaths, true)}
         onClose={codeWorkbench.forgetPaused}
@@ -64,7 +64,7 @@ function StagedFile({ cwd, entry, onEdit }: { cwd: string; entry: StagedEditEntr
   return (
     <Card
       title={relPath}
-      aside={tsErrorCount > 0 ? <Pill tone="failed">{tsErrorCount} errors</Pill> : <Pill>{status === "new" ? "new" : `+${additions} −${deletions}`}</Pill>}
+      aside={tsErrorCount > 0 ? <Pill tone="failed">{tsErrorCount === 1 ? "1 error" : `${tsErrorCount} errors`}</Pill> : <Pill>{status === "new" ? "new" : `+${additions} −${deletions}`}</Pill>}
       buttons={
         <>
           <Button onClick={() => setIsOpen(!isOpen)} aria-expanded={isOpen}>{isOpen ? "Hide" : "Compare"}</Button>

@@ -1,0 +1,82 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import { makeTeaShop } from "../world/projects/tea-shop.ts";
+import { messages, send } from "./chat-screen.ts";
+import { expect, test } from "./studio-with-model.ts";
+
+const plan = "# Delivery\n\n## Parcels\n\n- [ ] New file `src/parcels.ts`\n- [ ] Change `package.json`\n";
+const conflict = "\n<<<<<<< HEAD\nexport const packs = 1;\n=======\nexport const packs = 2;\n>>>>>>> other\n";
+const leaked = `export const key = "ghp_${"a1".repeat(12)}";\n`;
+
+const finder = (page: Page) => page.getByRole("combobox", { name: "Open a file" });
+const code = (page: Page, file: string) => page.getByRole("group", { name: new RegExp(`^${file}`) });
+
+test("the owner opens his folder, edits its code by keyboard, takes over planned files and sees what stands against going live", async ({ page, studio, model }) => {
+  const folder = makeTeaShop(join(studio.projectsFolder, "tea"));
+  const read = (file: string) => readFileSync(join(folder, file), "utf8");
+  writeFileSync(join(folder, "merge.ts"), `\uFEFFconst tea = 1;\r\n${conflict}${leaked}`);
+  writeFileSync(join(folder, "shop.test.js"), 'import { test } from "node:test";\ntest("costs $5 (now)", () => {});\ntest("is open", () => { throw new Error("closed"); });\n');
+  model.say(`Here it is.\n<vyra_plan title="Delivery">${plan}</vyra_plan>`);
+  await studio.open(page);
+  await page.getByRole("button", { name: "Projects" }).click();
+  const projects = page.getByRole("dialog", { name: "Projects" });
+  await projects.getByText("A folder I have").click();
+  await projects.getByLabel("Folder").fill("~");
+  await projects.getByRole("button", { name: "Open folder" }).click();
+  await expect(projects).toContainText("holds far more than one project");
+  await projects.getByLabel("Folder").fill(folder);
+  await projects.getByLabel("Folder").press("Enter");
+  await expect(projects).toContainText('Opened "tea"');
+  await page.keyboard.press("Escape");
+  await send(page, "Plan the delivery");
+  await expect(messages(page)).toContainText("Here it is.");
+
+  await page.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: "Editor" }).click();
+  await finder(page).fill("pric");
+  await finder(page).press("Enter");
+  await expect(code(page, "prices.ts")).toContainText("discount");
+  await page.keyboard.type("// Per pack\n");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => read("prices.ts")).toMatch(/^\/\/ Per pack\nexport interface Tea/);
+
+  await finder(page).fill("merge");
+  await finder(page).press("Enter");
+  await expect(code(page, "merge.ts")).toBeVisible();
+  await expect(page.getByRole("button", { name: "Save", exact: true })).toBeDisabled();
+  await page.getByRole("button", { name: "Take other" }).click();
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await expect(page.getByText("GitHub Personal Access Token Detected")).toBeVisible();
+  expect(read("merge.ts")).toMatch(/^\uFEFFconst tea = 1;\r\n\r?\nexport const packs = 2;\r?\nexport const key/);
+
+  await finder(page).fill("shop.test");
+  await finder(page).press("Enter");
+  for (const [name, outcome] of [["costs $5 (now)", "“costs $5 (now)” passed."], ["is open", "“is open” failed: error: 'closed'"]] as const) {
+    await page.getByRole("button", { name: "Tests in this file" }).click();
+    await page.getByRole("menuitem", { name }).click();
+    await expect(page.getByText(outcome)).toBeVisible();
+  }
+
+  for (const file of ["src/parcels.ts", "package.json"]) {
+    await page.getByRole("tab", { name: "Waiting changes" }).click();
+    await page.getByRole("listitem").filter({ hasText: file }).getByRole("button", { name: "Draft" }).click();
+    await expect(code(page, file)).toBeVisible();
+  }
+  expect(existsSync(join(folder, "src/parcels.ts"))).toBe(false);
+  await page.getByRole("tab", { name: "Waiting changes" }).click();
+  await page.getByRole("button", { name: "Take all over" }).click();
+  const question = page.getByRole("dialog", { name: "Take these files over?" });
+  await expect(question).toContainText(/^Take these files over\?package.json: programs/);
+  expect(existsSync(join(folder, "src/parcels.ts"))).toBe(false);
+  await question.getByRole("button", { name: "Take over" }).click();
+  await expect(page.getByText("Applied 2 file(s) atomically to workspace (Checkpoint")).toBeVisible();
+  expect(read("src/parcels.ts")).toContain("Staged Draft for src/parcels.ts");
+
+  await page.getByRole("tab", { name: "Before going live" }).click();
+  await page.getByRole("button", { name: "Check the project" }).click();
+  await expect(page.getByText("Not ready to go live")).toBeVisible();
+  await expect(page.getByText('one letter away from the well-known package "express"').first()).toBeVisible();
+  await page.getByRole("button", { name: "Show" }).first().click();
+  await expect(code(page, "merge.ts")).toBeVisible();
+});
