@@ -144,7 +144,7 @@ export class MessageStore {
     const isAnswer = answers.has(given.type);
     if (deliveries.has(given.type) && this.#isStopped(given.inReplyToId, { programId, connection })) {
       // Nobody tests or commits it, but the owner reads of it.
-      return this.report({ ...given, type: "chat", code: stoppedTaskCode }, { programId, connection });
+      return this.report({ ...given, type: "chat", code: stoppedTaskCode, content: given.content || "It is done." }, { programId, connection });
     }
     const task = given.inReplyToId ?? (isAnswer && due.length === 1 ? due[0]?.message.id : undefined);
     const message: BridgeMessage = { ...usualMessage(), ...withoutGaps(given), ...(task && { inReplyToId: task }) };

@@ -1,5 +1,6 @@
 import type { CodeMatch } from "#common/operations/code-edit-operations.ts";
 import { withoutEnvFiles } from "#common/projects/env-files.ts";
+import { madeFolders } from "./repo-files.ts";
 import { runGit } from "./run-git.ts";
 
 const longestLine = 240;
@@ -14,8 +15,9 @@ interface CodeSearch {
 export async function searchCode(folder: string, { query, isPattern = false, limit = 60 }: CodeSearch): Promise<{ matches: CodeMatch[]; isCut: boolean }> {
   const isRepository = await runGit(folder, ["rev-parse", "--git-dir"]).then(() => true, () => false);
   const scope = isRepository ? ["--untracked"] : ["--no-index", "--exclude-standard"];
+  const leftOut = isRepository ? [] : Array.from(madeFolders, (name) => `:(exclude,glob)**/${name}/**`);
   const how = [isPattern ? "--extended-regexp" : "--fixed-strings", ...(/[A-Z]/.test(query) ? [] : ["--ignore-case"])];
-  const args = ["grep", "--line-number", "--null", "-I", "--max-count=20", ...scope, ...how, "-e", query, "--", ".", ...withoutEnvFiles];
+  const args = ["grep", "--line-number", "--null", "-I", "--max-count=20", ...scope, ...how, "-e", query, "--", ".", ...withoutEnvFiles, ...leftOut];
   // Git ends with 1 when nothing was found.
   const output = await runGit(folder, args).catch((error: Error) => {
     if (/^(?:Command failed|$)/.test(error.message)) return "";

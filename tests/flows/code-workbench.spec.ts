@@ -2,8 +2,8 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { makeTeaShop } from "../world/projects/tea-shop.ts";
-import { messages, send } from "./chat-screen.ts";
-import { expect, test } from "./studio-with-model.ts";
+import { messages, send, waitForReply } from "./chat-screen.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const plan = "# Delivery\n\n## Parcels\n\n- [ ] New file `src/parcels.ts`\n- [ ] Change `package.json`\n";
 const conflict = "\n<<<<<<< HEAD\nexport const packs = 1;\n=======\nexport const packs = 2;\n>>>>>>> other\n";
@@ -20,15 +20,11 @@ test("the owner opens his folder, edits its code by keyboard, takes over planned
   model.say(`Here it is.\n<vyra_plan title="Delivery">${plan}</vyra_plan>`);
   await studio.open(page);
   await page.getByRole("button", { name: "Projects" }).click();
-  const projects = page.getByRole("dialog", { name: "Projects" });
-  await projects.getByText("A folder I have").click();
-  await projects.getByLabel("Folder").fill("~");
-  await projects.getByRole("button", { name: "Open folder" }).click();
-  await expect(projects).toContainText("holds far more than one project");
-  await projects.getByLabel("Folder").fill(folder);
-  await projects.getByLabel("Folder").press("Enter");
-  await expect(projects).toContainText('Opened "tea"');
-  await page.keyboard.press("Escape");
+  await page.getByText("A folder I have").click();
+  await page.getByLabel("Folder").fill("~");
+  await page.getByRole("button", { name: "Open folder" }).click();
+  await expect(page.getByRole("dialog")).toContainText("holds far more than one project");
+  await openFolder(page, folder);
   await send(page, "Plan the delivery");
   await expect(messages(page)).toContainText("Here it is.");
 
@@ -40,6 +36,8 @@ test("the owner opens his folder, edits its code by keyboard, takes over planned
   await page.keyboard.type("// Per pack\n");
   await page.keyboard.press("Control+s");
   await expect.poll(() => read("prices.ts")).toMatch(/^\/\/ Per pack\nexport interface Tea/);
+  writeFileSync(join(folder, "prices.ts"), `// From another program\n${read("prices.ts")}`);
+  await expect(code(page, "prices.ts")).toContainText("From another program");
 
   await finder(page).fill("merge");
   await finder(page).press("Enter");
@@ -80,3 +78,35 @@ test("the owner opens his folder, edits its code by keyboard, takes over planned
   await page.getByRole("button", { name: "Show" }).first().click();
   await expect(code(page, "merge.ts")).toBeVisible();
 });
+
+test("the model on the owner's computer mends a file at its second try, once the compiler has told what the first one broke", async ({ page, studio, model, models }) => {
+  const folder = makeTeaShop(join(studio.projectsFolder, "tea"));
+  const head = "export function discounted(cents: number): number {\n  return Math.round(cents * (1 - discount));";
+  const [broken, sound] = [head.replace("): number", "): string").replace("Math.round(cents * (1 - discount))", "`${cents}`"), head.replace("1 - discount", "1 - discount / 2")];
+  const edit = (searchBlock: string, replaceBlock: string) => JSON.stringify({ action: "apply_search_replace", searchBlock, replaceBlock });
+  await page.addInitScript((ollamaEndpoint) => {
+    localStorage["daravor_local_host_v1"] ??= JSON.stringify({ ollamaEndpoint });
+  }, models.addresses.ollama);
+  model
+    .say(replyWith({ tool: "run_vyra_coder_milestone", milestoneTitle: "Halve the discount", filePath: "prices.ts" }))
+    .say(edit(head, broken))
+    .say(edit(broken, sound))
+    .say("The discount is halved.");
+  await studio.open(page);
+  await page.getByRole("button", { name: "Projects" }).click();
+  await openFolder(page, folder);
+  await send(page, "Let the local coder halve the discount");
+  await waitForReply(page, "The discount is halved.");
+  expect(readFileSync(join(folder, "prices.ts"), "utf8")).toContain(sound);
+  expect(JSON.stringify(model.requests[2]?.body)).toContain("checkout.ts:");
+  expect(lastRequest(model)).toContain("passed tsc --noEmit on attempt #2");
+});
+
+async function openFolder(page: Page, folder: string): Promise<void> {
+  const projects = page.getByRole("dialog", { name: "Projects" });
+  await projects.getByText("A folder I have").click();
+  await projects.getByLabel("Folder").fill(folder);
+  await projects.getByLabel("Folder").press("Enter");
+  await expect(projects).toContainText('Opened "tea"');
+  await page.keyboard.press("Escape");
+}

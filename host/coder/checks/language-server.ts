@@ -16,7 +16,6 @@ export class LanguageServer {
   readonly #process: ChildProcess;
   readonly #settings: Readonly<Record<string, unknown>>;
   readonly #asked = new Map<number, (message: Message) => void>();
-  readonly #listeners = new Map<string, (params: never) => void>();
   #rest = Buffer.alloc(0);
   #lastId = 0;
 
@@ -33,7 +32,7 @@ export class LanguageServer {
     const rootUri = pathToFileURL(folder).href;
     await this.ask("initialize", {
       processId: process.pid, rootUri, workspaceFolders: [{ uri: rootUri, name: "project" }],
-      capabilities: { textDocument: { publishDiagnostics: {} }, workspace: { configuration: true } },
+      capabilities: { textDocument: { diagnostic: { dynamicRegistration: true } }, workspace: { configuration: true } },
     });
     this.tell("initialized", {});
   }
@@ -54,11 +53,6 @@ export class LanguageServer {
 
   tell(method: string, params: unknown): void {
     this.#send({ method, params });
-  }
-
-  /** One listener for each kind of news. */
-  on<Params>(method: string, listener: (params: Params) => void): void {
-    this.#listeners.set(method, listener as (params: never) => void);
   }
 
   end(): void {
@@ -86,7 +80,6 @@ export class LanguageServer {
   #take(message: Message): void {
     const { id, method, params } = message;
     if (!method) return this.#asked.get(Number(id))?.(message);
-    this.#listeners.get(method)?.(params as never);
     if (id === undefined) return;
     const { items = [] } = (params ?? {}) as { items?: { section?: string }[] };
     this.#send({ id, result: method === "workspace/configuration" ? items.map(({ section = "" }) => this.#settings[section] ?? null) : null });

@@ -7,23 +7,20 @@ import { listRepoFiles } from "../repo-files.ts";
 import type { CodeError } from "./code-error.ts";
 import { LanguageServer } from "./language-server.ts";
 
-interface PublishedDiagnostics {
-  uri: string;
-  version?: number;
-  diagnostics: { severity?: number; message: string; range: { start: { line: number } } }[];
+interface Diagnostic {
+  severity?: number;
+  message: string;
+  range: { start: { line: number } };
 }
 
 const idleMs = 5 * 60_000;
-const longestCheckMs = 30_000;
 const mostUsers = 30;
 const isError = 1;
 const aboutPackages = /^Import "[^"]*" could not be resolved/;
 
 interface Server {
   connection: LanguageServer;
-  ready: Promise<void>;
   timer: NodeJS.Timeout;
-  version: number;
   /** Ends when the last check has: each one changes what the server takes for the files' texts. */
   lastCheck: Promise<unknown>;
   /** Without the project's own packages at hand, nobody can tell which ones are missing. */
@@ -36,8 +33,9 @@ export class PythonErrors {
 
   /** `among` are the only files to be looked at. */
   async find(folder: string, filePath: string, text: string, among?: ReadonlySet<string>): Promise<CodeError[]> {
-    const users = among?.size === 1 ? [] : await usersOf(folder, filePath);
-    const texts = new Map([[filePath, text] as const, ...users].filter(([file]) => among?.has(file) ?? true));
+    const isAlone = among?.size === 1 && among.has(filePath);
+    const users = isAlone ? [] : await usersOf(folder, filePath);
+    const texts = new Map([[filePath, text] as const, ...users.filter(([file]) => among?.has(file) ?? true)]);
     const server = this.#serverFor(folder);
     const check = server.lastCheck.then(() => checkTexts(server, folder, texts));
     server.lastCheck = check.catch(() => {});
@@ -64,37 +62,27 @@ export class PythonErrors {
         if (this.#servers.get(folder) === server) this.#servers.delete(folder);
       },
     });
-    const ready = connection.start(folder);
     const timer = setTimeout(() => connection.end(), idleMs).unref();
-    const server: Server = { connection, ready, timer, version: 0, lastCheck: ready, knowsPackages: extraPaths.length > 0 };
+    const server: Server = { connection, timer, lastCheck: connection.start(folder), knowsPackages: extraPaths.length > 0 };
     this.#servers.set(folder, server);
     return server;
   }
 }
 
-async function checkTexts(server: Server, folder: string, texts: ReadonlyMap<string, string>): Promise<CodeError[]> {
-  const { connection, knowsPackages } = server;
-  const version = (server.version += 1);
-  const files = new Map(Array.from(texts.keys(), (file) => [pathToFileURL(join(folder, file)).href, file]));
-  const found = new Map<string, CodeError[]>();
-  const isChecked = new Promise<void>((resolve, reject) => {
-    const limit = setTimeout(() => reject(new Error("The check of the Python file took too long.")), longestCheckMs);
-    connection.on<PublishedDiagnostics>("textDocument/publishDiagnostics", (news) => {
-      const filePath = files.get(news.uri);
-      // Without a version, it only takes back what it told of a closed file.
-      if (!filePath || news.version !== version) return;
-      const errors = news.diagnostics.filter(({ severity, message }) => severity === isError && (knowsPackages || !aboutPackages.test(message)));
-      found.set(filePath, errors.map(({ message, range }) => ({ filePath, line: range.start.line + 1, message })));
-      if (found.size < files.size) return;
-      clearTimeout(limit);
-      resolve();
-    });
-  });
-  for (const [uri, file] of files) connection.tell("textDocument/didOpen", { textDocument: { uri, languageId: "python", version, text: texts.get(file) } });
-  await isChecked.finally(() => {
-    for (const uri of files.keys()) connection.tell("textDocument/didClose", { textDocument: { uri } });
-  });
-  return [...found.values()].flat();
+async function checkTexts({ connection, knowsPackages }: Server, folder: string, texts: ReadonlyMap<string, string>): Promise<CodeError[]> {
+  const files = Array.from(texts, ([filePath, text]) => ({ filePath, text, uri: pathToFileURL(join(folder, filePath)).href }));
+  for (const { uri, text } of files) connection.tell("textDocument/didOpen", { textDocument: { uri, languageId: "python", version: 1, text } });
+  try {
+    const found = await Promise.all(files.map(async ({ filePath, uri }) => {
+      const { items = [] } = (await connection.ask("textDocument/diagnostic", { textDocument: { uri } })) as { items?: Diagnostic[] };
+      return items
+        .filter(({ severity, message }) => severity === isError && (knowsPackages || !aboutPackages.test(message)))
+        .map(({ message, range }) => ({ filePath, line: range.start.line + 1, message: message.replaceAll("\u00A0", " ") }));
+    }));
+    return found.flat();
+  } finally {
+    for (const { uri } of files) connection.tell("textDocument/didClose", { textDocument: { uri } });
+  }
 }
 
 /** The files that import it, with their texts. */

@@ -4,6 +4,7 @@ import { API, type CreateSnapshotParams } from "typescript/async";
 import { createFileSystemLayer } from "typescript/fs";
 import { listRepoFiles } from "../repo-files.ts";
 import type { CodeError } from "./code-error.ts";
+import { renewOldSettings } from "./old-settings.ts";
 
 /** The compiler keeps the project in memory, and the next check is ten times faster. */
 const idleMs = 5 * 60_000;
@@ -24,20 +25,22 @@ export class TypeScriptErrors {
   async find(folder: string, filePath: string, text: string, among?: ReadonlySet<string>): Promise<CodeError[]> {
     const path = join(folder, filePath);
     const opened = among?.size === 1 && among.has(filePath) ? { openFiles: [path] } : await programsWith(this.#compilerFor(folder), folder, path);
-    return this.#check(folder, { ...opened, fileSystem: createFileSystemLayer([[path, text]]) }, (files) =>
+    return this.#check(folder, opened, [[path, text]], (files) =>
       (files.includes(filePath) ? files.filter((file) => among?.has(file) ?? true) : []));
   }
 
   /** In all programs that the project's settings name. */
   async findAll(folder: string): Promise<CodeError[]> {
     const config = join(folder, "tsconfig.json");
-    return this.#check(folder, { openProjects: [config, ...(await referencesOf(this.#compilerFor(folder), config))] }, (files) => files);
+    return this.#check(folder, { openProjects: [config, ...(await referencesOf(this.#compilerFor(folder), config))] }, [], (files) => files);
   }
 
-  /** `choose` gets the names of each program's own files, and gives back those to be looked at. */
-  async #check(folder: string, opened: CreateSnapshotParams, choose: (files: string[]) => string[]): Promise<CodeError[]> {
+  /** `texts` stand in place of files. `choose` gets the names of each program's own files, and gives back those to be looked at. */
+  async #check(folder: string, opened: CreateSnapshotParams, texts: [path: string, text: string][], choose: (files: string[]) => string[]): Promise<CodeError[]> {
+    const api = this.#compilerFor(folder);
+    const fileSystem = createFileSystemLayer([...(await renewOldSettings(api, folder)), ...texts]);
     // Files may have changed since the last check.
-    const snapshot = await this.#compilerFor(folder).createSnapshot({ ...opened, fileNotifications: { invalidateAll: true } }).catch(async (error: unknown) => {
+    const snapshot = await api.createSnapshot({ ...opened, fileSystem, fileNotifications: { invalidateAll: true } }).catch(async (error: unknown) => {
       await this.#forget(folder);
       throw error;
     });

@@ -72,6 +72,6 @@ async function takeUp(message: BridgeMessage, handle: (message: BridgeMessage) =
     // Of a project that the studio doesn't know, it has no turn to take back.
     if (project || !projectPath) await projectHub.completeCodingAgentTurnAndReclaimBaton({ ...request, ...(project && { projectId: project.id }) });
   }
-  // Only now: should the window close before, the next one begins anew.
-  if (noteTaken([message]).length > 0) handle(message);
+  // The handler notes it as taken once the chat has it: should the window close before, the next one begins anew.
+  handle(message);
 }

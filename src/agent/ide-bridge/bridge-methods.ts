@@ -81,10 +81,8 @@ function withNextTasks(title: string, payload: string): string {
 }
 
 /** The program hears of it with its next call, and what it delivers of these tasks counts no more. */
-export async function stopCodingProgram(agent: DockedBrowserAgent, { projectPath, reason }: { projectPath: string; reason: string }): Promise<void> {
-  const message = {
-    id: createId("br"), type: "stop_work", title: "The studio has taken the work back", content: reason, ...(projectPath && { projectPath }),
-  };
+export async function stopCodingProgram(agent: DockedBrowserAgent, { projectPath }: { projectPath: string }): Promise<void> {
+  const message = { id: createId("br"), type: "stop_work", title: "The studio has taken the work back", ...(projectPath && { projectPath }) };
   const stop = () => postBridgeMessage(agent, message);
   // The host may be starting anew.
   await stop().catch(stop).catch((error: unknown) => console.error("[DaraVor Bridge] the coding program could not be told to stop", error));

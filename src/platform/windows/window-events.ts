@@ -45,7 +45,7 @@ export interface WindowEvents {
   /** A check rejects a coding program's work. */
   "supervisor:qa-bounce-strike": QaBounceStrikeState;
   /** The studio works on a project itself again: whoever has a task for it must hear that. */
-  "daravor-stop-coding-program": { projectPath: string; reason: string };
+  "daravor-stop-coding-program": { projectPath: string };
   "daravor-director-voice-callout": { text: string };
   /** The connection is back: send what you can, and take it out of the `offlineQueue`. */
   "quendrel-flush-offline-queue": { items: readonly OfflineItem[] };

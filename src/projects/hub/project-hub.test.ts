@@ -153,5 +153,14 @@ describe("with a shell", () => {
       checklist: [{ step: "Send the invoice [Routed from Acme]", status: "pending" }],
     });
     expect(await hub.enqueueTaskForProject("unknown", "x")).toBeNull();
+
+    const routed = await hub.routeCrossProjectNote({ targetProjectName: "Coffee", note: "Buy cups" });
+    expect(routed).toMatchObject({ ok: true, createdAsDraft: true, targetProject: { name: "Coffee", status: "draft", crossProjectInbox: [{ note: "Buy cups" }] } });
+    if (!routed.ok) return;
+    const { id, crossProjectInbox: [item] } = routed.targetProject;
+    expect(await hub.triageCrossProjectInboxItem(id, item?.id ?? "", "promote_to_milestone")).toMatchObject({ ok: true, item: { read: true } });
+    expect(hub.findProject(id)?.checklist.at(-1)).toMatchObject({ step: "[FEATURE_IDEA] Buy cups", verification: "Promoted from Cross-Project Inbox (tea)" });
+    expect(await hub.triageCrossProjectInboxItem(id, "unknown", "keep_in_notes")).toEqual({ ok: false });
+    expect(hub.getActiveProject()?.id).toBe("tea");
   });
 });

@@ -1,6 +1,7 @@
 import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
+import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { answerBridgeMessage, closeBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
@@ -40,6 +41,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
     bridgeReadOnly: readOnly !== false,
     replyToBridge,
     async prepareBrowser(signal) {
+      noteTaken([message]);
       noteProgramsWords(getTurnSessionId(), message);
       await switchWorkspace(message);
       if (signal.aborted) return;

@@ -42,6 +42,14 @@ it("shows a program's words in the chat, where the owner's yes doesn't answer th
   expect(sent?.content).not.toContain("<vyra_action>");
 });
 
+it("shows what a program delivers of a task that was taken back, but not that it has heard of that", async () => {
+  const stopped = { ...ofProgram, code: "TASK_STOPPED" };
+  await takeCodingAgentSignal({ ...stopped, content: "" });
+  expect(findSession("chat")?.messages).toHaveLength(2);
+  await takeCodingAgentSignal(stopped);
+  expect(findSession("chat")?.messages.at(-1)?.content).toContain("nobody has tested it");
+});
+
 it.each([
   ["fix_ready", "http://localhost:3000/cart", "http://localhost:3000/cart"],
   ["fix_ready", "https://evil.test/", "http://localhost:3000"],

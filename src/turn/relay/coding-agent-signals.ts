@@ -1,8 +1,10 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
 import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -22,6 +24,11 @@ const mostFilesNamed = 10;
 
 /** What follows from a message of a coding program. Whatever it says, the program isn't the owner. */
 export async function takeCodingAgentSignal(message: BridgeMessage): Promise<void> {
+  // What comes to nothing isn't tried again with each start.
+  await answer(message).finally(() => noteTaken([message]));
+}
+
+async function answer(message: BridgeMessage): Promise<void> {
   if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
   await chatsAreThere();
   const sessionId = chatFor(message);
@@ -40,10 +47,13 @@ function chatFor({ projectPath }: BridgeMessage): string {
 
 async function showInChat(message: BridgeMessage, sessionId: string): Promise<void> {
   const { id, type, title, code, content: words, milestoneId, timestamp } = message;
-  const unasked = code === stoppedTaskCode ? await describeStoppedWork(message) : "";
-  if (code === stoppedTaskCode && !words && !unasked) return closeBridgeMessage(agent, message);
-  const content = [words, unasked].filter(Boolean).join("\n\n");
+  const isStopped = code === stoppedTaskCode;
+  const changes = isStopped ? await describeStoppedWork(message) : "";
+  // It has only heard that it should stop.
+  if (isStopped && !words && !changes) return closeBridgeMessage(agent, message);
+  const content = [words, isStopped && "The studio had taken this task back, so nobody has tested it.", changes].filter(Boolean).join("\n\n");
   if (type === "zerudoravoz_reply" && milestoneId) recordDirectorSectionCompleted(agent.projectInfo, { id, title, content });
+  noteTaken([message]);
   noteProgramsWords(sessionId, message);
   chatStore.appendMessages(sessionId, {
     id: newMessageId("prog"),
@@ -63,8 +73,9 @@ async function describeStoppedWork({ projectPath }: BridgeMessage): Promise<stri
   // With a new task, it may write again.
   if (!project?.path || !sinceTag || activeTurnOwner === "CODING_AGENT") return "";
   const audit = await getShellBridge()?.coderAuditGitDiff?.({ cwd: project.path, sinceTag }).catch(() => null);
-  if (!audit?.ok || audit.filesTouched.length === 0) return "";
-  return `The studio had taken this task back. These files of the project are not as they were before it, and nobody has tested them: ${someNames(audit.filesTouched, mostFilesNamed)}`;
+  const files = audit?.ok ? audit.filesTouched.filter((file) => !isOwnReport(file)) : [];
+  if (files.length === 0) return "";
+  return `These files of the project are not as they were before it: ${someNames(files, mostFilesNamed)}`;
 }
 
 async function sumUpProject(message: Signal, sessionId: string): Promise<void> {
@@ -76,6 +87,7 @@ async function sumUpProject(message: Signal, sessionId: string): Promise<void> {
     bridgeTaskTitle: message.title,
     bridgeReadOnly: true,
     async prepareBrowser() {
+      noteTaken([message]);
       noteProgramsWords(sessionId, message);
       await syncProjectFromZerudoravoz(agent);
     },

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { enforceDirectorTabIsolation } from "#agent/director/release/tab-isolation.ts";
+import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
 import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
@@ -44,6 +45,7 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
       enforceDirectorTabIsolation(agent, isLive ? "live_server" : "test_server");
       await refreshProjectPlanFromDisk(agent);
       agent.clearConsoleErrors();
+      noteTaken([message]);
       startDirectorQaRun(agent, {
         signalId: message.id,
         signalTitle: message.title || "Fix ready",

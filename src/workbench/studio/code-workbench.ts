@@ -67,7 +67,7 @@ export const codeWorkbench = {
     const wantedLine = line ?? 1;
     if (hasUnsavedText() && file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
     if (hasUnsavedText()) return tell("amber", `Save ${file?.relPath} first, or take its changes back.`);
-    const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
+    const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath }).catch(() => null);
     if (!read?.ok || !read.exists) return tell("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
     change({ file: { relPath, saved: read.content, buffer: read.content, wantedLine, planId: null }, status: null });
   },
@@ -158,8 +158,13 @@ export const codeWorkbench = {
   },
 
   forgetPaused: (): void => change({ paused: null }),
-  refreshStaged,
+  refreshFile,
 };
+
+// Nothing that he typed is lost without a question.
+globalThis.addEventListener?.("beforeunload", (event) => {
+  if (hasUnsavedText() || leftFiles.size > 0) event.preventDefault();
+});
 
 /** The line that tells most of why a test failed. */
 function reasonIn(output: string): string {
@@ -182,8 +187,8 @@ async function refreshStaged(): Promise<void> {
 async function refreshFile(): Promise<void> {
   const { cwd, file } = state.getState();
   if (!file || file.planId !== null || hasUnsavedText()) return;
-  const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath: file.relPath });
-  if (read?.ok && read.exists && state.getState().file === file) change({ file: { ...file, saved: read.content, buffer: read.content } });
+  const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath: file.relPath }).catch(() => null);
+  if (read?.ok && read.exists && read.content !== file.saved && state.getState().file === file) change({ file: { ...file, saved: read.content, buffer: read.content } });
 }
 
 /** Never over what somebody else has written since the file was opened. */

@@ -55,6 +55,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   await projectHub.finishAutopilotMilestone(projectForTask(agent)?.id);
   markDirectorQaTerminalVerdictEmitted(agent);
   const plan = await tickMasterPlan(agent, verdict);
+  await projectHub.followMasterPlan(projectForTask(agent)?.id ?? "");
   if (message) await closeBridgeMessage(agent, message);
   agent.logActivity("mark_bug_verified", `Verified "${title}"`, { url: routeUrl, details: notes });
   const isLastOfPlan = plan.isComplete && !record.bugs.some(({ status }) => status !== "fixed_and_verified");

@@ -167,7 +167,7 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
       if (!project) return batonOf(projectId);
       const { path: cwd, workspaceState: { turnBaton: { activeTurnOwner } } } = project;
       // First, so that a program that asks meanwhile doesn't begin or deliver.
-      if (activeTurnOwner === "CODING_AGENT") sendWindowEvent("daravor-stop-coding-program", { projectPath: cwd, reason });
+      if (activeTurnOwner === "CODING_AGENT") sendWindowEvent("daravor-stop-coding-program", { projectPath: cwd });
       const rest = cwd ? await getShellBridge()?.coderCheckRepoQuiescence?.({ cwd, waitIfBusy: true }).catch(() => null) : null;
       return handOn(project.id, ({ status, workspaceState: { turnBaton, telemetry } }) => ({
         baton: {

@@ -1,4 +1,5 @@
 import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedProjectOf } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
@@ -18,7 +19,7 @@ export function makeBackupMethods(store: ProjectStore) {
       const exported = await exportBackup({
         project: storedProjectOf({ ...project, companyStack }),
         sessions: (own.length > 0 ? own : sessions.slice(0, othersChats)).map((session) => ({ ...session })),
-      });
+      }).catch(asFailure);
       return { ok: exported.ok, message: exported.ok ? exported.message || "Export complete" : exported.error };
     },
   };

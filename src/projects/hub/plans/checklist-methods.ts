@@ -8,6 +8,14 @@ type Steps = readonly ChecklistStep[];
 
 /** The project's milestones, which stand in its master plan too. */
 export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFiles, isAgentAtWork: (projectId: string) => boolean) {
+  /** Programs tick what they have done in the file itself. */
+  function takeTicks(projectId: string, masterPlan: string, mayTick: (step: ChecklistStep) => boolean = () => true): void {
+    const isNews = (step: ChecklistStep) => step.status !== "done" && mayTick(step) && isTickedIn(masterPlan, step);
+    if (!store.find(projectId)?.checklist.some(isNews)) return;
+    const tick = (step: ChecklistStep) => (isNews(step) ? { ...step, status: "done" as const } : step);
+    store.update(projectId, (project) => withChecklist(project, project.checklist.map(tick), Date.now()));
+  }
+
   async function changeChecklist(projectId: string, change: (steps: Steps) => Steps): Promise<SavedFile> {
     const project = store.find(projectId);
     if (!project) return { ok: false, message: "Project not found" };
@@ -15,8 +23,7 @@ export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFi
     store.update(projectId, (current) => withChecklist(current, change(current.checklist), Date.now()));
     const isAsBefore = (step: ChecklistStep) => before.some(({ id, status }) => id === step.id && status === step.status);
     const saved = await changePlan(projectId, project.masterPlanFile, (text) => {
-      const takeTicks = (steps: Steps) => steps.map((step) => (isAsBefore(step) && isTickedIn(text, step) ? { ...step, status: "done" as const } : step));
-      store.update(projectId, (current) => withChecklist(current, takeTicks(current.checklist), Date.now()));
+      takeTicks(projectId, text, isAsBefore);
       return withMilestones(text || `# ${project.name} — MASTER PLAN`, store.find(projectId)?.checklist ?? [], before);
     }, { isHeldBack: isAgentAtWork(projectId) });
     await store.persist(projectId);
@@ -27,6 +34,17 @@ export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFi
     /** "active" is the project that is worked on. The record changes even where the file can't. */
     async updateProjectChecklist(projectId: string, steps: Steps): Promise<SavedFile> {
       return changeChecklist((store.find(projectId) ?? store.activeProject())?.id ?? "", () => steps);
+    },
+
+    /** After somebody else has ticked a milestone there. */
+    async followMasterPlan(projectId: string): Promise<void> {
+      const file = store.find(projectId)?.masterPlanFile;
+      if (!file) return;
+      await changePlan(projectId, file, (text) => {
+        takeTicks(projectId, text);
+        return null;
+      });
+      await store.persist(projectId);
     },
 
     async addChecklistStep(projectId: string, step: string, verification = ""): Promise<SavedFile> {

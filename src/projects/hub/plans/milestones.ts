@@ -37,7 +37,6 @@ export function othersLinesIn(masterPlan: string, steps: readonly ChecklistStep[
   return lines.filter((line) => !names.has(checkbox.exec(line)?.[2] ?? "")).join("\n").trim();
 }
 
-/** Programs tick what they have done in the file itself. */
 export function isTickedIn(masterPlan: string, { step }: ChecklistStep): boolean {
   return masterPlan.split("\n").some((line) => {
     const [, box = " ", name] = checkbox.exec(line) ?? [];

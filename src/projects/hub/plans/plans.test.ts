@@ -55,6 +55,15 @@ describe("the checklist and the master plan", () => {
     expect(files.get("MASTER_PLAN.md")).toContain("- [x] Cart\r\n- [ ] Menu *(IN PROGRESS)*\r\n- [ ] Checkout — *Verification: Verified complete*\r\n\r\n- [ ] Gift cards, by hand");
   });
 
+  it("follows what others tick in the file, and leaves it alone", async () => {
+    await hub.updateProjectChecklist("tea", [step("a", "in_progress", "Cart"), step("b", "pending", "Cart and menu")]);
+    const ticked = "- [x] Cart *(IN PROGRESS)*\n- [ ] Cart and menu";
+    files.set("MASTER_PLAN.md", ticked);
+    await hub.followMasterPlan("tea");
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "pending"]);
+    expect(files.get("MASTER_PLAN.md")).toBe(ticked);
+  });
+
   it("never writes over a long plan without milestones, one that can't be read, or beside a coding program", async () => {
     const authored = `# Mine\n${"x".repeat(5000)}`;
     files.set("MASTER_PLAN.md", authored);

@@ -1,8 +1,10 @@
 import { describe, expect, it } from "vitest";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { normalizeProjectRecord } from "../project-records.ts";
 import { detectCompanyStack } from "./company-stack.ts";
 import { classifyCrossCompanyIntent, findReferencedProject } from "./cross-company-intent.ts";
 import { buildProjectAliases } from "./project-aliases.ts";
+import { buildReadOnlyProjectReferenceSummary } from "./reference-summary.ts";
 import { matchProjectFromWorkspaceSignals, type WorkspaceSignals } from "./project-matching.ts";
 
 const project = (id: string, name: string, companyName: string, path: string, targetUrl = "") =>
@@ -45,6 +47,15 @@ it.each([
   ["Build it like vyra bot does", undefined],
 ])("the words %j take %s as a model", (prompt, id) => {
   expect(findReferencedProject(prompt, projects, "note")?.id).toBe(id);
+});
+
+it("tells of another project what was last said there, and nothing that acts", () => {
+  const said = (content: string, more = {}) => ({ id: content, role: "user" as const, content, timestamp: 1, ...more });
+  const messages = [said("1"), said("2"), said(" "), said("3", { isRoutedReceipt: true }), said("<vyra_speak>4</vyra_speak>\n<vyra_action>x"), said("5"), said("6")];
+  const session = { id: "s", title: "", messages, createdAt: 1, updatedAt: 1 } as unknown as ChatSession;
+  const summary = buildReadOnlyProjectReferenceSummary({ ...tea, sessionIds: ["s"], masterPlanExcerpt: "# Tea\n\nGreen." }, [session, { ...session, id: "other" }]);
+  expect(summary).toMatch(/^\[🔗 READ-ONLY CROSS-COMPANY REFERENCE SNAPSHOT FROM "Tea Shop" \(C:\\code\\tea-shop\)\]\n/);
+  expect(summary).toContain("- Master Plan Excerpt: # Tea Green.\n- Recent Reference Messages:\n- [USER]: 2\n- [USER]: 4 x\n- [USER]: 5\n- [USER]: 6");
 });
 
 it("learns a company's services from tabs and logins, and keeps what it knows", () => {

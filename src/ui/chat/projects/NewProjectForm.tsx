@@ -40,6 +40,8 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
     setIsBusy(false);
     if (!made.ok) return setError(made.error || "Could not create project");
     turnTo(made.project);
+    // The address stays: his next app may answer there too.
+    for (const clear of [setName, setDescription, setFolder]) clear("");
     onCreated(isNew
       ? `Created project "${made.project.name}" with MASTER_PLAN.md, ARCHITECTURE.md, PROJECT_TRUTH.md, STATE.md, and its own Dedicated Chat ID!`
       : `Opened "${made.project.name}". The chat now works in its folder.`);

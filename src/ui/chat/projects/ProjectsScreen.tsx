@@ -48,7 +48,9 @@ export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenPr
           />
           {!isFormOpen && <Button kind="primary" icon={FolderPlus} onClick={openForm}>New project</Button>}
         </div>
-        {isFormOpen && <NewProjectForm onCreated={showCreated} onCancel={projects.length > 0 ? () => setIsFormOpen(false) : undefined} />}
+        <div hidden={!isFormOpen}>
+          <NewProjectForm onCreated={showCreated} onCancel={projects.length > 0 ? () => setIsFormOpen(false) : undefined} />
+        </div>
         <output className="text-soft empty:hidden">{notice}</output>
         {list === "unfinished" && unfinished.map((project) => (
           <UnfinishedProject
@@ -60,6 +62,7 @@ export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenPr
             }}
           />
         ))}
+        {list === "unfinished" && unfinished.length === 0 && !isFormOpen && <EmptyState icon={FolderPlus}>No project is under way.</EmptyState>}
         {list === "completed" && completed.length === 0 && <EmptyState icon={FolderCheck}>A project moves here when its last step is done.</EmptyState>}
         {list === "completed" && completed.map((project) => (
           <CompletedProject

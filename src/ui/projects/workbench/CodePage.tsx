@@ -1,5 +1,5 @@
 import { FlaskConical, Save, Sparkles, Undo2 } from "lucide-react";
-import { Suspense } from "react";
+import { Suspense, useEffect } from "react";
 import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
 import { parseMergeConflictBlocks, resolveMergeConflictBlock, type ConflictChoice } from "#workbench/studio/merge-conflicts.ts";
 import { discoverTestsInFile } from "#workbench/studio/test-discovery.ts";
@@ -17,8 +17,15 @@ const CodeEditorPanel = lazyPart(() => loadEditor().then((module) => module.Code
 // While the owner looks for a file, or the host reads it.
 loadEditor().catch(() => {});
 
+/** The agent and other programs write into the file too. */
+const followMs = 2000;
+
 export function CodePage() {
   const { cwd, file, busyKey } = useServiceState(codeWorkbench);
+  useEffect(() => {
+    const timer = setInterval(() => void codeWorkbench.refreshFile(), followMs);
+    return () => clearInterval(timer);
+  }, []);
   const isChanged = file !== null && file.buffer !== file.saved;
   const tests = file ? discoverTestsInFile(file.relPath, file.buffer) : [];
   return (

@@ -7,8 +7,8 @@ import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
-import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import type { Tone } from "../../kit/tone.ts";
 import { CodePage } from "./CodePage.tsx";
 import { ReleaseChecks } from "./ReleaseChecks.tsx";
@@ -46,8 +46,11 @@ export function StudioWorkbenchPanel() {
         {page === "release" && <ReleaseChecks cwd={cwd} onOpen={() => setPage("code")} />}
       </Tabs>
       {status && (
-        <div className="border-t border-line px-3 py-1.5">
-          <StatusLine tone={tones[status.tone]}>{status.text}</StatusLine>
+        <div data-tone={tones[status.tone]} className="flex gap-2 border-t border-line px-3 py-1.5 text-soft">
+          <span className="flex h-lh shrink-0 items-center">
+            <StatusDot />
+          </span>
+          <output className="line-clamp-4 min-w-0 wrap-anywhere">{status.text}</output>
         </div>
       )}
     </div>
