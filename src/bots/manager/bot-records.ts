@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { botVoiceProfileSchema } from "#common/voice/voice-profile.ts";
 import { checklistStepSchema } from "./checklist.ts";
 
 /** A bot's face: its portrait and one picture for each expression, by name. Names that begin with "_" hold no picture. */
@@ -45,7 +46,7 @@ export const botRecordSchema = z.looseObject({
   customAvatarUrl: z.string().optional(),
   customFrames: faceBundleSchema.optional(),
   customFacePrompt: z.string().optional(),
-  voiceProfile: z.record(z.string(), z.unknown()).optional(),
+  voiceProfile: botVoiceProfileSchema.optional(),
   voiceIdOverride: z.string().optional(),
 
   /** The bot's working memory, its STATE.md. */

@@ -1,8 +1,6 @@
 // Not built yet.
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-
-/** How a bot speaks. */
-export type BotVoiceProfile = NonNullable<BotRecord["voiceProfile"]>;
 
 /** The bot's own voice, with what it leaves open filled in. */
 export function getDefaultVoiceProfileForBot(bot: BotRecord): BotVoiceProfile {

@@ -30,6 +30,7 @@ import { stepFrameArguments } from "./step-frame-operations.ts";
 import { studioArguments } from "./studio-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
+import { voiceArguments, voiceChannelArguments } from "./voice-operations.ts";
 import { xrayArguments } from "./xray-operations.ts";
 
 /** The schema of every operation's arguments. Only the host checks with them; the page needs the types. */
@@ -64,6 +65,8 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...projectAssetArguments,
   ...directorArguments,
   ...studioArguments,
+  ...voiceArguments,
+  ...voiceChannelArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -27,6 +27,7 @@ import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
+import type { VoiceChannels, VoiceEvents, VoiceOperations } from "./voice-operations.ts";
 import type { XRayOperations } from "./xray-operations.ts";
 
 /** Everything the shell can do, called as members of the bridge. */
@@ -35,12 +36,13 @@ export interface ShellOperations
     LocalModelOperations, CoderOperations, CheckpointOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
-    OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations {}
+    OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
+    VoiceOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
-export type ShellChannels = RecallChannels & StudioChannels;
+export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
-export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents {
+export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents {
   onDockedViewEvent: DockedViewEvent;
 }

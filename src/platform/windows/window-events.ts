@@ -2,6 +2,7 @@ import type { CouncilRunRequest } from "#plans/council/council-types.ts";
 import type { QaBounceStrikeState } from "#projects/coder/qa-bounce-strikes.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { WorkspaceSignal } from "#turn/sessions/workspace-signal.ts";
+import type { VocalGestureDetail } from "#voice/voice-types.ts";
 import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
 import type { OfflineItem } from "../offline-queue.ts";
 import type { RightDockOpenRequest, RightDockTab } from "./dock-request.ts";
@@ -47,6 +48,8 @@ export interface WindowEvents {
   /** The studio works on a project itself again: whoever has a task for it must hear that. */
   "daravor-stop-coding-program": { projectPath: string };
   "daravor-director-voice-callout": { text: string };
+  /** A bot laughs, sighs or gasps: its face may do the same. */
+  "daravor-vocal-gesture": VocalGestureDetail;
   /** The connection is back: send what you can, and take it out of the `offlineQueue`. */
   "quendrel-flush-offline-queue": { items: readonly OfflineItem[] };
 }

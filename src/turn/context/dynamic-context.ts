@@ -26,9 +26,10 @@ import { companyOfProject } from "#plans/store/plan-company.ts";
 import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
-import { buildConnectedAppsPromptBlock, getDynamicVoiceModePromptInjection } from "./later-blocks.ts";
+import { buildConnectedAppsPromptBlock } from "./later-blocks.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
@@ -77,7 +78,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
     }),
     !isContinuation && buildConnectedAppsPromptBlock(),
-    !isContinuation && getDynamicVoiceModePromptInjection(lastMessage),
+    !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(lastMessage),
   ]
     .filter(Boolean)
     .join("\n\n")

@@ -35,7 +35,3 @@ export function openSkillOperations(): OpenSkillOperations | null {
 export function buildConnectedAppsPromptBlock(): string {
   return "";
 }
-
-export function getDynamicVoiceModePromptInjection(_lastMessage: string): string {
-  return "";
-}

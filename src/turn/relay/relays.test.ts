@@ -25,7 +25,7 @@ vi.mock("#models/clients/stream-chat-completion.ts");
 vi.mock("../routing/intent-router.ts");
 
 const speak = vi.spyOn(botVoiceEngine, "speak");
-vi.spyOn(botVoiceEngine, "getStatus").mockReturnValue({ isLiveSession: true });
+vi.spyOn(botVoiceEngine, "getStatus").mockReturnValue({ ...botVoiceEngine.getStatus(), isLiveSession: true });
 
 const attachments = [{ id: "f", name: "plan.txt" }] as ChatAttachment[];
 const chat = (id: string, messages: ChatMessage[] = [], projectId = ""): ChatSession =>

@@ -1,0 +1,226 @@
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
+import type { Observable } from "#platform/state/observable.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import type {
+  ActiveGlobalSpeaker, BotOutputAudioFeatures, ExpressionCues, Gesture, LiveSessionOptions, LocalVoiceState, PendingPlaybackMeta, SpeakOptions, SpeechBookmark,
+  StepOutcome, TextPhonemeTarget, VoiceHardwareProfile, VoiceModeId, VoicePreset, VoiceStatus, VoiceStatusPatch,
+} from "../voice-types.ts";
+
+/**
+ * The parts of the voice engine call each other in circles: a sentence that can't be spoken by one voice goes to the next,
+ * a voice asks for the sentence after it. So each part is made with the whole engine, and never imports another part:
+ *
+ *     export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods
+ *
+ * `voice-engine.ts` joins them. What only one part needs stays in that part.
+ */
+export interface VoiceEngineFields {
+  /**
+   * Counts every new utterance and every stop. Whoever waits for something notes it first, and goes on only while it is
+   * still the same: nothing else cancels speech.
+   */
+  speechAbortId: number;
+  /** Sentences of the reply that streams in, not yet spoken. */
+  streamingSentenceQueue: string[];
+  isProcessingSentenceQueue: boolean;
+  /** Renderings under way by voice, style and sentence; null where one has failed. */
+  prefetchedAudioMap: Map<string, Promise<Blob | null>>;
+  /** Renderings in this turn that the owner pays for. */
+  uncachedCloudCallsInCurrentTurn: number;
+  pendingPlaybackMeta: PendingPlaybackMeta | null;
+  pendingVocalGesture: string | null;
+  /** The end of what the reply wants spoken has been read. */
+  spokenTagCompleted: boolean;
+  spokenCharOffset: number;
+
+  isWebAudioPlaying: boolean;
+  isOsSpeechSynthesisPlaying: boolean;
+  currentAudio: HTMLAudioElement | null;
+  /** On the clock of `performance.now()`. */
+  sentenceStartedAtMs: number;
+
+  activeBotId: string;
+  activeBotVoiceProfile: BotVoiceProfile | null;
+  /** One reply keeps one local voice and speed, whatever its emotions. */
+  lockedTurnKokoroVoice: string | null;
+  lockedTurnKokoroSpeed: number | null;
+  activeSpokenEmotion: string;
+  activeGesture: Gesture;
+  activeVoiceMode: VoiceModeId;
+  /** The mode holds for this turn, and ends by itself. */
+  isVoiceModeEphemeral: boolean;
+
+  instructionalStepsQueue: string[];
+  instructionalCurrentStepIdx: number;
+  instructionalContinuousOverride: boolean;
+  instructionalExtractedForCurrentTurn: boolean;
+  pausedQueueSnapshot: SpeechBookmark | null;
+  /** Of the last turn that spoke: for commands that come without any. */
+  lastActiveSettings: AppSettings | null;
+
+  hardwareProfile: VoiceHardwareProfile;
+  kokoroState: LocalVoiceState;
+  humanExpressionsEnabled: boolean;
+
+  isLiveSession: boolean;
+  isMicMuted: boolean;
+}
+
+/** engine/speaking-pipeline.ts, engine/sentence-chain.ts */
+export interface SpeakingMethods {
+  /** Finishes when the text has been spoken, passed over or stopped. */
+  speak(text: string, settings: AppSettings, options?: SpeakOptions): Promise<void>;
+  enqueueLiveSentence(sentence: string, settings: AppSettings): void;
+  processLiveSentenceQueue(settings: AppSettings): Promise<void>;
+  triggerLookaheadPrefetch(settings: AppSettings, abortId: number): void;
+  triggerLookaheadPrefetchForKokoro(voiceOverride: string | undefined, settings: AppSettings, abortId: number): void;
+  speakSingleSentence(sentence: string, settings: AppSettings, abortId: number): Promise<void>;
+  /** Every way of playing calls this when the sound begins. */
+  commitPendingPlaybackStart(): void;
+  playExpressiveVocalSound(gesture: string): void;
+  /** Silence at once, and nothing follows. */
+  stopSpeaking(): void;
+}
+
+/** engine/stream-reader.ts */
+export interface StreamReaderMethods {
+  /** Takes the whole text of a reply that still streams in, again and again. */
+  feedStreamingText(text: string, settings: AppSettings, isFinal: boolean): void;
+  /** The next text is a new one. */
+  startNewStepSpeech(): void;
+}
+
+/** engine/audio-turn-lock.ts */
+export interface AudioTurnMethods {
+  getActiveGlobalSpeaker(): ActiveGlobalSpeaker | null;
+  acquireGlobalAudioTurnLock(botId?: string): void;
+  releaseGlobalAudioTurnLock(): void;
+  /** Another bot, or another window. "main" asks for the studio itself. */
+  isAnotherBotSpeaking(botId: string): boolean;
+}
+
+/** engine/engine-status.ts, engine/hardware-profile.ts, engine/active-voice-profile.ts */
+export interface StatusMethods {
+  /** For screens: `useServiceState(botVoiceEngine.status, …)`. */
+  readonly status: Observable<VoiceStatus>;
+  getStatus(): VoiceStatus;
+  subscribe(listener: (status: VoiceStatus) => void): () => void;
+  emitStatus(patch?: VoiceStatusPatch): void;
+  assessHardwareCapability(): Promise<VoiceHardwareProfile>;
+  getHardwareProfile(): VoiceHardwareProfile;
+  installMobileQ4VoicePack(): void;
+  setActiveBotVoiceProfile(profile: BotVoiceProfile | null, botId?: string): void;
+}
+
+/** engine/delivery-modes.ts */
+export interface DeliveryModeMethods {
+  getActiveVoiceMode(): VoiceModeId;
+  setVoiceDeliveryMode(mode: VoiceModeId, isEphemeral: boolean): void;
+  revertToDefaultVoiceMode(): void;
+  /** Takes emotion, mode and gesture from what a reply wants spoken. */
+  triggerEmotionAndTextGesture(text: string): void;
+  detectGestureFromText(text: string, emotion?: string): Gesture;
+  /** What the model is told about how it will be heard; "" in a short summary. */
+  getDynamicVoiceModePromptInjection(lastMessage: string): string;
+}
+
+/** engine/step-and-bookmark-speech.ts */
+export interface StepSpeechMethods {
+  speakProjectDirectorCallout(text: string, settings: AppSettings, options?: { isBlockerOrFinalVerdict?: boolean }): void;
+  advanceInstructionalStep(settings?: AppSettings): StepOutcome;
+  repeatInstructionalStep(settings?: AppSettings): StepOutcome;
+  bookmarkCurrentSpeechQueue(): boolean;
+  resumeBookmarkedSpeech(settings?: AppSettings): boolean;
+}
+
+/** engine/turn-voice.ts, text/…, synthesis/breath-sounds.ts */
+export interface TurnVoiceMethods {
+  /** What is to be heard of a text, by the active mode; maybe nothing. */
+  cleanTextForSpeech(text: string): string;
+  getEmotionalVoiceParams(settings: AppSettings): { rate: number; pitch: number };
+  getLockedKokoroParams(settings: AppSettings, preferredVoice?: string): { voice: string; speed: number };
+  prependAcousticBreathOrSighToWav(wav: ArrayBuffer, cues: ExpressionCues, wordCount: number): ArrayBuffer;
+  /** A new reply begins. */
+  resetStreamingSpeech(): void;
+}
+
+/** playback/studio-audio.ts, playback/lip-sync.ts */
+export interface PlaybackMethods {
+  /** Ends with the sound, at a stop, or when the id is stale. Never rejects. */
+  playAudioBlob(blob: Blob, abortId: number, rate?: number, emotion?: string, wantsGrin?: boolean): Promise<void>;
+  /** Ends what sounds from this window's loudspeaker: samples, element and system voice. */
+  silencePlayback(): void;
+  scheduleStudioCtxIdleSuspend(): void;
+  evaluateTextPhonemeTarget(timeMs: number): TextPhonemeTarget;
+  getBotOutputAudioFeatures(phase?: number): BotOutputAudioFeatures;
+}
+
+/** synthesis/system-voice.ts */
+export interface SystemVoiceMethods {
+  speakSentenceWithSystemPromise(text: string, settings: AppSettings, abortId: number): Promise<void>;
+  getAvailableVoices(): SpeechSynthesisVoice[];
+}
+
+/** synthesis/local-neural-voice.ts */
+export interface LocalVoiceMethods {
+  /** False when the sentence must be spoken by another voice. */
+  synthesizeWithKokoroAndPlay(sentence: string, voiceId: string, settings: AppSettings, abortId: number): Promise<boolean>;
+  synthesizeKokoroSentenceBlob(
+    sentence: string, voiceId: string, speed: number, emotion: string, abortId: number, priority?: "high" | "prefetch",
+  ): Promise<Blob | null>;
+  auditionLocalRustEmotionalVoice(text?: string, settings?: AppSettings, emotion?: string): Promise<void>;
+}
+
+/** worker/speech-workers.ts */
+export interface SpeechWorkerMethods {
+  /** Loads the local voice where that isn't done; answers at once. */
+  initKokoroWorker(): void;
+  waitForKokoroReady(longestMs: number): Promise<boolean>;
+  generateKokoroWavInWorker(
+    text: string, voiceId: string, speed: number, isWhisper?: boolean, emotion?: string, priority?: "high" | "prefetch",
+  ): Promise<ArrayBuffer>;
+  /** Nothing that still waits is rendered. */
+  forgetWaitingRenderings(): void;
+  transcribeWithWhisperInWorker(samples16k: Float32Array): Promise<string>;
+  /** The recogniser goes when it hasn't been needed for a while. */
+  scheduleWhisperIdleRelease(): void;
+}
+
+/** synthesis/gemini-voice.ts, elevenlabs-voice.ts, f5tts-voice.ts, paired-computer-voice.ts, emotion-audition.ts */
+export interface CloudVoiceMethods {
+  /** These three reject when the next voice has to speak. */
+  speakWithGemini(sentence: string, settings: AppSettings, abortId: number): Promise<void>;
+  speakWithElevenLabs(text: string, settings: AppSettings, abortId: number): Promise<void>;
+  speakWithF5TTS(text: string, settings: AppSettings, abortId: number): Promise<void>;
+  /** The owner's computer renders for his phone; false when it doesn't. */
+  speakThroughPairedComputer(sentence: string, settings: AppSettings, abortId: number): Promise<boolean>;
+  synthesizeGeminiWavBlob(sentence: string, settings: AppSettings, abortId: number, isBudgetReached?: boolean): Promise<Blob | null>;
+  fetchElevenLabsVoices(apiKey: string): Promise<{ ok: boolean; voices: VoicePreset[]; message: string }>;
+  testF5Server(address: string): Promise<{ ok: boolean; message: string }>;
+  synthesizeRemoteVoiceReplyDataUrl(reply: string, settings: AppSettings): Promise<string | null>;
+  auditionBotEmotion(emotion: string, text: string, settings: AppSettings, profile?: BotVoiceProfile, botId?: string): Promise<void>;
+}
+
+/** listening/… */
+export interface ListeningMethods {
+  startLiveVoiceSession(options: LiveSessionOptions): Promise<void>;
+  stopLiveVoiceSession(): void;
+  setMicMuted(isMuted: boolean): boolean;
+  setMicPausedForBotSpeech(isPaused: boolean): void;
+  /** The owner may answer without calling the studio by its name. */
+  openAttentionWindow(): void;
+  getAvailableMicrophones(): Promise<MediaDeviceInfo[]>;
+  enrollOwnerVoiceprintInteractive(
+    ownerLabel?: string, onProgress?: (message: string, step: number, count: number) => void,
+  ): Promise<{ ok: true; utteranceCount: number } | { ok: false; error: string }>;
+  calibrateNearFieldNoiseFloorInteractive(
+    onProgress?: (message: string) => void,
+  ): Promise<{ ok: true; ambientDbfs: number; recommendedThresholdDbfs: number } | { ok: false; error: string }>;
+  /** "" where nothing is understood. */
+  transcribeAudioFileOrBuffer(file: Blob): Promise<string>;
+  playLastRecordedMicAudio(): Promise<void>;
+}
+
+export interface VoiceEngine
+  extends VoiceEngineFields, SpeakingMethods, StreamReaderMethods, AudioTurnMethods, StatusMethods, DeliveryModeMethods, StepSpeechMethods, TurnVoiceMethods,
+    PlaybackMethods, SystemVoiceMethods, LocalVoiceMethods, SpeechWorkerMethods, CloudVoiceMethods, ListeningMethods {}
