@@ -6,6 +6,13 @@ import { noteFirstLoad } from "./scripts/note-first-load.ts";
 
 export default defineConfig({
   plugins: [react(), tailwindcss(), loadPartsPatiently(), noteFirstLoad()],
+  resolve: {
+    // Without it, the parts for graphics cards would come along: 21 MB that nothing of ours uses.
+    alias: [{ find: /^onnxruntime-web$/, replacement: "onnxruntime-web/wasm" }],
+  },
+  worker: { format: "es" },
+  // Found only when a worker starts, they would make the page load anew.
+  optimizeDeps: { include: ["@huggingface/transformers", "kokoro-js"] },
   build: {
     outDir: "dist/page",
     target: "es2023",

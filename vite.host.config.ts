@@ -5,7 +5,7 @@ export default defineConfig({
   publicDir: false,
   build: {
     ssr: true,
-    rollupOptions: { input: ["host/main.ts", "host/xray/vesk.ts"] },
+    rollupOptions: { input: ["host/main.ts", "host/xray/vesk.ts", "host/speech/kokoro-process.ts"] },
     outDir: "dist/host",
     target: "node20",
     sourcemap: true,

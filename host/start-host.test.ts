@@ -41,7 +41,7 @@ test("the host offers every operation that it can have", async () => {
     hello: {
       operations: expect.toSatisfy(hasAllOperations),
       events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat",
-        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate"],
+        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate", "onSpeechModelProgress"],
     },
   });
   await host.close();

@@ -3,6 +3,7 @@ import { botAssetPath } from "#common/net/bot-files.ts";
 import { mediaBridgePath, mediaUploadPath } from "#common/net/media-bridge.ts";
 import { outsideFetchPath } from "#common/net/outside-call.ts";
 import { stepFramePath } from "#common/operations/step-frame-operations.ts";
+import { publicModelRepositories, speechModelPath } from "#common/voice/speech-model-address.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { AppTunnel } from "./bridge/app-tunnel.ts";
@@ -47,6 +48,9 @@ import { RealChrome } from "./real-chrome/real-chrome.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
 import { StudioServer, type HostRoute, type ProgramRoute } from "./server/studio-server.ts";
+import { LocalVoice } from "./speech/local-voice.ts";
+import { speechFamily } from "./speech/speech-family.ts";
+import { SpeechModels } from "./speech/speech-models.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { StepFrames } from "./step-frames/step-frames.ts";
 import { SidekickContext } from "./studio/sidekick-context.ts";
@@ -68,6 +72,8 @@ export interface HostOptions {
   port: number;
   dataFolder: string;
   chromiumFlags: string[];
+  /** Where the models for speech come from; the public repository where none is given. */
+  modelRepositories?: string;
   page: PageSource;
 }
 
@@ -80,7 +86,7 @@ export interface RunningHost {
 }
 
 /** Rejects with a reason for the owner when the data folder or the port can't be used. */
-export async function startHost({ port, dataFolder, chromiumFlags, page }: HostOptions): Promise<RunningHost> {
+export async function startHost({ port, dataFolder, chromiumFlags, modelRepositories = publicModelRepositories, page }: HostOptions): Promise<RunningHost> {
   const data = openDataFolder(dataFolder);
   const downloadsFolder = join(data.path, "downloads");
   const knownSecrets = new KnownSecrets();
@@ -114,6 +120,8 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     listChatIds: () => data.database.all("SELECT id FROM chats").map(({ id }) => String(id)),
   });
   const analysisServer = new AnalysisServer({ program: join(import.meta.dirname, "vesk.js") });
+  const speechModels = new SpeechModels({ folder: join(data.path, "speech-models"), repositories: modelRepositories });
+  const localVoice = new LocalVoice({ models: speechModels, program: join(import.meta.dirname, "kokoro-process.js") });
   const compilerChecks = new CompilerChecks();
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const printedSecrets = new PrintedSecrets(knownSecrets);
@@ -169,11 +177,13 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     pageFetchFamily,
     withoutSecretsInAnswers(realChromeFamily(chrome), knownSecrets),
     withoutSecretsInAnswers(xrayFamily(views, analysisServer), knownSecrets),
+    speechFamily(speechModels, localVoice),
   ];
   const routes: HostRoute[] = [
     { method: "POST", path: outsideFetchPath, needsPass: true, handle: handleOutsideFetch },
     { method: "GET", path: botAssetPath, handle: botFiles.sendImage },
     { method: "GET", path: stepFramePath, handle: stepFrames.sendPicture },
+    { method: "GET", path: speechModelPath, handle: speechModels.sendFile },
     { method: "GET", path: mediaBridgePath, handle: mediaBridge.read },
     { method: "POST", path: mediaUploadPath, handle: mediaBridge.upload },
   ];
@@ -186,7 +196,8 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
   const close = async () => {
     await bridge.close();
     await server.close();
-    await Promise.all([views.close(), chrome.close(), ollama.close(), engine.close(), programs.close(), analysisServer.close(), compilerChecks.close()]);
+    localVoice.close();
+    await Promise.all([speechModels.close(), views.close(), chrome.close(), ollama.close(), engine.close(), programs.close(), analysisServer.close(), compilerChecks.close()]);
     await page.close();
     data.close();
   };
@@ -196,5 +207,6 @@ export async function startHost({ port, dataFolder, chromiumFlags, page }: HostO
     await close();
     throw error;
   }
+  speechModels.resumeDownloads();
   return { openingAddress: server.openingAddress, notices: data.notices, close };
 }

@@ -2,6 +2,7 @@ import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startDirector } from "#agent/director/start-director.ts";
 import { startIdeBridge } from "#agent/ide-bridge/start-ide-bridge.ts";
 import { startBots } from "#bots/start-bots.ts";
+import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
 import { startKnowledge } from "#knowledge/start-knowledge.ts";
 import { startModels } from "#models/start-models.ts";
@@ -10,6 +11,7 @@ import { startOtherBrowsers } from "#platform/windows/other-browsers.ts";
 import { startProjects } from "#projects/start-projects.ts";
 import { startSettings } from "#settings/settings-store.ts";
 import { startTurns } from "#turn/start-turns.ts";
+import { startVoice } from "#voice/start-voice.ts";
 import { startWorkbench } from "#workbench/start-workbench.ts";
 import { publishRemoteClientContext } from "./publish-client-context.ts";
 import { startRootEvents, takeWorkspacePrompts } from "./root-events.ts";
@@ -23,7 +25,9 @@ export const services: readonly Service[] = [
   { name: "other browsers", start: startOtherBrowsers, windows: "all" },
   { name: "settings", start: startSettings, windows: "all" },
   { name: "models", start: startModels, windows: "all" },
+  { name: "voice", start: startVoice, windows: "all" },
   { name: "bots", start: startBots, windows: "all" },
+  { name: "active bot's voice", start: startActiveBotVoiceBinding, windows: "all" },
   { name: "projects", start: startProjects, windows: "all" },
   { name: "browser agent", start: startBrowserAgent, windows: "studio" },
   { name: "workbench", start: startWorkbench, windows: "studio" },

@@ -3,6 +3,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
+import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { answerApproval, answerPlanGate } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
@@ -24,6 +25,7 @@ export async function takePrompt(
   attachments: readonly ChatAttachment[] = [],
   options: SendChatOptions = {},
 ): Promise<string> {
+  completeBotVoiceEngine();
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();
   const session = chooseSession(options);

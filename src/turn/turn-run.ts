@@ -31,6 +31,8 @@ export class TurnRun {
 
   /** Counted from 1: each is one reply of the model and what it does. */
   step = 1;
+  /** A page may be read before the model is asked. */
+  firstReplyStep = 1;
   /** What the owner wants: the prompt, or what that only answers or takes up again. */
   goal: string;
   /** The message that the reply is written into. */

@@ -1,19 +1,8 @@
 import { createAudioTurnLock } from "./engine/audio-turn-lock.ts";
-import { createDeliveryModes } from "./engine/delivery-modes.ts";
 import type { VoiceEngine, VoiceEngineFields } from "./engine/engine-context.ts";
 import { createEngineStatus } from "./engine/engine-status.ts";
-import { createSpeakingPipeline } from "./engine/speaking-pipeline.ts";
-import { createStepAndBookmarkSpeech } from "./engine/step-and-bookmark-speech.ts";
-import { createStreamReader } from "./engine/stream-reader.ts";
-import { createTurnVoice } from "./engine/turn-voice.ts";
-import { createListening } from "./listening/live-session.ts";
-import { createPlayback } from "./playback/studio-audio.ts";
-import { createCloudVoices } from "./synthesis/cloud-voices.ts";
-import { createLocalNeuralVoice } from "./synthesis/local-neural-voice.ts";
-import { createSystemVoice } from "./synthesis/system-voice.ts";
-import { createSpeechWorkers } from "./worker/speech-workers.ts";
 
-function silentEngine(): VoiceEngineFields {
+function silentFields(): VoiceEngineFields {
   return {
     speechAbortId: 0,
     streamingSentenceQueue: [],
@@ -23,7 +12,6 @@ function silentEngine(): VoiceEngineFields {
     pendingPlaybackMeta: null,
     pendingVocalGesture: null,
     spokenTagCompleted: false,
-    spokenCharOffset: 0,
     isWebAudioPlaying: false,
     isOsSpeechSynthesisPlaying: false,
     currentAudio: null,
@@ -64,16 +52,28 @@ function silentEngine(): VoiceEngineFields {
   };
 }
 
-/** Works without a window, too: it is then silent. */
-export function createVoiceEngine(): VoiceEngine {
-  const engine = silentEngine() as VoiceEngine;
-  const parts = [
-    createEngineStatus, createAudioTurnLock, createTurnVoice, createDeliveryModes, createStepAndBookmarkSpeech, createStreamReader, createSpeakingPipeline,
-    createPlayback, createSystemVoice, createLocalNeuralVoice, createCloudVoices, createSpeechWorkers, createListening,
-  ];
-  for (const create of parts) Object.assign(engine, create(engine));
-  return engine;
+/** Knows who speaks, and can't speak itself before it has its parts. Works without a window, too. */
+export function createSilentEngine(): VoiceEngine {
+  const engine = silentFields() as VoiceEngine;
+  return Object.assign(engine, createEngineStatus(engine), createAudioTurnLock(engine));
 }
 
-/** The window's one voice and ear. */
-export const botVoiceEngine: VoiceEngine = createVoiceEngine();
+/** The window's one voice and ear. Opening the studio waits for neither: its parts load a moment later, or with their first use. */
+export const botVoiceEngine: VoiceEngine = new Proxy(createSilentEngine(), {
+  get(engine, name) {
+    if (name in engine || typeof name === "symbol" || name === "then") return Reflect.get(engine, name);
+    return Reflect.get(beforeParts, name) ?? (async (...given: unknown[]) => {
+      const { completeBotVoiceEngine } = await import("./voice-parts.ts");
+      completeBotVoiceEngine();
+      return Reflect.get(engine, name)(...given);
+    });
+  },
+});
+
+/** What is asked of every engine, and has an answer without them. */
+const beforeParts: Partial<VoiceEngine> = {
+  stopSpeaking: () => {},
+  stopLiveVoiceSession: () => {},
+  getAvailableVoices: () => [],
+  getBotOutputAudioFeatures: () => ({ active: false, rms: 0, mouthOpenY: 0, mouthFormX: 0, pitchAccent: 0 }),
+};

@@ -31,8 +31,8 @@ export function isAutonomousDirectorModeActive(agent: Pick<DirectorFields, "acti
 }
 
 /** Tells the owner aloud how the check goes. */
-export function emitDirectorVoiceCallout(text: string): void {
-  sendWindowEvent("daravor-director-voice-callout", { text });
+export function emitDirectorVoiceCallout(text: string, isBlockerOrFinalVerdict = false): void {
+  sendWindowEvent("daravor-director-voice-callout", { text, isBlockerOrFinalVerdict });
 }
 
 /** Each section is spoken of once: from now on, anew. */

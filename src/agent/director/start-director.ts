@@ -7,9 +7,11 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 /** Lets the owner hear and read how the tests of his apps go. Gives back what ends that. */
 export function startDirector(): () => void {
   const stops = [
-    onWindowEvent("daravor-director-voice-callout", ({ text }) => {
+    onWindowEvent("daravor-director-voice-callout", ({ text, isBlockerOrFinalVerdict }) => {
       const settings = loadSettings();
-      if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(text, settings);
+      if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) {
+        botVoiceEngine.speakProjectDirectorCallout(text, settings, { isBlockerOrFinalVerdict });
+      }
     }),
     runInMainWindow(keepDirectorReport),
   ];

@@ -182,7 +182,7 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   }
   emitDirectorVoiceCallout(allPassed
     ? `Full functional E2E QA finished cleanly: ${passed} of ${total} workflows passed with database reload persistence and clean test data removal.`
-    : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked. Full findings saved to QA_EXECUTION_REPORT.md.`);
+    : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked. Full findings saved to QA_EXECUTION_REPORT.md.`, true);
   agent.logActivity(action.tool, `Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed)`, { url, details: report.slice(0, 1800) });
   return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).\n\n${report.slice(0, 3200)}`;
 };

@@ -47,7 +47,7 @@ export interface WindowEvents {
   "supervisor:qa-bounce-strike": QaBounceStrikeState;
   /** The studio works on a project itself again: whoever has a task for it must hear that. */
   "daravor-stop-coding-program": { projectPath: string };
-  "daravor-director-voice-callout": { text: string };
+  "daravor-director-voice-callout": { text: string; isBlockerOrFinalVerdict?: boolean };
   /** A bot laughs, sighs or gasps: its face may do the same. */
   "daravor-vocal-gesture": VocalGestureDetail;
   /** The connection is back: send what you can, and take it out of the `offlineQueue`. */

@@ -4,6 +4,7 @@ import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { actionsInReply } from "./actions-in-reply.ts";
 import { finishTurn, type TurnEnding } from "./finish-turn.ts";
@@ -17,6 +18,7 @@ import { prepareTurn, showPrompt } from "./prepare-turn.ts";
 import { stepRescue } from "./rescue-stuck-step.ts";
 import { runActions } from "./run-actions.ts";
 import { joinTexts, shownText } from "./shown-text.ts";
+import { speakReply } from "./speak-reply.ts";
 import { StepModels } from "./step-model.ts";
 
 const mostSteps = 120;
@@ -34,7 +36,10 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
     console.error("[DaraVor Turn] broke off", error);
     ending = { text: "", error: `Something went wrong in the studio: ${reasonOf(error)}` };
   }
-  return finishTurn(run, ending);
+  const text = await finishTurn(run, ending);
+  const unheard = run.step > run.firstReplyStep ? ending.text || text : ending.error;
+  if (unheard && !run.isStopped && botVoiceEngine.isLiveSession) speakReply(run, unheard, true);
+  return text;
 }
 
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
@@ -94,7 +99,7 @@ async function readPage(run: TurnRun): Promise<void> {
   const action = { tool: "read_page" };
   const { observation, notes } = await runActions(run, [action], new LoopWatch());
   addStep(run, { reply: `<vyra_action>${JSON.stringify(action)}</vyra_action>`, observation, notes, kind: "obs" });
-  run.step++;
+  run.firstReplyStep = ++run.step;
 }
 
 const cutShort = 'The reply has reached the longest length that the model allows. Say "continue" to get the rest.';

@@ -33,7 +33,10 @@ import { followModeCommand } from "./mode-of-prompt.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
-  botVoiceEngine.resetStreamingSpeech();
+  if (run.maySpeak()) {
+    botVoiceEngine.resetStreamingSpeech();
+    botVoiceEngine.startNewStepSpeech();
+  }
   dockedBrowserAgent.taskTabs = newTaskTabs();
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
   await run.options.prepareBrowser?.(run.signal);

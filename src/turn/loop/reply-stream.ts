@@ -1,10 +1,9 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { withoutInventedResults } from "#conversation/protocol/read-reply.ts";
 import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
-import { loadSettings } from "#settings/settings-store.ts";
-import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { joinTexts, shownText } from "./shown-text.ts";
+import { speakReply } from "./speak-reply.ts";
 
 /** A picture for the eye: writing more often only costs time. */
 const frameMs = 33;
@@ -52,7 +51,8 @@ export class ReplyStream {
       ],
       ...(liveProgress && { liveProgress }),
     });
-    this.#speak(text, isWhole);
+    // Later replies report to the model itself.
+    if (this.#run.step <= this.#run.firstReplyStep) speakReply(this.#run, text, isWhole);
   }
 
   #status(text: string): string | undefined {
@@ -61,13 +61,5 @@ export class ReplyStream {
     const lastLabel = this.#run.stepLog.at(-1);
     const isActing = lastLabel !== undefined || text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(text);
     return isActing ? `Step ${this.#run.step}: ${lastLabel ?? "Running action..."}` : undefined;
-  }
-
-  /** Only the first step talks to the owner; later ones report to themselves. */
-  #speak(text: string, isWhole: boolean): void {
-    if (this.#run.step > 1 || !this.#run.maySpeak()) return;
-    const settings = loadSettings();
-    if (!settings.autoSpeak && !botVoiceEngine.getStatus().isLiveSession) return;
-    botVoiceEngine.feedStreamingText(text, settings, isWhole);
   }
 }

@@ -7,6 +7,7 @@ import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { directPlatformRelay, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
 import type { RoutedMessage } from "../routed-message.ts";
@@ -24,6 +25,7 @@ import "../take-prompt.ts";
 vi.mock("#models/clients/stream-chat-completion.ts");
 vi.mock("../routing/intent-router.ts");
 
+completeBotVoiceEngine();
 const speak = vi.spyOn(botVoiceEngine, "speak");
 vi.spyOn(botVoiceEngine, "getStatus").mockReturnValue({ ...botVoiceEngine.getStatus(), isLiveSession: true });
 

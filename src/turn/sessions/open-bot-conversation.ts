@@ -1,6 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { getDefaultVoiceProfileForBot } from "#bots/voices/voice-profile.ts";
 import { chatStore, findSession, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -24,7 +23,6 @@ export function activateBot(botId: string, applyPersonality?: (personalityId: st
   void botManager.selectBot(botId, applyPersonality, true);
   const bot = botManager.getState().bots.find(({ id }) => id === botId);
   if (bot && spokenText) {
-    botVoiceEngine.setActiveBotVoiceProfile(bot.voiceProfile ?? getDefaultVoiceProfileForBot(bot), botId);
     botVoiceEngine.speak(spokenText, loadSettings(), { speakerBotId: botId, splitFirstClauseForLowLatency: true });
   }
   return bot;

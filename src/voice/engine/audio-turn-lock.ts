@@ -1,11 +1,70 @@
-// Not built yet.
+import { z } from "zod";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
+import type { ActiveGlobalSpeaker } from "../voice-types.ts";
 import type { AudioTurnMethods, VoiceEngine } from "./engine-context.ts";
 
-export function createAudioTurnLock(_engine: VoiceEngine): AudioTurnMethods {
+const lockKey = "vyra_global_audio_turn_mutex";
+const heartbeatMs = 3_000;
+/** A window that closed in mid-sentence counts no longer. */
+const longestSilenceMs = 12_000;
+
+const lockSchema = z.object({
+  holderBotId: z.string().catch(""),
+  windowId: z.string().catch(""),
+  acquiredAt: z.number().catch(0),
+  heartbeatAt: z.number().optional().catch(undefined),
+});
+
+/** Tells every window who is speaking. It holds nobody up: who has to give way asks first. */
+export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods {
+  /** Who speaks in this window; null while nobody does. */
+  let holderBotId: string | null = null;
+  let heartbeat: ReturnType<typeof setInterval> | undefined;
+
   return {
-    getActiveGlobalSpeaker: () => null,
-    acquireGlobalAudioTurnLock: () => {},
-    releaseGlobalAudioTurnLock: () => {},
-    isAnotherBotSpeaking: () => false,
+    getActiveGlobalSpeaker,
+    acquireGlobalAudioTurnLock(botId = engine.activeBotId) {
+      clearInterval(heartbeat);
+      holderBotId = botId || "main";
+      writeLock(holderBotId);
+      heartbeat = setInterval(writeLock, heartbeatMs, holderBotId);
+      signal("swarm:voice-speaking-start", holderBotId);
+    },
+    releaseGlobalAudioTurnLock() {
+      clearInterval(heartbeat);
+      const lock = readLock();
+      if (lock && (!lock.windowId || lock.windowId === windowId)) keyValueStore.remove(lockKey);
+      if (holderBotId !== null) signal("swarm:voice-speaking-end", holderBotId);
+      holderBotId = null;
+    },
+    isAnotherBotSpeaking(botId) {
+      const speaker = getActiveGlobalSpeaker();
+      return speaker !== null && (speaker.holderBotId !== botId || speaker.windowId !== windowId);
+    },
   };
+
+  function getActiveGlobalSpeaker(): ActiveGlobalSpeaker | null {
+    if (holderBotId !== null) return { holderBotId, windowId };
+    const lock = readLock();
+    if (!lock?.holderBotId || Date.now() - (lock.heartbeatAt ?? lock.acquiredAt) >= longestSilenceMs) return null;
+    return { holderBotId: lock.holderBotId, windowId: lock.windowId || "other" };
+  }
+}
+
+function writeLock(holderBotId: string): void {
+  const now = Date.now();
+  keyValueStore.write(lockKey, JSON.stringify({ holderBotId, windowId, acquiredAt: now, heartbeatAt: now }));
+}
+
+function readLock(): z.infer<typeof lockSchema> | null {
+  try {
+    return lockSchema.parse(JSON.parse(keyValueStore.read(lockKey) ?? ""));
+  } catch {
+    return null;
+  }
+}
+
+function signal(type: "swarm:voice-speaking-start" | "swarm:voice-speaking-end", botId: string): void {
+  sendBroadcast("vyra_swarm_bus", { type, botId, windowId, timestamp: Date.now() });
 }

@@ -1,13 +1,85 @@
-// Not built yet.
+import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { ownersVoiceMode } from "../catalogue/delivery-modes.ts";
+import { headGesture } from "../text/head-gesture.ts";
+import { voiceModePrompt } from "../text/mode-prompts.ts";
+import { detectVoiceModeFromPrompt, normalizeVoiceDeliveryMode } from "../text/voice-mode-detection.ts";
+import type { VoiceModeId } from "../voice-types.ts";
 import type { DeliveryModeMethods, VoiceEngine } from "./engine-context.ts";
 
+const gestureMs = 2_400;
+const firstWords = 260;
+const speechBlock = /<vyra_speak(?![\w-])([^<>]*)>([^]*?)(?:<\/vyra_speak>|$)/i;
+/** In these the text isn't the bot's own talk. */
+const modesWithoutGestures: readonly VoiceModeId[] = ["storyteller", "verbatim_reader", "instructional"];
+
 export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
+  let gestureEnd: ReturnType<typeof setTimeout> | undefined;
+
   return {
     getActiveVoiceMode: () => engine.activeVoiceMode,
-    setVoiceDeliveryMode: () => {},
-    revertToDefaultVoiceMode: () => {},
-    triggerEmotionAndTextGesture: () => {},
-    detectGestureFromText: () => "none",
-    getDynamicVoiceModePromptInjection: () => "",
+
+    setVoiceDeliveryMode(mode, isEphemeral) {
+      engine.emitStatus({ activeVoiceMode: mode, isVoiceModeEphemeral: isEphemeral });
+      if (!isEphemeral) keepMode(mode);
+    },
+
+    revertToDefaultVoiceMode() {
+      engine.instructionalContinuousOverride = false;
+      engine.instructionalStepsQueue = [];
+      engine.instructionalCurrentStepIdx = 0;
+      engine.instructionalExtractedForCurrentTurn = false;
+      engine.stopSpeaking();
+      engine.emitStatus({ activeVoiceMode: "concise", isVoiceModeEphemeral: false, statusMessage: "Reverted to Summary (Default) voice mode" });
+      keepMode("concise");
+    },
+
+    triggerEmotionAndTextGesture(text) {
+      const [, attributes = "", speech = ""] = speechBlock.exec(text) ?? [];
+      const emotion = attributeOf(attributes, "emotion") || engine.activeSpokenEmotion;
+      const mode = normalizeVoiceDeliveryMode(attributeOf(attributes, "mode"));
+      // Models write "concise" into every tag: it ends no other mode.
+      const isNewMode = mode !== null && mode !== "concise" && mode !== engine.activeVoiceMode;
+      if (isNewMode) engine.emitStatus({ activeVoiceMode: mode, isVoiceModeEphemeral: true });
+      const gesture = engine.detectGestureFromText((speech.trim() || text).slice(0, firstWords), emotion);
+      engine.emitStatus({ activeEmotion: emotion, lastInteractionAt: Date.now(), ...(gesture !== "none" && { activeGesture: gesture }) });
+      if (gesture === "none") return;
+      clearTimeout(gestureEnd);
+      gestureEnd = setTimeout(() => engine.emitStatus({ activeGesture: "none" }), gestureMs);
+    },
+
+    detectGestureFromText(text, emotion = engine.activeSpokenEmotion) {
+      return modesWithoutGestures.includes(engine.activeVoiceMode) ? "none" : headGesture(text, emotion);
+    },
+
+    getDynamicVoiceModePromptInjection(lastMessage) {
+      const { voiceEnabled, autoSpeak } = loadSettings();
+      if (!voiceEnabled || (!autoSpeak && !engine.isLiveSession)) return "";
+      followOwnersWords(promptUserText(lastMessage));
+      return voiceModePrompt(engine.activeVoiceMode);
+    },
   };
+
+  function followOwnersWords(words: string): void {
+    const { mode, revertToDefault, continuousSteps } = detectVoiceModeFromPrompt(words);
+    const wasInstructional = engine.activeVoiceMode === "instructional" && engine.isVoiceModeEphemeral;
+    if (revertToDefault) {
+      if (engine.activeVoiceMode !== "concise") engine.revertToDefaultVoiceMode();
+    } else if (mode) {
+      engine.instructionalContinuousOverride = continuousSteps ?? false;
+      if (mode !== engine.activeVoiceMode) engine.emitStatus({ activeVoiceMode: mode, isVoiceModeEphemeral: true });
+    } else if (wasInstructional) {
+      // He has gone on to something else. The steps wait until he asks for the next one.
+      engine.emitStatus({ activeVoiceMode: ownersVoiceMode(loadSettings()), isVoiceModeEphemeral: false });
+    }
+  }
+}
+
+function attributeOf(attributes: string, name: "emotion" | "mode"): string {
+  return new RegExp(`\\b${name}\\s*=\\s*["']([^"']*)["']`, "i").exec(attributes)?.[1]?.trim() ?? "";
+}
+
+/** The owner's choice holds in all windows, and after a restart. */
+function keepMode(mode: VoiceModeId): void {
+  if (ownersVoiceMode(loadSettings()) !== mode) void updateSettings((settings) => ({ ...settings, voiceDeliveryMode: mode }));
 }

@@ -23,7 +23,7 @@ export interface VoiceEngineFields {
   /** Sentences of the reply that streams in, not yet spoken. */
   streamingSentenceQueue: string[];
   isProcessingSentenceQueue: boolean;
-  /** Renderings under way by voice, style and sentence; null where one has failed. */
+  /** Renderings under way, by the keys of `prefetch-keys.ts`; null where one has failed. */
   prefetchedAudioMap: Map<string, Promise<Blob | null>>;
   /** Renderings in this turn that the owner pays for. */
   uncachedCloudCallsInCurrentTurn: number;
@@ -31,7 +31,6 @@ export interface VoiceEngineFields {
   pendingVocalGesture: string | null;
   /** The end of what the reply wants spoken has been read. */
   spokenTagCompleted: boolean;
-  spokenCharOffset: number;
 
   isWebAudioPlaying: boolean;
   isOsSpeechSynthesisPlaying: boolean;

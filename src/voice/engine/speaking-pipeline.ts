@@ -1,16 +1,150 @@
-// Not built yet.
+import type { AppSettings } from "#settings/app-settings.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { ownersVoiceMode, voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
+import { splitSentences } from "../text/split-sentences.ts";
+import { resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
+import { createLookAhead, localLookahead } from "./look-ahead.ts";
+import { createSentenceChain } from "./sentence-chain.ts";
 
-export function createSpeakingPipeline(_engine: VoiceEngine): SpeakingMethods {
+/** The cloud gets to render the first sentence before the second. */
+const cloudPrefetchDelayMs = 500;
+const modeRevertDelayMs = 4_500;
+const longestWholeFirstSentence = 95;
+const firstClause = /^(.{32,95}?[;:—,])\s+(.{20,})$/s;
+
+export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
   return {
-    speak: async (_text, _settings, options) => options?.onEnd?.(),
-    enqueueLiveSentence: () => {},
-    processLiveSentenceQueue: async () => {},
-    triggerLookaheadPrefetch: () => {},
-    triggerLookaheadPrefetchForKokoro: () => {},
-    speakSingleSentence: async () => {},
-    commitPendingPlaybackStart: () => {},
-    playExpressiveVocalSound: () => {},
-    stopSpeaking: () => {},
+    ...createSentenceChain(engine),
+    ...createLookAhead(engine),
+
+    async speak(text, settings, { respectActiveSpeaker, speakerBotId, splitFirstClauseForLowLatency, onStart, onEnd } = {}) {
+      if (typeof window === "undefined") return;
+      const givesWay = respectActiveSpeaker && engine.isAnotherBotSpeaking(speakerBotId || engine.activeBotId);
+      if (givesWay || !settings.voiceEnabled) return onEnd?.();
+      engine.stopSpeaking();
+      engine.uncachedCloudCallsInCurrentTurn = 0;
+      engine.lockedTurnKokoroVoice = null;
+      engine.lockedTurnKokoroSpeed = null;
+      engine.lastActiveSettings = settings;
+      const sentences = splitSentences(engine.cleanTextForSpeech(text.trim()));
+      if (sentences.length === 0) return onEnd?.();
+      if (splitFirstClauseForLowLatency) sentences.splice(0, 1, ...splitFirstClause(sentences[0] ?? ""));
+
+      const abortId = takeTurn(speakerBotId);
+      onStart?.();
+      try {
+        for (const [index, sentence] of sentences.entries()) {
+          if (index > 0) await pauseBetweenSentences();
+          if (abortId !== engine.speechAbortId) return;
+          const next = sentences.slice(index + 1, index + 1 + localLookahead);
+          lookAhead(next, settings, abortId);
+          await engine.speakSingleSentence(sentence, settings, abortId);
+        }
+      } finally {
+        if (abortId === engine.speechAbortId) {
+          giveTurnBack();
+          engine.emitStatus({ activeEmotion: "neutral" });
+          onEnd?.();
+        }
+      }
+    },
+
+    enqueueLiveSentence(sentence, settings) {
+      engine.streamingSentenceQueue.push(sentence);
+      if (!engine.isProcessingSentenceQueue) return void engine.processLiveSentenceQueue(settings);
+      const abortId = engine.speechAbortId;
+      const isFirstUnderWay = resolveEffectiveTtsEngine(engine, settings) === "gemini" && !engine.getStatus().isSpeaking;
+      if (isFirstUnderWay) setTimeout(engine.triggerLookaheadPrefetch, cloudPrefetchDelayMs, settings, abortId);
+      else engine.triggerLookaheadPrefetch(settings, abortId);
+    },
+
+    async processLiveSentenceQueue(settings) {
+      if (engine.isProcessingSentenceQueue) return;
+      engine.isProcessingSentenceQueue = true;
+      engine.lastActiveSettings = settings;
+      const abortId = takeTurn();
+      try {
+        for (let isFirst = true; engine.streamingSentenceQueue.length > 0; isFirst = false) {
+          if (!isFirst) await pauseBetweenSentences();
+          if (abortId !== engine.speechAbortId) return;
+          const sentence = engine.streamingSentenceQueue.shift() ?? "";
+          engine.triggerLookaheadPrefetch(settings, abortId);
+          await engine.speakSingleSentence(sentence, settings, abortId);
+          if (abortId !== engine.speechAbortId) return;
+        }
+      } finally {
+        if (abortId === engine.speechAbortId) {
+          engine.isProcessingSentenceQueue = false;
+          engine.prefetchedAudioMap.clear();
+          giveTurnBack();
+          endModeOfTurn(abortId);
+        }
+      }
+    },
+
+    stopSpeaking() {
+      engine.speechAbortId++;
+      engine.streamingSentenceQueue = [];
+      engine.prefetchedAudioMap.clear();
+      engine.isProcessingSentenceQueue = false;
+      engine.pendingVocalGesture = null;
+      engine.pendingPlaybackMeta = null;
+      // A reply that still streams in is not to begin again with its next sentence.
+      engine.spokenTagCompleted = true;
+      engine.silencePlayback();
+      engine.forgetWaitingRenderings();
+      engine.scheduleStudioCtxIdleSuspend();
+      engine.releaseGlobalAudioTurnLock();
+      engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none" });
+      if (!engine.isLiveSession) return;
+      engine.setMicPausedForBotSpeech(false);
+      engine.openAttentionWindow();
+    },
   };
+
+  /** Gives the id under which the new speech goes on. */
+  function takeTurn(speakerBotId?: string): number {
+    engine.speechAbortId++;
+    engine.acquireGlobalAudioTurnLock(speakerBotId);
+    engine.setMicPausedForBotSpeech(true);
+    return engine.speechAbortId;
+  }
+
+  function giveTurnBack(): void {
+    engine.pendingPlaybackMeta = null;
+    engine.releaseGlobalAudioTurnLock();
+    engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none" });
+    engine.setMicPausedForBotSpeech(false);
+  }
+
+  /** Looks ahead at sentences that don't wait in the queue. */
+  function lookAhead(next: string[], settings: AppSettings, abortId: number): void {
+    const queue = engine.streamingSentenceQueue;
+    engine.streamingSentenceQueue = next;
+    engine.triggerLookaheadPrefetch(settings, abortId);
+    engine.streamingSentenceQueue = queue;
+  }
+
+  function pauseBetweenSentences(): Promise<void> {
+    const { interSentencePauseMs } = voiceDeliveryModes[engine.activeVoiceMode];
+    return new Promise((resolve) => setTimeout(resolve, interSentencePauseMs));
+  }
+
+  /** A mode that was taken for one reply ends when that has been heard. */
+  function endModeOfTurn(abortId: number): void {
+    const isHeard = engine.spokenTagCompleted && engine.streamingSentenceQueue.length === 0 && engine.instructionalStepsQueue.length === 0;
+    if (!isHeard || !voiceDeliveryModes[engine.activeVoiceMode].autoRevertAfterTurn) return;
+    setTimeout(() => {
+      const goesOn = abortId !== engine.speechAbortId || engine.isProcessingSentenceQueue;
+      if (!goesOn && engine.isVoiceModeEphemeral) {
+        engine.emitStatus({ activeVoiceMode: ownersVoiceMode(loadSettings()), isVoiceModeEphemeral: false });
+      }
+    }, modeRevertDelayMs);
+  }
+}
+
+function splitFirstClause(sentence: string): string[] {
+  const [, clause, rest] = (sentence.length > longestWholeFirstSentence && firstClause.exec(sentence)) || [];
+  return clause && rest ? [clause, rest] : [sentence];
 }

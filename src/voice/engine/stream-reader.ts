@@ -1,6 +1,99 @@
-// Not built yet.
+import type { AppSettings } from "#settings/app-settings.ts";
+import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
+import { extractInstructionalStepsFromText, withRemark } from "../text/instructional-steps.ts";
+import { splitSentences } from "../text/split-sentences.ts";
+import { readyLength, spokenPartOf } from "../text/spoken-part.ts";
+import { resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { StreamReaderMethods, VoiceEngine } from "./engine-context.ts";
 
-export function createStreamReader(_engine: VoiceEngine): StreamReaderMethods {
-  return { feedStreamingText: () => {}, startNewStepSpeech: () => {} };
+/** What is heard of a summary, by the owner's choice of 1 to 5. */
+const verbosityCharBudget = [120, 220, 350, 520, 700];
+
+/** How far one reply has been read out. */
+interface Reading {
+  reply: string;
+  isMarked: boolean;
+  /** The model's wish how to speak it has been taken over. */
+  hasMood: boolean;
+  offset: number;
+  heardLength: number;
+  isDone: boolean;
+}
+
+export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
+  /** The reply that streams in. */
+  let streaming: Reading | null = null;
+  let isNextNew = false;
+
+  return {
+    feedStreamingText(reply, settings, isFinal) {
+      if (!settings.voiceEnabled) return;
+      const goesOn = streaming !== null && !isNextNew && (reply.startsWith(streaming.reply) || streaming.reply.startsWith(reply));
+      const reading = streaming && goesOn ? streaming : beginReading(settings);
+      isNextNew = false;
+      // A whole text can be spoken in the middle of a reply.
+      if (!isFinal) streaming = reading;
+      else if (goesOn) streaming = null;
+      reading.reply = reply;
+      // The owner has stopped it, or something else has been spoken instead.
+      reading.isDone ||= engine.spokenTagCompleted;
+      if (reading.isDone || engine.activeVoiceMode === "copilot_silent") return;
+      readOn(reading, settings, isFinal);
+      engine.spokenTagCompleted = reading.isDone || isFinal;
+    },
+    startNewStepSpeech() {
+      isNextNew = true;
+    },
+  };
+
+  function beginReading(settings: AppSettings): Reading {
+    // After a long silence the local voice has to load again.
+    if (resolveEffectiveTtsEngine(engine, settings) !== "system") engine.initKokoroWorker();
+    engine.spokenTagCompleted = false;
+    engine.instructionalExtractedForCurrentTurn = false;
+    return { reply: "", isMarked: false, hasMood: false, offset: 0, heardLength: 0, isDone: false };
+  }
+
+  function readOn(reading: Reading, settings: AppSettings, isFinal: boolean): void {
+    const part = spokenPartOf(reading.reply);
+    // What was marked as speech takes the place of all else.
+    if (part.isMarked && !reading.isMarked) Object.assign(reading, { isMarked: true, offset: 0, heardLength: 0 });
+    const rest = part.text.slice(reading.offset);
+    const isWhole = isFinal || part.isWhole;
+    const ready = rest.slice(0, isWhole ? rest.length : readyLength(rest));
+    if (!ready.trim()) return;
+    if (part.isMarked && !reading.hasMood) engine.triggerEmotionAndTextGesture(part.marked);
+    reading.hasMood = part.isMarked;
+    const goesStepByStep = engine.activeVoiceMode === "instructional" && !engine.instructionalContinuousOverride;
+    if (goesStepByStep && takeSteps(part.text, isWhole, settings)) return;
+    reading.offset += ready.length;
+    for (const sentence of splitSentences(engine.cleanTextForSpeech(ready))) {
+      reading.isDone = reading.heardLength > 0 && reading.heardLength + sentence.length > longestSpeech(settings);
+      if (reading.isDone) return;
+      reading.heardLength += sentence.length;
+      engine.enqueueLiveSentence(sentence, settings);
+    }
+  }
+
+  /** Of a walkthrough, the first step is heard, and the others when the owner asks. False for a text that is none. */
+  function takeSteps(text: string, isWhole: boolean, settings: AppSettings): boolean {
+    const { intro, steps } = extractInstructionalStepsFromText(text);
+    const [first, second] = steps;
+    if (!first || !second) return !isWhole;
+    engine.instructionalStepsQueue = steps;
+    if (!engine.instructionalExtractedForCurrentTurn) {
+      engine.instructionalExtractedForCurrentTurn = true;
+      engine.instructionalCurrentStepIdx = 0;
+      const speech = [intro, withRemark(first, "Ready for Step 2, or want me to repeat that?")].map(engine.cleanTextForSpeech);
+      for (const sentence of speech.flatMap(splitSentences)) engine.enqueueLiveSentence(sentence, settings);
+    }
+    engine.emitStatus();
+    return true;
+  }
+
+  function longestSpeech({ speechVerbosity }: AppSettings): number {
+    const { id, maxSpokenChars } = voiceDeliveryModes[engine.activeVoiceMode];
+    const budget = verbosityCharBudget[Math.min(5, Math.max(1, Math.round(speechVerbosity))) - 1] ?? maxSpokenChars;
+    return id === "concise" ? Math.min(budget, maxSpokenChars) : maxSpokenChars;
+  }
 }

@@ -1,10 +1,129 @@
-// Not built yet.
+import { loadSettings } from "#settings/settings-store.ts";
+import { accentDialectOptions, applyAccentDialect } from "../catalogue/accents.ts";
+import { applySpeechImpediments } from "../catalogue/speech-impediments.ts";
+import { personaOf } from "../engine/chosen-voice.ts";
 import type { LocalVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { kokoroPrefetchKey } from "../engine/prefetch-keys.ts";
+import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
+import { splitSentences } from "../text/split-sentences.ts";
+import { inferParagraphStoryEmotion } from "../text/story-emotion.ts";
+import { shapeTextPunctuationForEmotion } from "./emotion-shaping.ts";
+import { extractNormalized24kPcm16FromWav, wrapNormalized24kPcm16ToWav } from "./wav-shaping.ts";
 
-export function createLocalNeuralVoice(_engine: VoiceEngine): LocalVoiceMethods {
+const readyPatienceMs = 8500;
+/** The system's voice speaks sooner than a model that still loads. */
+const loadingPatienceMs = 2200;
+const retryPauseMs = 120;
+/** The sentence that is about to sound is asked for a moment after the one behind it, and goes first all the same. */
+const prefetchDelayMs = 50;
+const slowest = 0.86;
+const fastest = 1.12;
+
+const demonstration = [
+  "<giggle> Hey there, it is so good to hear myself talk on your own machine!",
+  "This is the local voice: no cloud hears it, and it costs no credits.",
+  "<sigh> While this sentence plays, the next one is rendered, so there is no pause between the lines.",
+  "And my face follows every word of it, as it sounds!",
+].join(" ");
+const demonstratedEmotions = ["flirty_pro", "empathetic"];
+
+export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
+  const isStale = (abortId: number) => abortId !== engine.speechAbortId;
+
   return {
-    synthesizeWithKokoroAndPlay: async () => false,
-    synthesizeKokoroSentenceBlob: async () => null,
-    auditionLocalRustEmotionalVoice: async () => {},
+    async synthesizeWithKokoroAndPlay(sentence, voiceId, settings, abortId) {
+      const isReady = await engine.waitForKokoroReady(engine.kokoroState === "ready" ? readyPatienceMs : loadingPatienceMs);
+      if (!isReady || isStale(abortId)) return false;
+      const emotion = inferParagraphStoryEmotion(sentence, (engine.activeSpokenEmotion || settings.botPersonality || "flirty_pro").toLowerCase());
+      engine.activeSpokenEmotion = emotion;
+      if (engine.pendingPlaybackMeta) engine.pendingPlaybackMeta.emotion = emotion;
+
+      const { voice, speed } = engine.getLockedKokoroParams(settings, voiceId);
+      const key = kokoroPrefetchKey(voice, engine.activeBotVoiceProfile, sentence);
+      const prefetched = engine.prefetchedAudioMap.get(key);
+      engine.prefetchedAudioMap.delete(key);
+      try {
+        const rendering = prefetched?.then((blob) => blob ?? renderNow());
+        const blob = await (rendering ?? renderNow());
+        if (isStale(abortId) || !blob) return true;
+        engine.triggerLookaheadPrefetchForKokoro(voiceId, settings, abortId);
+        await engine.playAudioBlob(blob, abortId, 1, emotion, extractExpressionCuesAndCleanText(sentence, emotion).wantsGrin);
+        return true;
+      } catch (error) {
+        if (isStale(abortId)) return true;
+        console.warn("Kokoro worker synthesis error:", error);
+        return false;
+      }
+
+      function renderNow(): Promise<Blob | null> {
+        const rendered = engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, emotion, abortId, "high");
+        engine.triggerLookaheadPrefetchForKokoro(voiceId, settings, abortId);
+        return rendered;
+      }
+    },
+
+    async synthesizeKokoroSentenceBlob(sentence, voiceId, speed, emotion, abortId, priority = "high") {
+      if (priority === "prefetch") await pause(prefetchDelayMs);
+      if (isStale(abortId)) return null;
+      const profile = engine.activeBotVoiceProfile;
+      const cues = extractExpressionCuesAndCleanText(sentence, emotion);
+      const accented = applyAccentDialect(cues.spokenText, profile?.accent ?? "", profile?.accentIntensity);
+      const spoken = applySpeechImpediments(accented, profile?.speechImpediments ?? [], profile?.impedimentIntensity);
+      const { shapedText, speedMultiplier } = shapeTextPunctuationForEmotion(spoken, emotion, cues.wantsWhisper);
+      const pace = (cues.wantsWhisper ? Math.min(speed, 0.94) : speed) * speedMultiplier;
+      const render = () => engine.generateKokoroWavInWorker(
+        shapedText, voiceForAccent(voiceId, profile?.accent), Math.min(fastest, Math.max(slowest, pace)), cues.wantsWhisper, emotion, priority,
+      );
+      const wav = await render().catch(async (error: unknown) => {
+        await pause(retryPauseMs);
+        if (isStale(abortId)) throw error;
+        return render();
+      });
+      if (isStale(abortId)) return null;
+      const clean = wrapNormalized24kPcm16ToWav(extractNormalized24kPcm16FromWav(wav));
+      const wordCount = shapedText.split(/\s+/).length;
+      return new Blob([engine.prependAcousticBreathOrSighToWav(clean, cues, wordCount)], { type: "audio/wav" });
+    },
+
+    async auditionLocalRustEmotionalVoice(text = demonstration, settings = loadSettings(), emotion) {
+      if (typeof window === "undefined") return;
+      engine.stopSpeaking();
+      const abortId = ++engine.speechAbortId;
+      const voiceId = engine.activeBotVoiceProfile?.kokoroVoiceId || personaOf(engine, settings).kokoroVoiceId;
+      engine.setMicPausedForBotSpeech(true);
+      engine.emitStatus({ statusMessage: "Preparing the local voice ($0.00 • your current setup stays)..." });
+      const sentences = splitSentences(text);
+      for (const [index, sentence] of sentences.entries()) {
+        const felt = emotion ?? demonstratedEmotions[index] ?? "excited";
+        const { spokenText, primaryVocalGesture } = extractExpressionCuesAndCleanText(sentence, felt);
+        engine.activeSpokenEmotion = felt;
+        engine.pendingPlaybackMeta = {
+          spokenText,
+          emotion: felt,
+          gesture: engine.detectGestureFromText(sentence, felt),
+          vocalGesture: primaryVocalGesture,
+          statusMessage: `Local voice ${index + 1}/${sentences.length} (${felt} • $0.00 • your current setup stays)`,
+        };
+        const isSpoken = await engine.synthesizeWithKokoroAndPlay(sentence, voiceId, settings, abortId);
+        if (!isSpoken && !isStale(abortId)) await engine.speakSentenceWithSystemPromise(spokenText, settings, abortId);
+        if (isStale(abortId)) return;
+      }
+      engine.prefetchedAudioMap.clear();
+      engine.pendingPlaybackMeta = null;
+      engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none", activeEmotion: "neutral" });
+      engine.setMicPausedForBotSpeech(false);
+    },
   };
+}
+
+/** Some accents sound right only with a British voice. */
+function voiceForAccent(voiceId: string, accent = ""): string {
+  if (!accentDialectOptions.find(({ id }) => id === accent)?.preferredBritishKokoro) return voiceId;
+  if (voiceId.startsWith("am_")) return "bm_george";
+  if (!voiceId.startsWith("af_") && voiceId !== "aoede_local_hd") return voiceId;
+  return accent === "high_elf" || accent === "pixie_fairy" ? "bf_isabella" : "bf_emma";
+}
+
+function pause(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
 }

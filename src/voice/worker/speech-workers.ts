@@ -1,12 +1,10 @@
-// Not built yet.
 import type { SpeechWorkerMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { createKokoroSynthesis } from "./kokoro-synthesis.ts";
 
-export function createSpeechWorkers(_engine: VoiceEngine): SpeechWorkerMethods {
+export function createSpeechWorkers(engine: VoiceEngine): SpeechWorkerMethods {
   return {
-    initKokoroWorker: () => {},
-    waitForKokoroReady: async () => false,
-    generateKokoroWavInWorker: () => Promise.reject(new Error("Kokoro worker unavailable")),
-    forgetWaitingRenderings: () => {},
+    ...createKokoroSynthesis(engine),
+    // Not built yet.
     transcribeWithWhisperInWorker: async () => "",
     scheduleWhisperIdleRelease: () => {},
   };

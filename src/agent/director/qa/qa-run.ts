@@ -89,7 +89,7 @@ async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, 
     const title = `[QA_STUCK_ON_LOGIN] Autonomous QA redirected to /login (${loginRedirectRoutes.join(", ")})`;
     const content = `Autonomous Director QA for "${signalTitle}" bounced to login instead of verifying requested target routes:${reasonLines}`;
     const { escalation } = await reportBug(agent, { title, content, url, isLedgered: false });
-    emitDirectorVoiceCallout(`QA remained stuck on the login screen instead of reaching ${signalTitle}. I sent an authentication bug report to the coding agent over the Bridge to fix.`);
+    emitDirectorVoiceCallout(`QA remained stuck on the login screen instead of reaching ${signalTitle}. I sent an authentication bug report to the coding agent over the Bridge to fix.`, true);
     return escalation || title;
   }
   if (gate.httpFailedRoutes.length > 0 || gate.overlayErrorRoutes.length > 0 || gate.consoleErrorCount > 0) {

@@ -1,0 +1,12 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { ModelAnswer, ModelRequest } from "./model-process.ts";
+
+/** The other end of a `ModelProcess`, in the program itself. */
+export function answerHost<Request, Answer>(work: (request: Request) => Promise<Answer>): void {
+  // A killed host can't end it.
+  process.once("disconnect", () => process.exit());
+  process.on("message", async ({ id, request }: ModelRequest<Request>) => {
+    const reply: ModelAnswer<Answer> = await work(request).then((answer) => ({ id, answer }), (error: unknown) => ({ id, error: reasonOf(error) }));
+    if (process.connected) process.send?.(reply);
+  });
+}

@@ -1,0 +1,90 @@
+import { fork, type ChildProcess } from "node:child_process";
+import { existsSync } from "node:fs";
+
+interface Caller<Answer> {
+  resolve(answer: Answer): void;
+  reject(reason: Error): void;
+}
+
+interface ProcessOptions {
+  /** The built program; it calls `answerHost`. */
+  program: string;
+  args: readonly string[];
+  idleMs: number;
+}
+
+/** What `answerHost` and `ModelProcess` send each other. */
+export interface ModelRequest<Request> {
+  id: number;
+  request: Request;
+}
+export interface ModelAnswer<Answer> {
+  id: number;
+  answer?: Answer;
+  error?: string;
+}
+
+/**
+ * A program that computes with a model, beside the host, since such work blocks the process it runs in and may end it.
+ * It runs from the first request on, until nobody has needed it for a while, and ends with the host, also with a killed one.
+ */
+export class ModelProcess<Request, Answer> {
+  readonly #options: ProcessOptions;
+  readonly #callers = new Map<number, Caller<Answer>>();
+  #process: ChildProcess | null = null;
+  #lastId = 0;
+  #idleTimer: NodeJS.Timeout | undefined;
+
+  constructor(options: ProcessOptions) {
+    this.#options = options;
+  }
+
+  /** Null while it doesn't run. */
+  get pid(): number | null {
+    return this.#process?.pid ?? null;
+  }
+
+  /** Rejects with the program's reason, and when it ends meanwhile: the next request starts it anew. */
+  async ask(request: Request): Promise<Answer> {
+    clearTimeout(this.#idleTimer);
+    const process = (this.#process ??= this.#start());
+    const id = ++this.#lastId;
+    try {
+      return await new Promise<Answer>((resolve, reject) => {
+        this.#callers.set(id, { resolve, reject });
+        process.send({ id, request } satisfies ModelRequest<Request>, (error) => error && reject(error));
+      });
+    } finally {
+      this.#callers.delete(id);
+      if (this.#callers.size === 0) this.#idleTimer = setTimeout(() => this.close(), this.#options.idleMs).unref();
+    }
+  }
+
+  /** At once, in the middle of its work too. */
+  close(): void {
+    clearTimeout(this.#idleTimer);
+    this.#process?.kill("SIGKILL");
+    this.#forget(this.#process);
+  }
+
+  #start(): ChildProcess {
+    const { program, args } = this.#options;
+    if (!existsSync(program)) throw new Error("The program for speech isn't built. Build the studio again.");
+    const started = fork(program, args, { execArgv: [], serialization: "advanced", stdio: ["ignore", "ignore", "inherit", "ipc"] });
+    started.on("message", ({ id, answer, error }: ModelAnswer<Answer>) => {
+      const caller = this.#callers.get(id);
+      if (error === undefined) caller?.resolve(answer as Answer);
+      else caller?.reject(new Error(error));
+    });
+    started.once("error", () => this.#forget(started));
+    started.once("exit", () => this.#forget(started));
+    return started;
+  }
+
+  /** Another one may run by now. */
+  #forget(process: ChildProcess | null): void {
+    if (this.#process !== process) return;
+    this.#process = null;
+    for (const { reject } of this.#callers.values()) reject(new Error("The program for speech has ended. The next sentence starts it again."));
+  }
+}

@@ -1,0 +1,186 @@
+import { createReadStream, existsSync, readdirSync, statSync } from "node:fs";
+import { mkdir, rename, rm, stat } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import type { SpeechModelId, SpeechModelState } from "#common/operations/voice-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { downloadModel, type ModelSource } from "./download-model.ts";
+
+const kokoro = "onnx-community/Kokoro-82M-v1.0-ONNX";
+const kokoroTexts = ["config.json", "tokenizer.json", "tokenizer_config.json"];
+
+const sources: Record<SpeechModelId, ModelSource> = {
+  "kokoro-q8": { repository: kokoro, files: [...kokoroTexts, "onnx/model_quantized.onnx"], bytes: 92.4e6 },
+  "kokoro-fp32": { repository: kokoro, files: [...kokoroTexts, "onnx/model.onnx"], bytes: 325.5e6 },
+  whisper: {
+    repository: "onnx-community/whisper-tiny.en",
+    files: [
+      "config.json", "generation_config.json", "preprocessor_config.json", "tokenizer.json", "tokenizer_config.json",
+      "onnx/encoder_model_quantized.onnx", "onnx/decoder_model_merged_quantized.onnx",
+    ],
+    bytes: 43.4e6,
+  },
+  voiceprint: {
+    repository: "onnx-community/wespeaker-voxceleb-resnet34-LM",
+    files: ["config.json", "preprocessor_config.json", "onnx/model.onnx"],
+    bytes: 26.5e6,
+  },
+};
+const ids = Object.keys(sources) as SpeechModelId[];
+
+/** While a model isn't whole, its folder's name ends so; the second ending says that the owner has stopped the download. */
+const unfinished = ".download";
+const stopped = ".stopped";
+
+const progressStepMs = 250;
+
+interface Download {
+  controller: AbortController;
+  done: Promise<void>;
+  bytes: number;
+  receivedBytes: number;
+}
+
+export interface SpeechModelsOptions {
+  folder: string;
+  /** Where the models come from, such as "https://huggingface.co". */
+  repositories: string;
+}
+
+/** The models that speech needs, a folder for each. */
+export class SpeechModels {
+  readonly #options: SpeechModelsOptions;
+  readonly #downloads = new Map<SpeechModelId, Download>();
+  readonly #errors = new Map<SpeechModelId, string>();
+  readonly #listeners = new Set<(state: SpeechModelState) => void>();
+
+  constructor(options: SpeechModelsOptions) {
+    this.#options = options;
+  }
+
+  /** Gives back what takes the listener away. */
+  onProgress(listener: (state: SpeechModelState) => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  list(): SpeechModelState[] {
+    return ids.map((id) => this.#stateOf(id));
+  }
+
+  /** Null until it is whole. */
+  folderOf(id: SpeechModelId): string | null {
+    const folder = join(this.#options.folder, id);
+    return existsSync(folder) ? folder : null;
+  }
+
+  /** What the last run of the host has left unfinished. */
+  resumeDownloads(): void {
+    for (const id of ids) if (existsSync(join(this.#options.folder, id + unfinished))) this.download(id).catch(() => {});
+  }
+
+  download(id: SpeechModelId): Promise<void> {
+    if (this.folderOf(id)) return Promise.resolve();
+    return (this.#downloads.get(id) ?? this.#begin(id)).done;
+  }
+
+  async cancelDownload(id: SpeechModelId): Promise<void> {
+    const download = this.#downloads.get(id);
+    if (!download) return;
+    download.controller.abort();
+    await download.done.catch(() => {});
+    const folder = join(this.#options.folder, id);
+    if (existsSync(folder + unfinished)) await rename(folder + unfinished, folder + stopped);
+  }
+
+  async remove(id: SpeechModelId): Promise<void> {
+    await this.cancelDownload(id);
+    const folder = join(this.#options.folder, id);
+    // Its name goes first: nobody may load half of it.
+    if (existsSync(folder)) await rename(folder, folder + stopped);
+    await rm(folder + stopped, { recursive: true, force: true });
+    this.#errors.delete(id);
+    this.#tell(id);
+  }
+
+  /** What has come of running downloads stays for the next start. */
+  async close(): Promise<void> {
+    const downloads = [...this.#downloads.values()];
+    for (const { controller } of downloads) controller.abort();
+    await Promise.allSettled(downloads.map(({ done }) => done));
+  }
+
+  /** Sends the file that the address names as "model/path", to the page's own workers. */
+  readonly sendFile = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const [id, ...path] = (new URL(request.url ?? "", "http://host").searchParams.get("file") ?? "").split("/").filter(Boolean);
+    const model = ids.find((known) => known === id);
+    const folder = model && sources[model].files.includes(path.join("/")) && this.folderOf(model);
+    const file = folder && join(folder, ...path);
+    const size = file ? await stat(file).then((stats) => stats.size, () => null) : null;
+    if (!file || size === null) return void response.writeHead(404).end("Not found");
+    response.writeHead(200, { "content-type": "application/octet-stream", "content-length": size, "cache-control": "no-store" });
+    await pipeline(createReadStream(file), response);
+  };
+
+  #begin(id: SpeechModelId): Download {
+    const download: Download = {
+      controller: new AbortController(), done: Promise.resolve(), bytes: sources[id].bytes, receivedBytes: this.#stateOf(id).receivedBytes,
+    };
+    this.#downloads.set(id, download);
+    this.#errors.delete(id);
+    download.done = this.#run(id, download).catch((error: unknown) => {
+      if (download.controller.signal.aborted) throw new Error("The download was stopped.", { cause: error });
+      this.#errors.set(id, reasonOf(error));
+      throw error;
+    }).finally(() => {
+      this.#downloads.delete(id);
+      this.#tell(id);
+    });
+    return download;
+  }
+
+  async #run(id: SpeechModelId, download: Download): Promise<void> {
+    const target = join(this.#options.folder, id);
+    const folder = target + unfinished;
+    if (existsSync(target + stopped) && !existsSync(folder)) await rename(target + stopped, folder);
+    await mkdir(folder, { recursive: true });
+    this.#tell(id);
+    let toldAt = Date.now();
+    await downloadModel({
+      source: sources[id],
+      repositories: this.#options.repositories,
+      folder,
+      signal: download.controller.signal,
+      onProgress: (receivedBytes, bytes) => {
+        Object.assign(download, { receivedBytes, bytes });
+        if (Date.now() - toldAt < progressStepMs) return;
+        toldAt = Date.now();
+        this.#tell(id);
+      },
+    });
+    await rename(folder, target);
+  }
+
+  #stateOf(id: SpeechModelId): SpeechModelState {
+    const download = this.#downloads.get(id);
+    const error = this.#errors.get(id);
+    const state = { id, isDownloading: download !== undefined, ...(error ? { error } : {}) };
+    if (download) return { ...state, isInstalled: false, bytes: download.bytes, receivedBytes: download.receivedBytes };
+    const target = join(this.#options.folder, id);
+    const size = sizeOf(target);
+    if (size > 0) return { ...state, isInstalled: true, bytes: size, receivedBytes: size };
+    return { ...state, isInstalled: false, bytes: sources[id].bytes, receivedBytes: sizeOf(target + unfinished) || sizeOf(target + stopped) };
+  }
+
+  #tell(id: SpeechModelId): void {
+    const state = this.#stateOf(id);
+    for (const listener of [...this.#listeners]) listener(state);
+  }
+}
+
+function sizeOf(folder: string): number {
+  if (!existsSync(folder)) return 0;
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  return files.reduce((size, { parentPath, name }) => size + statSync(join(parentPath, name)).size, 0);
+}

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
+import { botManager } from "../manager/bot-manager.ts";
+import { startActiveBotVoiceBinding } from "./active-bot-binding.ts";
+
+it("gives the floor and the voice to the bot that is chosen", async () => {
+  const [first, second] = botManager.getState().bots;
+  await botManager.selectBot(first?.id ?? "", undefined, true);
+  completeBotVoiceEngine();
+  const stop = startActiveBotVoiceBinding();
+  const stopSpeaking = vi.spyOn(botVoiceEngine, "stopSpeaking");
+  expect(botVoiceEngine.activeBotId).toBe(first?.id);
+
+  await botManager.setBotConversationId(second?.id ?? "", "chat");
+  expect(stopSpeaking).not.toHaveBeenCalled();
+  await botManager.selectBot(second?.id ?? "");
+  expect(botVoiceEngine.activeBotId).toBe(second?.id);
+  expect(stopSpeaking).toHaveBeenCalledOnce();
+  await botManager.selectBot(second?.id ?? "");
+  expect(botVoiceEngine.activeBotId).toBe("main");
+
+  // A platform has borrowed the engine: it isn't cut short.
+  botVoiceEngine.setActiveBotVoiceProfile({}, "platform:one");
+  stopSpeaking.mockClear();
+  await botManager.selectBot(first?.id ?? "");
+  expect(stopSpeaking).not.toHaveBeenCalled();
+  stop();
+});

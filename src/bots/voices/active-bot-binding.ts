@@ -1,0 +1,24 @@
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { botManager } from "../manager/bot-manager.ts";
+import { getDefaultVoiceProfileForBot } from "./voice-profile.ts";
+
+/** Gives the voice engine the active bot's voice and id. To be called, too, when somebody else has borrowed the engine. */
+export function bindActiveBotVoice(): void {
+  const bot = botManager.getActiveBot();
+  // A bot without a voice of its own speaks as the owner's settings say.
+  botVoiceEngine.setActiveBotVoiceProfile(bot?.voiceProfile ? getDefaultVoiceProfileForBot(bot) : null, bot?.id ?? "main");
+}
+
+/** Keeps it so while bots are chosen and changed. Gives back what ends that. */
+export function startActiveBotVoiceBinding(): () => void {
+  let bound = botManager.getActiveBot();
+  bindActiveBotVoice();
+  return botManager.subscribe(() => {
+    const bot = botManager.getActiveBot();
+    if (bot?.id === bound?.id && bot?.voiceProfile === bound?.voiceProfile) return;
+    // Who is chosen takes the floor.
+    if (bot?.id !== bound?.id && botVoiceEngine.activeBotId === (bound?.id ?? "main")) botVoiceEngine.stopSpeaking();
+    bound = bot;
+    bindActiveBotVoice();
+  });
+}

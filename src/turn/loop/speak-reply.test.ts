@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { resultOf } from "#agent/browser/actions/step-result.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
+
+vi.mock("#models/clients/stream-chat-completion.ts");
+vi.spyOn(dockedBrowserAgent, "runStep").mockResolvedValue(resultOf("Done."));
+completeBotVoiceEngine();
+const feed = vi.spyOn(botVoiceEngine, "feedStreamingText").mockImplementation(() => {});
+const heard = () => feed.mock.calls.filter(([, , isWhole]) => isWhole).map(([text]) => text);
+
+const lookUp = 'I\'ll look. <vyra_action>{"tool":"click","target":"#1"}</vyra_action>';
+
+async function askForPrice(): Promise<void> {
+  feed.mockClear();
+  const replies = [lookUp, "It costs 3 euros."];
+  vi.mocked(streamChatCompletion).mockImplementation(async (_messages, _settings, _provider, _model, { onChunk }) => {
+    const text = replies.shift() ?? "";
+    onChunk(text);
+    return { ok: true, text, isAborted: false };
+  });
+  await runChatTurn("What does the tea cost?");
+}
+
+beforeEach(() => {
+  chatStore.updateSessions(() => [{ id: "here", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
+  chatStore.setActiveSession("here");
+});
+afterEach(() => {
+  botVoiceEngine.emitStatus({ isLiveSession: false });
+  localStorage.clear();
+});
+
+it("lets who asks aloud hear the result, too", async () => {
+  await askForPrice();
+  expect(heard()).toEqual([lookUp]);
+  botVoiceEngine.emitStatus({ isLiveSession: true });
+  await askForPrice();
+  expect(heard()).toEqual([lookUp, expect.stringContaining("It costs 3 euros.")]);
+});
+
+it("speaks after another window has ended, unless the owner wants silence", async () => {
+  const key = "vyra_global_audio_turn_mutex";
+  const endOther = () => {
+    localStorage.removeItem(key);
+    sendBroadcast("vyra_swarm_bus", { type: "swarm:voice-speaking-end", botId: "main", windowId: "other", timestamp: 0 });
+  };
+  const speakElsewhere = () => localStorage.setItem(key, JSON.stringify({ holderBotId: "main", windowId: "other", acquiredAt: Date.now() }));
+  speakElsewhere();
+  await askForPrice();
+  expect(feed).not.toHaveBeenCalled();
+  endOther();
+  await vi.waitFor(() => expect(heard()).toEqual([lookUp]));
+
+  speakElsewhere();
+  await askForPrice();
+  botVoiceEngine.stopSpeaking();
+  endOther();
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(feed).not.toHaveBeenCalled();
+});

@@ -1,0 +1,31 @@
+import { leavesNetwork } from "#models/local/leaves-network.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { resolveVoicePersona, type VoicePersona } from "../catalogue/voice-personas.ts";
+import type { TtsEngineId } from "../voice-types.ts";
+import type { VoiceEngineFields } from "./engine-context.ts";
+
+const engineIds: readonly TtsEngineId[] = ["gemini", "elevenlabs", "f5tts", "kokoro", "system"];
+
+type Speaker = Pick<VoiceEngineFields, "activeBotVoiceProfile">;
+
+/** The bot's own voice goes before the owner's settings. */
+export function resolveEffectiveTtsEngine({ activeBotVoiceProfile }: Speaker, settings: AppSettings): TtsEngineId {
+  const chosen = activeBotVoiceProfile?.engine || settings.ttsEngine;
+  const engineId = engineIds.find((id) => id === chosen) ?? "gemini";
+  const isCloud = engineId === "gemini" || engineId === "elevenlabs" || (engineId === "f5tts" && leavesNetwork(settings.f5ttsUrl || "http://127.0.0.1", ""));
+  return isCloud && settings.strictLocalOnlyMode ? "kokoro" : engineId;
+}
+
+export function geminiVoiceNameOf({ activeBotVoiceProfile }: Speaker, settings: AppSettings): string {
+  return (activeBotVoiceProfile?.geminiVoiceName || settings.geminiVoice || "Aoede").trim();
+}
+
+/** The local voice of the bot, else the one that the owner has chosen, or that stands in for his cloud voice. */
+export function localVoiceIdOf(speaker: Speaker, settings: AppSettings): string {
+  const chosen = settings.ttsEngine === "kokoro" ? settings.kokoroVoice : "";
+  return speaker.activeBotVoiceProfile?.kokoroVoiceId || chosen || personaOf(speaker, settings).kokoroVoiceId;
+}
+
+export function personaOf(speaker: Speaker, settings: AppSettings): Readonly<VoicePersona> {
+  return resolveVoicePersona(geminiVoiceNameOf(speaker, settings));
+}

@@ -1,0 +1,49 @@
+import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
+import { inferParagraphStoryEmotion } from "../text/story-emotion.ts";
+import { geminiVoiceNameOf, localVoiceIdOf, resolveEffectiveTtsEngine } from "./chosen-voice.ts";
+import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
+import { geminiPrefetchKey, kokoroPrefetchKey } from "./prefetch-keys.ts";
+
+/** Sentences that the local voice renders while another one sounds. */
+export const localLookahead = 2;
+/** A stream that is read slowly must not fill the memory. */
+const mostPrefetched = 8;
+const budgets = { short: 2, long: 6 };
+
+export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "triggerLookaheadPrefetch" | "triggerLookaheadPrefetchForKokoro"> {
+  return {
+    triggerLookaheadPrefetch(settings, abortId) {
+      if (abortId !== engine.speechAbortId) return;
+      if (resolveEffectiveTtsEngine(engine, settings) === "gemini") {
+        const { bypassSentenceGuillotine } = voiceDeliveryModes[engine.activeVoiceMode];
+        const budget = engine.activeVoiceMode !== "concise" && bypassSentenceGuillotine ? budgets.long : budgets.short;
+        const isBudgetReached = engine.uncachedCloudCallsInCurrentTurn >= budget;
+        const [next] = engine.streamingSentenceQueue;
+        if (next) {
+          prefetch(geminiPrefetchKey(geminiVoiceNameOf(engine, settings), next), () =>
+            engine.synthesizeGeminiWavBlob(next, settings, abortId, isBudgetReached));
+        }
+        if (!isBudgetReached) return;
+      }
+      engine.triggerLookaheadPrefetchForKokoro(localVoiceIdOf(engine, settings), settings, abortId);
+    },
+
+    triggerLookaheadPrefetchForKokoro(voiceOverride, settings, abortId) {
+      const isReady = engine.hardwareProfile.canRunLocalNeural && engine.kokoroState === "ready";
+      if (abortId !== engine.speechAbortId || !isReady) return;
+      const { voice, speed } = engine.getLockedKokoroParams(settings, voiceOverride);
+      const mood = (engine.activeSpokenEmotion || settings.botPersonality).toLowerCase();
+      for (const sentence of engine.streamingSentenceQueue.slice(0, localLookahead)) {
+        const emotion = inferParagraphStoryEmotion(sentence, mood);
+        prefetch(kokoroPrefetchKey(voice, engine.activeBotVoiceProfile, sentence), () =>
+          engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, emotion, abortId, "prefetch"));
+      }
+    },
+  };
+
+  function prefetch(key: string, render: () => Promise<Blob | null>): void {
+    const renderings = engine.prefetchedAudioMap;
+    if (renderings.has(key) || renderings.size >= mostPrefetched) return;
+    renderings.set(key, render().catch(() => null));
+  }
+}

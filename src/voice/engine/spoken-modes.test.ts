@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { defaultSettings } from "#settings/default-settings.ts";
+import { loadSettings, saveSettings } from "#settings/settings-store.ts";
+import { createVoiceEngine } from "../voice-parts.ts";
+import type { VoiceEngine } from "./engine-context.ts";
+
+const settings = { ...defaultSettings, ttsEngine: "system" };
+
+let engine: VoiceEngine;
+let heard: string[];
+let endSentence: (() => void) | null;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  void saveSettings(settings);
+  heard = [];
+  endSentence = null;
+  engine = createVoiceEngine();
+  engine.speakSentenceWithSystemPromise = async (text) => {
+    engine.commitPendingPlaybackStart();
+    heard.push(text);
+    if (endSentence) await new Promise<void>((resolve) => (endSentence = resolve));
+  };
+});
+
+async function heardAfter(act: () => unknown): Promise<string> {
+  heard = [];
+  act();
+  await vi.runAllTimersAsync();
+  return heard.join(" ");
+}
+
+const modeNow = () => [engine.activeVoiceMode, engine.isVoiceModeEphemeral];
+
+describe("the way of speaking", () => {
+  it("follows the owner's words for a turn, and not what was attached", async () => {
+    const told = (words: string) => engine.getDynamicVoiceModePromptInjection(words);
+    expect(told("How is the build?\n\n<attached_context_pills>read aloud</attached_context_pills>")).toBe("");
+    expect(told("Tell me a story")).toContain('mode="storyteller"');
+    expect(modeNow()).toEqual(["storyteller", true]);
+    await heardAfter(() => engine.feedStreamingText('<vyra_speak mode="concise">It rained. The end.</vyra_speak>', settings, true));
+    expect(modeNow()).toEqual(["concise", false]);
+
+    void saveSettings({ ...settings, autoSpeak: false });
+    expect(told("Tell me a story")).toBe("");
+  });
+
+  it("stays as the owner chose it until he chooses another", () => {
+    engine.setVoiceDeliveryMode("podcast_host", false);
+    engine.triggerEmotionAndTextGesture('<vyra_speak emotion="calm" mode="concise">Yes, done.');
+    expect([...modeNow(), engine.activeSpokenEmotion, engine.activeGesture]).toEqual(["podcast_host", false, "calm", "nod_yes"]);
+    expect(loadSettings().voiceDeliveryMode).toBe("podcast_host");
+    vi.advanceTimersByTime(2_400);
+    expect(engine.activeGesture).toBe("none");
+    engine.getDynamicVoiceModePromptInjection("Back to normal");
+    expect([...modeNow(), loadSettings().voiceDeliveryMode]).toEqual(["concise", false, "concise"]);
+  });
+
+  it.each([
+    ["No problem, done.", "none"], ["**Nope.**", "shake_no"], ["Absolutely not.", "shake_no"], ["Absolutely!", "nod_yes"], ["It depends.", "shrug"],
+    ["<sigh> Ugh.", "sigh"], ["Nah am Ziel und fertig.", "none"],
+  ])("makes the head go with %j: %s", (text, gesture) => {
+    expect(engine.detectGestureFromText(text, "calm")).toBe(gesture);
+    engine.activeVoiceMode = "storyteller";
+    expect(engine.detectGestureFromText(text, "calm")).toBe("none");
+  });
+});
+
+describe("a walkthrough", () => {
+  const reply = "It is easy.\n1. Open the lid.\n2. Remove the filter.\n3. Close it.";
+
+  it("is heard step by step", async () => {
+    engine.getDynamicVoiceModePromptInjection("Walk me through it");
+    expect(await heardAfter(() => engine.feedStreamingText(reply, settings, true))).toBe(
+      "It is easy. Step 1, Open the lid. Ready for Step 2, or want me to repeat that?",
+    );
+    expect(await heardAfter(() => engine.advanceInstructionalStep())).toBe("Step 2, Remove the filter. Ready for Step 3, or want me to repeat that?");
+    expect(await heardAfter(() => engine.repeatInstructionalStep())).toContain("Repeating Step 2. Step 2, Remove the filter.");
+    let outcome;
+    expect(await heardAfter(() => (outcome = engine.advanceInstructionalStep()))).toContain("That completes the final step!");
+    expect(outcome).toEqual({ ok: true, stepNumber: 3, totalSteps: 3, spokenText: "Step 3: Close it.", completedAll: true });
+    expect([...modeNow(), engine.advanceInstructionalStep().ok]).toEqual(["concise", false, false]);
+  });
+
+  it("waits while the owner asks something else", async () => {
+    engine.getDynamicVoiceModePromptInjection("Walk me through it");
+    await heardAfter(() => engine.feedStreamingText(reply, settings, true));
+    engine.getDynamicVoiceModePromptInjection("What is a filter?");
+    expect(modeNow()).toEqual(["concise", false]);
+    expect(await heardAfter(() => engine.advanceInstructionalStep())).toContain("Remove the filter.");
+  });
+});
+
+it("goes on where it was put aside", async () => {
+  expect(engine.resumeBookmarkedSpeech()).toBe(false);
+  endSentence = () => {};
+  engine.feedStreamingText("One. Two. Three.", { ...settings, speechVerbosity: 5 }, true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(engine.bookmarkCurrentSpeechQueue()).toBe(true);
+  expect(engine.getStatus()).toMatchObject({ isSpeaking: false, hasBookmarkedSpeech: true, bookmarkedMode: "verbatim_reader", bookmarkedRemainingCount: 3 });
+  endSentence();
+  endSentence = null;
+  expect(await heardAfter(() => engine.resumeBookmarkedSpeech())).toBe("One. Two. Three.");
+  expect([engine.bookmarkCurrentSpeechQueue(), engine.resumeBookmarkedSpeech()]).toEqual([false, false]);
+});
+
+describe("the director", () => {
+  const say = (text: string, speechVerbosity = 3, isBlockerOrFinalVerdict = false) =>
+    heardAfter(() => engine.speakProjectDirectorCallout(text, { ...settings, speechVerbosity }, { isBlockerOrFinalVerdict }));
+
+  it("says as much as the owner wants to hear", async () => {
+    expect(await say("Starting on `http://localhost:5173/`", 1)).toBe("");
+    expect(await say("A test failed on http://localhost:5173/admin/users and https://shop.test/a?b=c", 1)).toBe(
+      "A test failed on local test server admin users and shop.test",
+    );
+    expect(await say("Starting on http://localhost:5173/")).toBe("Starting on local test server port 5173");
+    expect((await say("many words ".repeat(90), 2)).length).toBeLessThanOrEqual(320);
+    expect(engine.activeVoiceMode).toBe("project_director");
+  });
+
+  it("breaks the silence only for what can't wait", async () => {
+    engine.setVoiceDeliveryMode("copilot_silent", false);
+    expect(await say("A test failed.")).toBe("");
+    expect(await say("The login is in the way.", 1, true)).toBe("The login is in the way.");
+    expect(modeNow()).toEqual(["copilot_silent", false]);
+  });
+});

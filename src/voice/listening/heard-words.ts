@@ -1,0 +1,44 @@
+import { oneLine } from "#common/text/one-line.ts";
+
+export interface HallucinationCheck {
+  isHallucination: boolean;
+  reason?: "empty_transcript" | "known_whisper_caption_hallucination" | "whisper_hallucination_pattern" | "whisper_single_word_loop";
+}
+
+/** Recognisers have learned from films with subtitles, and hear in silence what stands at their end. */
+const captions = new Set([
+  "you", "the", "so", "uh", "um", "bye", "bye.", "bye bye.", "bye-bye.", "you.", "thank you.", "thank you", "thank you very much.", "thank you so much.", "the end.",
+  "thank you for watching.", "thank you for watching!", "thanks for watching.", "thanks for watching!", "see you next time.", "see you in the next video.",
+  "please subscribe.", "like and subscribe.", "vielen dank.", "vielen dank fürs zuschauen.", "vielen dank für ihre aufmerksamkeit.", "bis zum nächsten mal.",
+  "merci d'avoir regardé cette vidéo.", "merci d'avoir regardé cette vidéo !", "¡gracias por ver el video!", "gracias por ver el video.", "grazie per la visione.",
+  "obrigado por assistir.", "продолжение следует...", "спасибо за просмотр!", "ご視聴ありがとうございました", "ご視聴ありがとうございました。",
+  "시청해주셔서 감사합니다.", "谢谢观看", "謝謝觀看",
+]);
+const captionPatterns = [
+  // Nothing but signs, or what a subtitle tells of a sound: "[Music]", "(wind blowing)", "♪ la la ♪"
+  /^[^\p{L}\p{N}]*$/u,
+  /^(?:[[(*][^\])*]*[\])*][\s.]*)+$/,
+  /^♪.*♪?$/u,
+  /\bamara\.org\b|\bsubtitles? by\b|\b(?:transcribed|captioned|captions) by\b|\buntertitel(?:ung)?\b.*\b(?:zdf|swr|ard|funk|20\d\d)\b|^sous-titrage\b|^субтитры\b|^字幕/iu,
+  /\b(?:like (?:this video )?and subscribe|subscribe to (?:my|our|the) channel|thanks? (?:you )?for watching)\b.{0,40}$/i,
+];
+/** Who says these again and again means them. */
+const insistence = /^(?:stopp?|no|wait|halt|cancel|help|yes|go|nein|non|nei|nee|warte|para|alto|basta|arrête)$/i;
+
+export function detectWhisperHallucination(transcript: string): HallucinationCheck {
+  const words = oneLine(transcript).toLowerCase();
+  if (!words) return { isHallucination: true, reason: "empty_transcript" };
+  if (captions.has(words)) return { isHallucination: true, reason: "known_whisper_caption_hallucination" };
+  if (captionPatterns.some((pattern) => pattern.test(words))) return { isHallucination: true, reason: "whisper_hallucination_pattern" };
+  const [first = "", ...others] = words.match(/[\p{L}\p{N}'’]+/gu) ?? [];
+  const isLoop = others.length >= 3 && others.every((word) => word === first) && !insistence.test(first);
+  return isLoop ? { isHallucination: true, reason: "whisper_single_word_loop" } : { isHallucination: false };
+}
+
+/** The studio's names; behind a greeting also what recognisers make of "Vyra". */
+const wakePhrase =
+  /(?<!\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|(?:hey|hi|hello|hallo|hej|hola|oye|salut|ciao|ok|okay)[\s,.!]+(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor))(?!\p{L})/iu;
+
+export function isWakePhrase(text: string): boolean {
+  return wakePhrase.test(text);
+}

@@ -1,0 +1,43 @@
+import { whenIdle } from "#platform/windows/when-idle.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { ownersVoiceMode } from "./catalogue/delivery-modes.ts";
+import { botVoiceEngine } from "./voice-engine.ts";
+
+/** Gives back what silences the window: others would wait for a speaker that is gone. */
+export function startVoice(): () => void {
+  let couldSpeak = speaksByItself(loadSettings());
+  takeMode(loadSettings());
+  const stops = [
+    onWindowEvent("daravor-settings-updated", (settings) => {
+      takeMode(settings);
+      const canSpeak = speaksByItself(settings);
+      if (couldSpeak && !canSpeak) botVoiceEngine.stopSpeaking();
+      couldSpeak = canSpeak;
+    }),
+    whenIdle(() => void prepareLocalVoice()),
+    () => botVoiceEngine.stopLiveVoiceSession(),
+    () => botVoiceEngine.stopSpeaking(),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+function speaksByItself({ voiceEnabled, autoSpeak }: AppSettings): boolean {
+  return voiceEnabled && autoSpeak;
+}
+
+function takeMode(settings: AppSettings): void {
+  const activeVoiceMode = ownersVoiceMode(settings);
+  const { isVoiceModeEphemeral } = botVoiceEngine;
+  if (!isVoiceModeEphemeral && activeVoiceMode !== botVoiceEngine.activeVoiceMode) botVoiceEngine.emitStatus({ activeVoiceMode });
+}
+
+/** The first reply would wait for the model, which takes seconds to load. */
+async function prepareLocalVoice(): Promise<void> {
+  const { completeBotVoiceEngine } = await import("./voice-parts.ts");
+  completeBotVoiceEngine();
+  await botVoiceEngine.assessHardwareCapability();
+  const settings = loadSettings();
+  if (speaksByItself(settings) && settings.ttsEngine !== "system") botVoiceEngine.initKokoroWorker();
+}

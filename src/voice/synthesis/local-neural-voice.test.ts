@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { KokoroSynthesisRequest, SpeechModelState } from "#common/operations/voice-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { defaultSettings } from "#settings/default-settings.ts";
+import type { VoiceEngine } from "../engine/engine-context.ts";
+import { createVoiceEngine } from "../voice-parts.ts";
+import { shapeTextPunctuationForEmotion } from "./emotion-shaping.ts";
+import { wrapNormalized24kPcm16ToWav } from "./wav-shaping.ts";
+
+const settings: AppSettings = { ...defaultSettings, ttsEngine: "kokoro", speechVerbosity: 5 };
+const wavBase64 = btoa(String.fromCharCode(...new Uint8Array(wrapNormalized24kPcm16ToWav(new Int16Array(4800).fill(9000)))));
+
+let engine: VoiceEngine;
+let model: SpeechModelState;
+let tellProgress: (state: SpeechModelState) => void;
+let asked: string[];
+let synthesize: (request: KokoroSynthesisRequest) => Promise<{ ok: true; wavBase64: string; engine: string } | { ok: false; error: string }>;
+let played: number;
+let forgotten: number;
+
+beforeEach(async () => {
+  model = { id: "kokoro-q8", bytes: 9, receivedBytes: 9, isInstalled: true, isDownloading: false };
+  [asked, played, forgotten] = [[], 0, 0];
+  synthesize = async () => ({ ok: true, wavBase64, engine: "Kokoro Q8" });
+  setShellBridge({
+    getVoiceHardwareProfile: async () => ({ totalMemoryGb: 16, freeMemoryGb: 8, cpuCores: 8, cpuModel: "" }),
+    speechModelList: async () => [model],
+    kokoroNativePreload: async () => ({ ok: true, engine: "Kokoro Q8" }),
+    kokoroNativeSynthesize: (request: KokoroSynthesisRequest) => {
+      asked.push(`${request.priority}: ${request.text}`);
+      return synthesize(request);
+    },
+    kokoroNativeForgetQueue: async () => void forgotten++,
+    onSpeechModelProgress: (listener: typeof tellProgress) => {
+      tellProgress = listener;
+      return () => {};
+    },
+  } as Partial<ShellBridge> as ShellBridge);
+  engine = createVoiceEngine();
+  engine.playAudioBlob = async () => void played++;
+  engine.speakSentenceWithSystemPromise = async (text) => void asked.push(`system: ${text}`);
+  await engine.assessHardwareCapability();
+});
+afterEach(() => setShellBridge(null));
+
+it("renders what comes next while a sentence sounds, each once", async () => {
+  await engine.waitForKokoroReady(5000);
+  await engine.speak("The build is green. It took four minutes. Shall I go on?", settings);
+  expect(asked).toEqual([
+    expect.stringMatching(/^high: The build is green/), expect.stringMatching(/^prefetch: It took four minutes/), expect.stringMatching(/^prefetch: Shall I go on/),
+  ]);
+  expect(played).toBe(3);
+});
+
+it("leaves the owner to the system's voice at once until he has the model, and then speaks itself", async () => {
+  model = { ...model, isInstalled: false };
+  const start = performance.now();
+  await engine.speak("Not yet.", settings);
+  expect(performance.now() - start).toBeLessThan(1500);
+  expect(asked).toEqual(["system: Not yet."]);
+  model = { ...model, isInstalled: true };
+  tellProgress(model);
+  await vi.waitUntil(() => engine.kokoroState === "ready");
+  await engine.speak("Now.", settings);
+  expect(played).toBe(1);
+});
+
+it("asks a failing host twice, then the system's voice speaks", async () => {
+  vi.spyOn(console, "warn").mockReturnValueOnce();
+  synthesize = async () => ({ ok: false, error: "It has ended." });
+  await engine.speak("Anyone there?", settings);
+  expect(asked).toEqual([expect.stringMatching(/^high/), expect.stringMatching(/^high/), "system: Anyone there?"]);
+});
+
+it("plays nothing after a stop, and has the rest of the queue forgotten", async () => {
+  let answer = () => {};
+  synthesize = () => new Promise((resolve) => (answer = () => resolve({ ok: true, wavBase64, engine: "" })));
+  const speech = engine.speak("One. Two. Three.", settings);
+  await vi.waitUntil(() => asked.length > 0);
+  engine.stopSpeaking();
+  answer();
+  await speech;
+  expect({ played, forgotten, asked }).toEqual({ played: 0, forgotten: 1, asked: [expect.stringMatching(/^high: One/)] });
+});
+
+it.each<[string, boolean, string, string, number]>([
+  ["sad", false, "I looked, and it is gone.", "I looked... and it is gone...", 0.9],
+  ["excited", false, "It works.", "It works!", 1.06],
+  ["excited", false, "Well...", "Well...", 1.06],
+  ["calm", true, "Come, I show you!!", "Come... I show you.", 0.92],
+  ["", false, "As it is.", "As it is.", 0.98],
+])("shapes a sentence for the emotion %j (whispered: %s)", (emotion, isWhisper, text, shapedText, speedMultiplier) => {
+  expect(shapeTextPunctuationForEmotion(text, emotion, isWhisper)).toEqual({ shapedText, speedMultiplier });
+});

@@ -1,0 +1,38 @@
+import { oneLine } from "#common/text/one-line.ts";
+import { mayBeEnglish } from "./english.ts";
+
+const speechTags = /<\/?vyra_speak[^<>]*>/gi;
+const mark = "(?:#{2,3}[ \\t]*)?\\*{0,2}";
+/** Letters that are no small ones: many scripts have but one kind. */
+const beforeStep = new RegExp(
+  `(?:^|\\s*\\n\\s*|\\s{2,}|(?<=[.!?。！？][*"”)]{0,3})\\s+)(?=${mark}(?:[Ss][Tt][Ee][Pp]\\s*\\d|\\d{1,2}[.)]\\s+[*"“„«]*(?!\\p{Ll})\\p{L}))`, "u",
+);
+const namedStep = new RegExp(`^${mark}step\\s*\\d`, "i");
+const numberedStep = new RegExp(`^${mark}(\\d{1,2})[.)]\\s+`);
+
+export interface Walkthrough {
+  intro: string;
+  steps: string[];
+}
+
+/** Cuts a manual into the steps that are heard one at a time. */
+export function extractInstructionalStepsFromText(text: string): Walkthrough {
+  const [manual = ""] = text.replace(speechTags, "").split(/<vyra_action/i, 1);
+  const label = mayBeEnglish(manual) ? (number = "") => `Step ${number}: ` : (number = "") => `${number}. `;
+  const intro: string[] = [];
+  const steps: string[] = [];
+  for (const piece of manual.split(beforeStep).map((part) => part.trim()).filter(Boolean)) {
+    const [prefix, number] = numberedStep.exec(piece) ?? [];
+    const lastStep = steps.at(-1);
+    if (prefix) steps.push(oneLine(label(number) + piece.slice(prefix.length)));
+    else if (namedStep.test(piece)) steps.push(oneLine(piece));
+    else if (lastStep === undefined) intro.push(piece);
+    else steps[steps.length - 1] = oneLine(`${lastStep} ${piece}`);
+  }
+  return { intro: intro.join(" ").trim(), steps };
+}
+
+/** A step with what the studio says to it, unless the owner hears another language. */
+export function withRemark(step: string, remark: string): string {
+  return mayBeEnglish(step) ? `${step} ${remark}` : step;
+}

@@ -1,0 +1,43 @@
+import { expect, it } from "vitest";
+import { cleanTextForSpeech } from "./speech-text.ts";
+
+it.each<[string, string]>([
+  ["[laughs] That's *so* funny (giggles)", "<laugh> That's so funny <giggle>"],
+  ["*soft sigh* fine < Long Pause > <breath>", "<sigh> fine <long pause> <short pause>"],
+  ["<whisper>come closer</ whisper > now", "<whispering> come closer </whispering> now"],
+  ["*whispers* come closer", "<whispering> come closer"],
+  ["See https://shop.test/a_b?c=d, C:\\Users\\ann\\a.txt and [the page](https://shop.test/x_(y)).", "See, and the page."],
+  ["请看https://shop.test/a。好", "请看 。好"],
+  ["- **Speed**: fast\n- **Price:** low", "Speed, fast. Price, low"],
+  ["A -> B & C/D, and/or 24/7 -- 9 km/h", "A to B and C or D, and or 24/7, 9 km per h"],
+  ["> 🌐 **Looking**\nDone. 🎉\n```js\nrun()\n```\n---\nReady `now`.", "Done. Ready now."],
+  ["| Item | Value |\n|---|---|\n| Card | 42 |\n\nPaid.\n\na | b\n--|--\n1 | 2", "Paid."],
+  ["Done.<vyra_action>{\"tool\":\"x\"}</vyra_action> Next <vyra_media type=\"image\" src", "Done. Next"],
+  ["I changed src/app/main.tsx and /home/ann/notes in __init__ for List<String>", "I changed main.tsx and notes in init for List"],
+  ["Your key is sk-abcdefghijklmnopqrstuvwx, my password is Tulip!2024x.", "Your key is, my password is."],
+])("%j is heard as %j", (text, heard) => {
+  expect(cleanTextForSpeech(text)).toBe(heard);
+});
+
+it("reads out headings only where the mode wants them, or where they are all that is said", () => {
+  const text = "## Chapter One\n**In the woods:**\nIt rained.\n- **Speed**: fast";
+  expect(cleanTextForSpeech(text)).toBe("It rained. Speed, fast");
+  expect(cleanTextForSpeech(text, true)).toBe("Chapter One. In the woods. It rained. Speed. fast");
+  expect(cleanTextForSpeech("**Ja**")).toBe("Ja.");
+  expect(cleanTextForSpeech("**Alles fertig.**\nMehr nicht.")).toBe("Alles fertig. Mehr nicht.");
+});
+
+it.each<[string, string]>([
+  ["24. Dezember passt.", "24. Dezember passt."],
+  ["Müller & Söhne und/oder Meier -> Erfolg", "Müller & Söhne und oder Meier, Erfolg"],
+  ["# Stand\n\n1. Öffne den Deckel\n2. Drücke den Knopf", "1. Öffne den Deckel. 2. Drücke den Knopf"],
+  ["Готово → дальше", "Готово, дальше"],
+])("puts no English words into %j", (text, heard) => {
+  expect(cleanTextForSpeech(text)).toBe(heard);
+});
+
+it("takes no time over long runs of blanks", () => {
+  const start = performance.now();
+  expect(cleanTextForSpeech(`a${" ".repeat(50_000)}b${"\n".repeat(50_000)}c`)).toBe("a b. c");
+  expect(performance.now() - start).toBeLessThan(1_000);
+});

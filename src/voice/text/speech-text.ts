@@ -1,0 +1,104 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { findSpokenPassword } from "#common/vault/spoken-password.ts";
+import { mayBeEnglish } from "./english.ts";
+import { normalizeVocalExpressionTags, restoreProtectedVocalTags } from "./vocal-tags.ts";
+
+type Rule = readonly [pattern: RegExp, replacement: string];
+
+const unspokenBlocks: readonly Rule[] = [
+  [/<vyra_action\b[\s\S]*?(?:<\/vyra_action>|$)/gi, " "],
+  [/<vyra_media\b[^>]*(?:>|$)/gi, " "],
+  [/(`{3,}|~{3,})[\s\S]*?(?:\1|$)/g, " "],
+  [/^[ \t]*>[ \t]*(?:🌐|🧊|🎙️?).*$/gmu, " "],
+  [/^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/gm, " "],
+  // Tables, with a line at the edge or without.
+  [/^[ \t]*\|.*$/gm, " "],
+  [/^.*\|.*\n[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+(?:\n.*\|.*)*/gm, " "],
+];
+const heading = /^[ \t]*#{1,6}[ \t]+(.+?)[ \t#]*$/gm;
+/** "**Ready.**" is a sentence. */
+const boldLabel = /^[ \t]*\*\*([^*\n]{1,79}[^*\n.!?…。！？]):?\*\*[ \t]*:?[ \t]*$/gm;
+
+/** Takes out what nobody wants to hear. With `keepStructure`, headings are read out. */
+function stripNonSpokenBlocks(text: string, keepStructure: boolean): string {
+  const spoken = replaceAllOf(text, unspokenBlocks);
+  return [heading, boldLabel].reduce((rest, pattern) => rest.replace(pattern, (line, title: string, at: number) => {
+    // A heading tells what stands below it. With nothing there, it is the message.
+    const isMessage = at + line.length === rest.length;
+    if (!keepStructure && !isMessage) return " ";
+    const label = title.replace(/:$/, "");
+    return /[.!?…。！？]$/.test(label) ? `${label} ` : `${label}. `;
+  }), spoken);
+}
+
+const links: readonly Rule[] = [
+  [/!?\[([^\]\n]*)\]\([^()\s]*(?:\([^()\s]*\)[^()\s]*)*(?:\s+"[^"\n]*")?\)/g, "$1"],
+  // The signs of the sentence, and text that follows without a blank, belong to no address.
+  [/(?:https?:\/\/|\bwww\.)(?:[^\s"'<>)\]“”‘’«»、。，；*|]*[^\s"'<>)\]“”‘’«»、。，；*|.,;:!?…])?/gi, " "],
+  [/\b[a-z]:\\[^\s"'`)]*/gi, " "],
+  // Of a file, its name is enough.
+  [/(?<![\p{L}\p{N}_./~])~?\/(?:[\p{L}\p{N}_.@-]+\/)+/gu, ""],
+  [/(?<![\p{L}\p{N}_./-])(?:[\p{L}\p{N}_.@-]+\/)+(?=[\p{L}\p{N}_-][\p{L}\p{N}_.-]*\.[a-z]{1,5}\b)/giu, ""],
+];
+const markup: readonly Rule[] = [
+  // What is left of tags, whole or half written.
+  [/<\/?vyra_[^<>]*>?|<\/?[a-z][^<>]*>/gi, " "],
+  [/`([^`\n]+)`/g, "$1"],
+  [/\*\*(.+?)\*\*/gs, "$1"],
+  [/(?<![\p{L}\p{N}])\*(?!\s)([^*\n]+)\*(?![\p{L}\p{N}])/gu, "$1"],
+  [/(?<![\p{L}\p{N}_])(__?)([^_\n]+)\1(?![\p{L}\p{N}_])/gu, "$2"],
+  [/(?:\p{Extended_Pictographic}\ufe0f|\p{Emoji_Presentation})\p{Emoji_Modifier}?\u200d?|[\ufe0f\u20e3]/gu, " "],
+];
+const labelledItem = /^[ \t]*(?:[-*•]|\d{1,3}\.)[ \t]+\*\*([^*\n]+?)(?::\*\*|\*\*[ \t]*:)[ \t]*/gm;
+/** Between paragraphs and between items the voice makes a pause, also where no full stop stands. */
+const openLineEnd = /(?<=[\p{L}\p{N})\]"'”’»][*`]{0,3})[ \t]*\n(?=\s*\n|\s*(?:[-*•]|\d{1,3}[.)])\s)/gu;
+const bullets: Rule = [/^[ \t]*(?:[-*•>][ \t]+)+(?:\[[ x]\][ \t]+)?/gim, ""];
+/** "24. Dezember" begins no item. */
+const numbering: Rule = [/^[ \t]*\d{1,3}\.[ \t]+(?!jan|feb|mar|apr|ma[ij]|jun|jul|aug|sep|o[ck]t|nov|de[cz])/gim, ""];
+
+const englishSigns: readonly Rule[] = [
+  [/\s*(?:⇄|↔|<->)\s*/g, " and "],
+  [/\s*(?:->|=>|→|⇒)\s*/g, " to "],
+  [/\s*&\s*/g, " and "],
+  [/\band\/or\b/gi, "and or"],
+  [/\/(?=(?:h|hr|hour|s|sec|min|minute|day|week|mo|month|yr|year)\b)/g, " per "],
+  // "24/7" and dates are read as they stand.
+  [/(?<=[\p{L}_])\/(?=[\p{L}\p{N}_])|(?<=\p{N})\/(?=[\p{L}_])/gu, " or "],
+];
+/** The voices read "&" in their own language. */
+const otherSigns: readonly Rule[] = [
+  [/\s*(?:⇄|↔|<->|->|=>|→|⇒)\s*/g, ", "],
+  [/(?<=\p{L}{3})\/(?=\p{L}{2})/gu, " "],
+];
+const leftOvers: readonly Rule[] = [
+  [/[*~`#|^[\]{}<>\\]/g, " "],
+  [/\s*[-—]{2,}\s*/g, ", "],
+  [/:(?=\s)/g, ","],
+  [/\s+(?=[.,;:!?…](?:\s|$))/g, ""],
+];
+
+/** What is to be heard of a text; maybe nothing. Cues for the voice stay in it, as tags. */
+export function cleanTextForSpeech(text: string, keepStructure = false): string {
+  // Rules that try each blank of a long run would take seconds.
+  const tidy = text.replace(/[^\S\n]+/g, " ").replace(/\n\s*\n\s*/g, "\n\n");
+  const spoken = replaceAllOf(withoutSecrets(stripNonSpokenBlocks(tidy, keepStructure)), links);
+  const marked = normalizeVocalExpressionTags(spoken).replace(openLineEnd, ".\n").replace(labelledItem, keepStructure ? "$1. " : "$1, ");
+  const words = replaceAllOf(marked, markup);
+  const signs = mayBeEnglish(words) ? [bullets, numbering, ...englishSigns] : [bullets, ...otherSigns];
+  return restoreProtectedVocalTags(replaceAllOf(words, [...signs, ...leftOvers]));
+}
+
+/** Others may be in the room. */
+function withoutSecrets(text: string): string {
+  const cover = "•••";
+  let covered = scrubSensitiveText(text).scrubbedText.replace(/\[REDACTED_\w+\]/g, cover);
+  for (;;) {
+    const { password = "" } = findSpokenPassword(covered) ?? {};
+    if (password.length <= cover.length) return covered.replaceAll(cover, " ");
+    covered = covered.replaceAll(password, cover);
+  }
+}
+
+function replaceAllOf(text: string, rules: readonly Rule[]): string {
+  return rules.reduce((rest, [pattern, replacement]) => rest.replace(pattern, replacement), text);
+}

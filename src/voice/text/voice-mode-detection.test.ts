@@ -1,0 +1,34 @@
+import { expect, it } from "vitest";
+import { detectVoiceModeFromPrompt, normalizeVoiceDeliveryMode } from "./voice-mode-detection.ts";
+
+it.each<[string, string | null]>([
+  ["Walk me through the plan", "architect_review"],
+  ["walk me through the install", "instructional"],
+  ["Tell me a short scary story", "storyteller"],
+  ["tell us another storry", "storyteller"],
+  ["read me a bedtime story", "storyteller"],
+  ["Write a user story for the login", null],
+  ["read this chapter aloud", "verbatim_reader"],
+  ["Please whisper, it’s late", "whisper_companion"],
+  ["Install Whisper on this PC", null],
+  ["Copilot mode", "navigator_live"],
+  ["silent co-pilot mode", "copilot_silent"],
+  ["only speak if you are stuck", "copilot_silent"],
+  ["stop project director", "concise"],
+  ["Let’s brainstorm", "brainstorm"],
+  ["Lies mir die Geschichte vor", null],
+  ["", null],
+])("%j asks for %s", (prompt, mode) => {
+  expect(detectVoiceModeFromPrompt(prompt).mode).toBe(mode);
+});
+
+it("hears whether all steps are wanted", () => {
+  expect(detectVoiceModeFromPrompt("walk me through it and read all the steps")).toEqual({ mode: "instructional", continuousSteps: true });
+  expect(detectVoiceModeFromPrompt("back to normal")).toEqual({ mode: "concise", revertToDefault: true });
+});
+
+it("knows a mode by its other names", () => {
+  expect(["Deep-Dive", " Story Mode", "copilot_silent", "karaoke", ""].map(normalizeVoiceDeliveryMode)).toEqual([
+    "podcast_host", "storyteller", "copilot_silent", null, null,
+  ]);
+});

@@ -1,0 +1,89 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
+import type { VoiceModeId } from "../voice-types.ts";
+
+export interface VoiceModeWish {
+  mode: VoiceModeId | null;
+  revertToDefault?: true;
+  /** All steps of a walkthrough, without a pause. */
+  continuousSteps?: boolean;
+}
+
+const fewWords = "(?:[\\w-]+\\s+){0,3}";
+/** "storry", but not a "user story" */
+const story = "(?<!\\buser\\s)sto(?:r+)(?:y|ies)";
+
+/** In the order in which they are looked for. */
+const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
+  ["concise", phrasePattern(
+    "back to normal", "back to default", "back to summary", "default voice mode", "short summary mode", "just summarize", "stop reading aloud",
+  )],
+  ["instructional", phrasePattern(
+    "instructional manual", "read (?:the )?instructions", "walk me through(?! the plan\\b)", "step(?: |-)by(?: |-)step", "how-to manual", "repair guide",
+    "read this recipe", "follow the manual", "installation guide", "troubleshooting steps", "owner's manual", "service manual",
+  )],
+  ["storyteller", phrasePattern(
+    `tell (?:me|us) (?:(?:an?|another|some) )?${fewWords}${story}`, `tell an? ${fewWords}${story}`, `write (?:me )?(?:an? )?${fewWords}${story}`,
+    `make up a ${fewWords}${story}`, `read (?:me )?a ${fewWords}${story}`, "short story", "story ?mode", "storyteller", "storytelling", "story ?time",
+    "narrate a", "bedtime story", "fairy ?tale", "fable", "once upon a time", "tell me an epic", "spin a yarn",
+  )],
+  ["verbatim_reader", phrasePattern(
+    "read this (?:to me|book|chapter|article|pdf|document|page)", "read the (?:whole|entire)", "read aloud", "read out loud", "read word for word",
+    "read verbatim", "reading mode",
+  )],
+  ["whisper_companion", phrasePattern(
+    // The program of that name hears, and doesn't speak.
+    "(?<!\\b(?:the|use|using|install|with|via|openai|run|load|download) )whisper(?! (?:model|api|large|small|tiny|base|medium|turbo)\\b)(?![.-]\\w)",
+    "(?:talk|speak) quietly", "quiet mode", "soft voice", "late night mode", "in a whisper", "whisper mode",
+  )],
+  ["tactical_brief", phrasePattern(
+    "tactical brief", "executive briefing", "brief me on", "catch me up", "while i'm driving", "hands-free briefing", "(?:morning|daily|audio) briefing",
+    "briefing mode",
+  )],
+  ["podcast_host", phrasePattern(
+    "explain in detail", "deep dive", "teach me about", "break this down in detail", "full breakdown", "like a podcast", "give me a thorough explanation",
+    "podcast mode",
+  )],
+  ["concise", phrasePattern("(?:exit|stop) (?:project )?director", "turn off director", "disable director", "normal voice", "(?:normal|standard) mode")],
+  ["project_director", phrasePattern(
+    "project director", "pure director", "director mode", "director voice", "send zerudoravoz a build directive", "direct zerudoravoz",
+  )],
+  ["copilot_silent", phrasePattern(
+    "heads(?:-| )?up only", "silent co(?:-| )?pilot", "copilot silent", "blockers? only",
+    "only speak (?:if|when) (?:\\S+ ){0,3}(?:blocked|stuck|needed|approval)", "alerts? only mode",
+  )],
+  ["navigator_live", phrasePattern("live co(?:-| )?pilot", "navigator live", "navigator mode", "co(?:-| )?pilot mode", "call out landmarks")],
+  ["architect_review", phrasePattern("walk me through the plan", "architect review", "plan walkthrough", "review the plan out loud")],
+  ["brainstorm", phrasePattern(
+    "let's brainstorm", "brainstorm with me", "riff with me", "jam with me", "bounce ideas", "let's ideate", "brainstorm mode",
+  )],
+];
+const wantsAllSteps = phrasePattern("read all", "all (?:the )?steps", "continuously", "without pausing", "don't pause", "do not pause");
+
+/** How the owner wants to hear the reply, by his own words. */
+export function detectVoiceModeFromPrompt(prompt: string): VoiceModeWish {
+  const mode = wishes.find(([, words]) => words.test(prompt))?.[0] ?? null;
+  if (mode === "concise") return { mode, revertToDefault: true };
+  return mode === "instructional" ? { mode, continuousSteps: wantsAllSteps.test(prompt) } : { mode };
+}
+
+const otherNames: Partial<Record<VoiceModeId, string>> = {
+  storyteller: "story story_mode storytelling narrator narration bedtime_story",
+  verbatim_reader: "reader reading read_aloud verbatim audiobook",
+  instructional: "steps step_by_step guide recipe tutorial",
+  podcast_host: "podcast deep_dive explainer tutor",
+  brainstorm: "riff jam",
+  whisper_companion: "whisper quiet asmr",
+  tactical_brief: "briefing brief executive_brief",
+  project_director: "director pure_director director_mode director_sitrep",
+  copilot_silent: "heads_up heads_up_only silent_copilot blockers_only alerts_only",
+  navigator_live: "navigator live_copilot copilot_mode co_pilot",
+  architect_review: "architect plan_walkthrough walkthrough plan_review",
+  concise: "summary default",
+};
+
+/** The mode that a model or a stored setting names. */
+export function normalizeVoiceDeliveryMode(value = ""): VoiceModeId | null {
+  const name = value.trim().toLowerCase().replace(/[\s-]+/g, "_");
+  return Object.values(voiceDeliveryModes).find(({ id }) => id === name || otherNames[id]?.split(" ").includes(name))?.id ?? null;
+}

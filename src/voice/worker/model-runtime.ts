@@ -1,0 +1,44 @@
+import { env } from "@huggingface/transformers";
+import type { DBSchema } from "idb";
+import { publicModelRepositories, speechModelPath } from "#common/voice/speech-model-address.ts";
+import { indexedStore } from "#platform/storage/indexed-store.ts";
+import runtimeCode from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.mjs?url";
+import runtimeProgram from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.wasm?url";
+
+interface ModelCache extends DBSchema {
+  blobs: { key: string; value: ArrayBuffer };
+}
+
+/** A worker calls one of these two before it loads a model. The models' names are then those of the host's downloads. */
+export function readModelsFromHost(): void {
+  prepareRuntime();
+  Object.assign(env, { remoteHost: new URL(`${speechModelPath}?file=`, location.href).href, remotePathTemplate: "{model}/", useBrowserCache: false });
+}
+
+/** Where no host is: what has once been downloaded stays in the browser. The names are those of the repositories. */
+export function readModelsFromRepository(): void {
+  prepareRuntime();
+  const cache = indexedStore<ModelCache>({
+    name: "vyra_kokoro_onnx_cache_v1",
+    version: 1,
+    upgrade: (database) => void database.createObjectStore("blobs"),
+  });
+  const customCache = {
+    async match(address: string) {
+      const found = await cache.run((database) => database.get("blobs", address));
+      return found.ok && found.value ? new Response(found.value, { headers: { "content-length": String(found.value.byteLength) } }) : undefined;
+    },
+    async put(address: string, response: Response) {
+      const content = await response.arrayBuffer();
+      if (content.byteLength > 0) await cache.run((database) => database.put("blobs", content, address));
+    },
+  };
+  Object.assign(env, { remoteHost: `${publicModelRepositories}/`, useBrowserCache: false, useCustomCache: true, customCache });
+}
+
+/** Its code comes with the studio: otherwise it would be fetched from a public server. */
+function prepareRuntime(): void {
+  env.allowLocalModels = false;
+  const { wasm } = env.backends.onnx;
+  if (wasm) Object.assign(wasm, { wasmPaths: { mjs: runtimeCode, wasm: runtimeProgram }, numThreads: 1, proxy: false });
+}
