@@ -5,7 +5,9 @@ export default defineConfig({
   publicDir: false,
   build: {
     ssr: true,
-    rollupOptions: { input: ["host/main.ts", "host/xray/vesk.ts", "host/speech/kokoro-process.ts"] },
+    rollupOptions: { input: [
+        "host/main.ts", "host/xray/vesk.ts", "host/speech/kokoro-process.ts", "host/speech/whisper-process.ts", "host/voiceprint/voiceprint-process.ts",
+      ] },
     outDir: "dist/host",
     target: "node20",
     sourcemap: true,

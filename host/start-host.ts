@@ -3,7 +3,7 @@ import { botAssetPath } from "#common/net/bot-files.ts";
 import { mediaBridgePath, mediaUploadPath } from "#common/net/media-bridge.ts";
 import { outsideFetchPath } from "#common/net/outside-call.ts";
 import { stepFramePath } from "#common/operations/step-frame-operations.ts";
-import { publicModelRepositories, speechModelPath } from "#common/voice/speech-model-address.ts";
+import { publicModelRepositories } from "#common/voice/speech-model-address.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { AppTunnel } from "./bridge/app-tunnel.ts";
@@ -48,6 +48,7 @@ import { RealChrome } from "./real-chrome/real-chrome.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
 import { StudioServer, type HostRoute, type ProgramRoute } from "./server/studio-server.ts";
+import { DownloadedModel } from "./speech/downloaded-model.ts";
 import { LocalVoice } from "./speech/local-voice.ts";
 import { speechFamily } from "./speech/speech-family.ts";
 import { SpeechModels } from "./speech/speech-models.ts";
@@ -63,6 +64,7 @@ import { directorFamily } from "./views/director-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
 import { visionFamily } from "./vision/vision-family.ts";
+import { voiceprintFamily } from "./voiceprint/voiceprint-family.ts";
 import { OwnersWindows } from "./windows/owners-windows.ts";
 import { AnalysisServer } from "./xray/analysis/analysis-server.ts";
 import { xrayFamily } from "./xray/xray-family.ts";
@@ -122,6 +124,13 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
   const analysisServer = new AnalysisServer({ program: join(import.meta.dirname, "vesk.js") });
   const speechModels = new SpeechModels({ folder: join(data.path, "speech-models"), repositories: modelRepositories });
   const localVoice = new LocalVoice({ models: speechModels, program: join(import.meta.dirname, "kokoro-process.js") });
+  const recogniser = new DownloadedModel<Float32Array, string>({
+    models: speechModels, id: "whisper", program: join(import.meta.dirname, "whisper-process.js"), missingText: "The recogniser isn't on this computer yet.",
+  });
+  const voiceLocator = new DownloadedModel<Float32Array, number[]>({
+    models: speechModels, id: "voiceprint", program: join(import.meta.dirname, "voiceprint-process.js"),
+    missingText: "What tells voices apart isn't on this computer yet.",
+  });
   const compilerChecks = new CompilerChecks();
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const printedSecrets = new PrintedSecrets(knownSecrets);
@@ -177,13 +186,13 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
     pageFetchFamily,
     withoutSecretsInAnswers(realChromeFamily(chrome), knownSecrets),
     withoutSecretsInAnswers(xrayFamily(views, analysisServer), knownSecrets),
-    speechFamily(speechModels, localVoice),
+    speechFamily(speechModels, localVoice, recogniser),
+    voiceprintFamily(vault(), (samples) => voiceLocator.ask(samples)),
   ];
   const routes: HostRoute[] = [
     { method: "POST", path: outsideFetchPath, needsPass: true, handle: handleOutsideFetch },
     { method: "GET", path: botAssetPath, handle: botFiles.sendImage },
     { method: "GET", path: stepFramePath, handle: stepFrames.sendPicture },
-    { method: "GET", path: speechModelPath, handle: speechModels.sendFile },
     { method: "GET", path: mediaBridgePath, handle: mediaBridge.read },
     { method: "POST", path: mediaUploadPath, handle: mediaBridge.upload },
   ];
@@ -196,7 +205,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
   const close = async () => {
     await bridge.close();
     await server.close();
-    localVoice.close();
+    for (const model of [localVoice, recogniser, voiceLocator]) model.close();
     await Promise.all([speechModels.close(), views.close(), chrome.close(), ollama.close(), engine.close(), programs.close(), analysisServer.close(), compilerChecks.close()]);
     await page.close();
     data.close();

@@ -1,10 +1,13 @@
 import type { VoiceOperations } from "#common/operations/voice-operations.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import type { DownloadedModel } from "./downloaded-model.ts";
 import type { LocalVoice } from "./local-voice.ts";
 import type { SpeechModels } from "./speech-models.ts";
 
-export function speechFamily(models: SpeechModels, voice: LocalVoice): OperationFamily {
+const wavHeaderBytes = 44;
+
+export function speechFamily(models: SpeechModels, voice: LocalVoice, recogniser: DownloadedModel<Float32Array, string>): OperationFamily {
   return (window) => {
     const endProgress = models.onProgress((state) => window.sendEvent("onSpeechModelProgress", state));
     window.onClosed(() => {
@@ -28,6 +31,10 @@ export function speechFamily(models: SpeechModels, voice: LocalVoice): Operation
         return { wavBase64: Buffer.from(wav).toString("base64"), engine };
       }),
       kokoroNativeForgetQueue: async () => voice.forget(window),
+      whisperNativeTranscribe: ({ wavBase64 }) => outcomeOf(async () => {
+        const file = Uint8Array.from(Buffer.from(wavBase64, "base64"));
+        return { text: await recogniser.ask(Float32Array.from(new Int16Array(file.buffer, wavHeaderBytes), (sample) => sample / 32_768)) };
+      }),
     };
     return operations;
   };

@@ -1,8 +1,6 @@
-import { createReadStream, existsSync, readdirSync, statSync } from "node:fs";
-import { mkdir, rename, rm, stat } from "node:fs/promises";
-import type { IncomingMessage, ServerResponse } from "node:http";
+import { existsSync, readdirSync, statSync } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { pipeline } from "node:stream/promises";
 import type { SpeechModelId, SpeechModelState } from "#common/operations/voice-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { downloadModel, type ModelSource } from "./download-model.ts";
@@ -80,9 +78,9 @@ export class SpeechModels {
     for (const id of ids) if (existsSync(join(this.#options.folder, id + unfinished))) this.download(id).catch(() => {});
   }
 
-  download(id: SpeechModelId): Promise<void> {
-    if (this.folderOf(id)) return Promise.resolve();
-    return (this.#downloads.get(id) ?? this.#begin(id)).done;
+  async download(id: SpeechModelId): Promise<void> {
+    const running = this.#downloads.get(id);
+    if (running || !this.folderOf(id)) await (running ?? this.#begin(id)).done;
   }
 
   async cancelDownload(id: SpeechModelId): Promise<void> {
@@ -110,18 +108,6 @@ export class SpeechModels {
     for (const { controller } of downloads) controller.abort();
     await Promise.allSettled(downloads.map(({ done }) => done));
   }
-
-  /** Sends the file that the address names as "model/path", to the page's own workers. */
-  readonly sendFile = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const [id, ...path] = (new URL(request.url ?? "", "http://host").searchParams.get("file") ?? "").split("/").filter(Boolean);
-    const model = ids.find((known) => known === id);
-    const folder = model && sources[model].files.includes(path.join("/")) && this.folderOf(model);
-    const file = folder && join(folder, ...path);
-    const size = file ? await stat(file).then((stats) => stats.size, () => null) : null;
-    if (!file || size === null) return void response.writeHead(404).end("Not found");
-    response.writeHead(200, { "content-type": "application/octet-stream", "content-length": size, "cache-control": "no-store" });
-    await pipeline(createReadStream(file), response);
-  };
 
   #begin(id: SpeechModelId): Download {
     const download: Download = {

@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { build } from "vite";
@@ -103,11 +103,10 @@ test("the process ends with a host that was killed", async () => {
 });
 
 test("a download that a kill broke off goes on at the next start, unless the owner had stopped it", async () => {
-  const received = () => models.list().find(({ id }) => id === "kokoro-q8")?.receivedBytes ?? 0;
   repository.fault = "stalls";
   const broken = models.download("kokoro-q8").catch(String);
-  const weights = join(folder, "kokoro-q8.download/onnx");
-  await vi.waitUntil(() => existsSync(weights) && received() > 2000);
+  const weights = join(folder, "kokoro-q8.download/onnx/model_quantized.onnx");
+  await vi.waitUntil(() => statSync(weights, { throwIfNoEntry: false })?.size);
   expect(models.folderOf("kokoro-q8")).toBeNull();
   await models.close();
   await expect(broken).resolves.toContain("The download was stopped.");
@@ -115,7 +114,8 @@ test("a download that a kill broke off goes on at the next start, unless the own
   repository.fault = "none";
   models = openModels();
   models.resumeDownloads();
-  await vi.waitUntil(() => models.folderOf("kokoro-q8"));
+  expect(models.list()[0]).toMatchObject({ id: "kokoro-q8", isDownloading: true });
+  await models.download("kokoro-q8");
   expect(repository.ranges).toEqual(["bytes=0-", expect.stringMatching(/^bytes=[1-9]\d*-$/)]);
   expect(models.list()[0]).toMatchObject({ id: "kokoro-q8", isInstalled: true, isDownloading: false });
 

@@ -4,17 +4,17 @@ import { createSpeakingPipeline } from "./engine/speaking-pipeline.ts";
 import { createStepAndBookmarkSpeech } from "./engine/step-and-bookmark-speech.ts";
 import { createStreamReader } from "./engine/stream-reader.ts";
 import { createTurnVoice } from "./engine/turn-voice.ts";
-import { createListening } from "./listening/live-session.ts";
+import { createListening } from "./listening/listening.ts";
 import { createPlayback } from "./playback/studio-audio.ts";
 import { createCloudVoices } from "./synthesis/cloud-voices.ts";
 import { createLocalNeuralVoice } from "./synthesis/local-neural-voice.ts";
 import { createSystemVoice } from "./synthesis/system-voice.ts";
 import { botVoiceEngine, createSilentEngine } from "./voice-engine.ts";
-import { createSpeechWorkers } from "./worker/speech-workers.ts";
+import { createKokoroSynthesis } from "./worker/kokoro-synthesis.ts";
 
 const parts = [
   createTurnVoice, createDeliveryModes, createStepAndBookmarkSpeech, createStreamReader, createSpeakingPipeline, createPlayback, createSystemVoice,
-  createLocalNeuralVoice, createCloudVoices, createSpeechWorkers, createListening,
+  createLocalNeuralVoice, createCloudVoices, createKokoroSynthesis, createListening,
 ];
 
 let isComplete = false;

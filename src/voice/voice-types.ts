@@ -143,9 +143,12 @@ export interface BotOutputAudioFeatures {
 
 export interface LiveSessionOptions {
   selectedMicId?: string;
+  /** The owner holds a button while he speaks, and all of that is one message: `finishLiveVoiceSession` says that he has let go. */
+  isPushToTalk?: boolean;
   onInterimText?: (text: string) => void;
   /** Called with each thing that the owner has said. */
   onLiveSentence: (text: string) => void;
+  /** The session has ended with it. */
   onError: (message: string) => void;
 }
 

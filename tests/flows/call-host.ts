@@ -1,19 +1,22 @@
 import type { Page } from "@playwright/test";
 import type { ChatArchiveOperations } from "../../src/common/operations/chat-archive-operations.ts";
+import type { VoiceOperations } from "../../src/common/operations/voice-operations.ts";
+
+type Operations = ChatArchiveOperations & VoiceOperations;
 
 /** Calls an operation of the host from a page of the studio, past its services: for what they would take hours to store. */
-export async function callHost<Name extends keyof ChatArchiveOperations>(
+export async function callHost<Name extends keyof Operations>(
   page: Page,
   name: Name,
-  ...args: Parameters<ChatArchiveOperations[Name]>
+  ...args: Parameters<Operations[Name]>
 ): Promise<void> {
   const message = JSON.stringify({ call: 1, name, args });
   await page.evaluate(async (text) => {
     const socket = new WebSocket(`ws://${location.host}/socket?window=test`, localStorage["daravor_host_pass"]);
-    const nextMessage = () => new Promise((resolve) => (socket.onmessage = resolve));
-    await nextMessage();
+    const message = (part: string) => new Promise<void>((resolve) => (socket.onmessage = ({ data }) => String(data).includes(part) && resolve()));
+    await message('"hello"');
     socket.send(text);
-    await nextMessage();
+    await message('"reply":1');
     socket.close();
   }, message);
 }

@@ -14,10 +14,12 @@ interface HostProcessOptions {
   home: string;
   port?: number;
   chromiumFlags: string[];
+  /** Where speech models come from. */
+  modelRepository?: string;
 }
 
 /** The built program, as `npm start` runs it. */
-export async function startHostProcess({ program = "dist", home, port, chromiumFlags }: HostProcessOptions): Promise<HostProcess> {
+export async function startHostProcess({ program = "dist", home, port, chromiumFlags, modelRepository = "" }: HostProcessOptions): Promise<HostProcess> {
   const ownPort = port ?? (await findFreePort());
   const host = spawn(process.execPath, [resolve(program, "host/main.js"), "--no-open"], {
     env: {
@@ -25,6 +27,7 @@ export async function startHostProcess({ program = "dist", home, port, chromiumF
       DARAVOR_HOME: home,
       DARAVOR_PORT: String(ownPort),
       DARAVOR_CHROMIUM_FLAGS: chromiumFlags.join("\n"),
+      DARAVOR_MODELS: modelRepository,
     },
     stdio: ["ignore", "pipe", "inherit"],
   });

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
 import { startSites } from "../world/sites/site-server.ts";
+import { startModelRepository, type ModelRepository } from "../world/speech/model-repository.ts";
 import { startHostProcess, type HostProcess } from "./host-process.ts";
 
 export interface Studio {
@@ -16,12 +17,14 @@ export interface Studio {
 }
 
 /** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
-export const test = base.extend<{ studio: Studio; models: ModelServers }, { program: string }>({
+export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository }, { program: string }>({
   program: ["dist", { scope: "worker", option: true }],
-  studio: async ({ program }, provide) => {
+  studio: async ({ program, speechModels }, provide) => {
     const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
     const sites = await startSites();
-    const start = (port?: number) => startHostProcess({ program, home, port, chromiumFlags: [sites.chromiumFlag] });
+    const start = (port?: number) => startHostProcess({
+      program, home, port, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address,
+    });
     let host: HostProcess = await start();
     await provide({
       projectsFolder: join(home, "projects"),
@@ -44,6 +47,12 @@ export const test = base.extend<{ studio: Studio; models: ModelServers }, { prog
     const models = await startModelServers();
     await provide(models);
     await models.close();
+  },
+  // oxlint-disable-next-line no-empty-pattern -- as above
+  speechModels: async ({}, provide) => {
+    const repository = await startModelRepository();
+    await provide(repository);
+    await repository.close();
   },
 });
 

@@ -54,6 +54,9 @@ export interface VoiceOperations {
   /** This window has fallen silent: nothing that it still waits for is rendered. */
   kokoroNativeForgetQueue(): Promise<void>;
 
+  /** What is said in a recording with one channel and 16,000 samples a second. Fails without the recogniser's model. */
+  whisperNativeTranscribe(recording: { wavBase64: string }): Promise<Outcome<{ text: string }>>;
+
   /** Keeps a recorded clip among the bot's files, under an address that holds "botvoice_". */
   importOrCloneBotVoice(clip: BotVoiceClip): Promise<Outcome<{ mediaUrl: string; clonedElevenLabsVoiceId?: string; cloneMessage?: string }>>;
 }
@@ -88,6 +91,7 @@ export const voiceArguments: ArgumentSchemas<VoiceOperations> = {
   kokoroNativePreload: z.tuple([]),
   kokoroNativeSynthesize: z.tuple([synthesisSchema]),
   kokoroNativeForgetQueue: z.tuple([]),
+  whisperNativeTranscribe: z.tuple([z.object({ wavBase64: z.string() })]),
   importOrCloneBotVoice: z.tuple([clipSchema]),
 };
 

@@ -1,5 +1,6 @@
 import { leavesNetwork } from "#models/local/leaves-network.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
 import { resolveVoicePersona, type VoicePersona } from "../catalogue/voice-personas.ts";
 import type { TtsEngineId } from "../voice-types.ts";
 import type { VoiceEngineFields } from "./engine-context.ts";
@@ -13,7 +14,9 @@ export function resolveEffectiveTtsEngine({ activeBotVoiceProfile }: Speaker, se
   const chosen = activeBotVoiceProfile?.engine || settings.ttsEngine;
   const engineId = engineIds.find((id) => id === chosen) ?? "gemini";
   const isCloud = engineId === "gemini" || engineId === "elevenlabs" || (engineId === "f5tts" && leavesNetwork(settings.f5ttsUrl || "http://127.0.0.1", ""));
-  return isCloud && settings.strictLocalOnlyMode ? "kokoro" : engineId;
+  // Without the owner's key there is nothing to look ahead with, either.
+  const isWithoutKey = engineId === "gemini" && !settings.providers.gemini_byok.apiKey.trim();
+  return isWithoutKey || (isCloud && isLocalOnly(settings)) ? "kokoro" : engineId;
 }
 
 export function geminiVoiceNameOf({ activeBotVoiceProfile }: Speaker, settings: AppSettings): string {

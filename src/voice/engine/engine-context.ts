@@ -1,6 +1,7 @@
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import type { Observable } from "#platform/state/observable.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import type { Sound, SoundToStart } from "../playback/one-sound.ts";
 import type {
   ActiveGlobalSpeaker, BotOutputAudioFeatures, ExpressionCues, Gesture, LiveSessionOptions, LocalVoiceState, PendingPlaybackMeta, SpeakOptions, SpeechBookmark,
   StepOutcome, TextPhonemeTarget, VoiceHardwareProfile, VoiceModeId, VoicePreset, VoiceStatus, VoiceStatusPatch,
@@ -32,9 +33,6 @@ export interface VoiceEngineFields {
   /** The end of what the reply wants spoken has been read. */
   spokenTagCompleted: boolean;
 
-  isWebAudioPlaying: boolean;
-  isOsSpeechSynthesisPlaying: boolean;
-  currentAudio: HTMLAudioElement | null;
   /** On the clock of `performance.now()`. */
   sentenceStartedAtMs: number;
 
@@ -147,7 +145,8 @@ export interface TurnVoiceMethods {
 export interface PlaybackMethods {
   /** Ends with the sound, at a stop, or when the id is stale. Never rejects. */
   playAudioBlob(blob: Blob, abortId: number, rate?: number, emotion?: string, wantsGrin?: boolean): Promise<void>;
-  /** Ends what sounds from this window's loudspeaker: samples, element and system voice. */
+  /** Every way of speaking calls this before it begins: one voice sounds at a time, and `silencePlayback` ends it. */
+  startSound(sound: SoundToStart): Sound;
   silencePlayback(): void;
   scheduleStudioCtxIdleSuspend(): void;
   evaluateTextPhonemeTarget(timeMs: number): TextPhonemeTarget;
@@ -170,8 +169,8 @@ export interface LocalVoiceMethods {
   auditionLocalRustEmotionalVoice(text?: string, settings?: AppSettings, emotion?: string): Promise<void>;
 }
 
-/** worker/speech-workers.ts */
-export interface SpeechWorkerMethods {
+/** worker/kokoro-synthesis.ts */
+export interface SynthesisMethods {
   /** Loads the local voice where that isn't done; answers at once. */
   initKokoroWorker(): void;
   waitForKokoroReady(longestMs: number): Promise<boolean>;
@@ -180,9 +179,6 @@ export interface SpeechWorkerMethods {
   ): Promise<ArrayBuffer>;
   /** Nothing that still waits is rendered. */
   forgetWaitingRenderings(): void;
-  transcribeWithWhisperInWorker(samples16k: Float32Array): Promise<string>;
-  /** The recogniser goes when it hasn't been needed for a while. */
-  scheduleWhisperIdleRelease(): void;
 }
 
 /** synthesis/gemini-voice.ts, elevenlabs-voice.ts, f5tts-voice.ts, paired-computer-voice.ts, emotion-audition.ts */
@@ -193,17 +189,19 @@ export interface CloudVoiceMethods {
   speakWithF5TTS(text: string, settings: AppSettings, abortId: number): Promise<void>;
   /** The owner's computer renders for his phone; false when it doesn't. */
   speakThroughPairedComputer(sentence: string, settings: AppSettings, abortId: number): Promise<boolean>;
-  synthesizeGeminiWavBlob(sentence: string, settings: AppSettings, abortId: number, isBudgetReached?: boolean): Promise<Blob | null>;
-  fetchElevenLabsVoices(apiKey: string): Promise<{ ok: boolean; voices: VoicePreset[]; message: string }>;
+  synthesizeGeminiWavBlob(sentence: string, settings: AppSettings, abortId: number): Promise<Blob | null>;
+  fetchElevenLabsVoices(apiKey: string): Promise<{ ok: boolean; voices: readonly VoicePreset[]; message: string }>;
   testF5Server(address: string): Promise<{ ok: boolean; message: string }>;
-  synthesizeRemoteVoiceReplyDataUrl(reply: string, settings: AppSettings): Promise<string | null>;
   auditionBotEmotion(emotion: string, text: string, settings: AppSettings, profile?: BotVoiceProfile, botId?: string): Promise<void>;
 }
 
 /** listening/… */
 export interface ListeningMethods {
   startLiveVoiceSession(options: LiveSessionOptions): Promise<void>;
+  /** At once: what isn't understood yet is dropped. */
   stopLiveVoiceSession(): void;
+  /** Ends it once what the owner has said so far is understood. */
+  finishLiveVoiceSession(): Promise<void>;
   setMicMuted(isMuted: boolean): boolean;
   setMicPausedForBotSpeech(isPaused: boolean): void;
   /** The owner may answer without calling the studio by its name. */
@@ -217,9 +215,8 @@ export interface ListeningMethods {
   ): Promise<{ ok: true; ambientDbfs: number; recommendedThresholdDbfs: number } | { ok: false; error: string }>;
   /** "" where nothing is understood. */
   transcribeAudioFileOrBuffer(file: Blob): Promise<string>;
-  playLastRecordedMicAudio(): Promise<void>;
 }
 
 export interface VoiceEngine
   extends VoiceEngineFields, SpeakingMethods, StreamReaderMethods, AudioTurnMethods, StatusMethods, DeliveryModeMethods, StepSpeechMethods, TurnVoiceMethods,
-    PlaybackMethods, SystemVoiceMethods, LocalVoiceMethods, SpeechWorkerMethods, CloudVoiceMethods, ListeningMethods {}
+    PlaybackMethods, SystemVoiceMethods, LocalVoiceMethods, SynthesisMethods, CloudVoiceMethods, ListeningMethods {}

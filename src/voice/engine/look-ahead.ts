@@ -8,6 +8,7 @@ import { geminiPrefetchKey, kokoroPrefetchKey } from "./prefetch-keys.ts";
 export const localLookahead = 2;
 /** A stream that is read slowly must not fill the memory. */
 const mostPrefetched = 8;
+/** After so many paid renderings in a turn, the local voice stands by as well: a quota may end in the middle of a reply. */
 const budgets = { short: 2, long: 6 };
 
 export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "triggerLookaheadPrefetch" | "triggerLookaheadPrefetchForKokoro"> {
@@ -21,7 +22,7 @@ export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "tri
         const [next] = engine.streamingSentenceQueue;
         if (next) {
           prefetch(geminiPrefetchKey(geminiVoiceNameOf(engine, settings), next), () =>
-            engine.synthesizeGeminiWavBlob(next, settings, abortId, isBudgetReached));
+            engine.synthesizeGeminiWavBlob(next, settings, abortId));
         }
         if (!isBudgetReached) return;
       }

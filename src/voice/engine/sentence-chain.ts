@@ -41,6 +41,8 @@ export function createSentenceChain(
         vocalGesture: primaryVocalGesture,
         statusMessage: "",
       };
+      // A reply may come before the studio has looked at the machine: it keeps one voice from its first sentence on.
+      if (!engine.hardwareProfile.checked) await engine.assessHardwareCapability();
       for (const { speak, failure } of voicesFor(sentence, spokenText, settings, abortId)) {
         if (isStale(abortId)) return;
         try {

@@ -5,7 +5,10 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { createVoiceEngine } from "../voice-parts.ts";
 import type { VoiceEngine } from "./engine-context.ts";
 
-const settings: AppSettings = { ...defaultSettings, ttsEngine: "system", speechVerbosity: 5 };
+const { providers } = defaultSettings;
+const settings: AppSettings = {
+  ...defaultSettings, ttsEngine: "system", speechVerbosity: 5, providers: { ...providers, gemini_byok: { ...providers.gemini_byok, apiKey: "a key" } },
+};
 const longReply = { activeVoiceMode: "podcast_host" } as const;
 
 let engine: VoiceEngine;
@@ -141,13 +144,14 @@ describe("a whole text", () => {
 describe("the voices", () => {
   it.each<[string, Partial<AppSettings>, string[]]>([
     ["gemini", {}, ["gemini", "local", "system"]],
+    ["gemini", { providers }, ["local", "system"]],
     ["elevenlabs", {}, ["elevenlabs", "local", "system"]],
     ["elevenlabs", { strictLocalOnlyMode: true }, ["local", "system"]],
     ["system", {}, ["system"]],
-  ])("stand in for %s %j in their order", async (ttsEngine, change, order) => {
+  ])("stand in for %s %o in their order", async (ttsEngine, change, order) => {
     const asked: string[] = [];
     vi.spyOn(console, "warn").mockImplementation(() => {});
-    engine.hardwareProfile = { ...engine.hardwareProfile, canRunLocalNeural: true };
+    engine.hardwareProfile = { ...engine.hardwareProfile, checked: true, canRunLocalNeural: true };
     const fails = (name: string) => async () => {
       asked.push(name);
       throw new Error("No key.");
@@ -160,5 +164,23 @@ describe("the voices", () => {
     });
     await engine.speak("One.", { ...settings, ttsEngine, ...change });
     expect(asked).toEqual(order);
+  });
+
+  it("render the next sentences ahead, and the local one too when the cloud has been asked often", () => {
+    engine.hardwareProfile = { ...engine.hardwareProfile, checked: true, canRunLocalNeural: true };
+    engine.kokoroState = "ready";
+    const cloud = vi.spyOn(engine, "synthesizeGeminiWavBlob").mockResolvedValue(null);
+    const local = vi.spyOn(engine, "synthesizeKokoroSentenceBlob").mockResolvedValue(null);
+    const lookAhead = () => engine.triggerLookaheadPrefetch({ ...settings, ttsEngine: "gemini" }, engine.speechAbortId);
+    const rendered = () => [...cloud.mock.calls.map(([sentence]) => `cloud: ${sentence}`), ...local.mock.calls.map(([sentence]) => sentence)];
+
+    engine.streamingSentenceQueue = ["One.", "Two.", "Three."];
+    lookAhead();
+    lookAhead();
+    expect(rendered()).toEqual(["cloud: One."]);
+    engine.streamingSentenceQueue.shift();
+    engine.uncachedCloudCallsInCurrentTurn = 2;
+    lookAhead();
+    expect(rendered()).toEqual(["cloud: One.", "cloud: Two.", "Two.", "Three."]);
   });
 });

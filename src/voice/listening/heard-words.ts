@@ -42,3 +42,8 @@ const wakePhrase =
 export function isWakePhrase(text: string): boolean {
   return wakePhrase.test(text);
 }
+
+/** What is said to the studio after its name. */
+export function withoutWakePhrase(text: string): string {
+  return text.replace(wakePhrase, "").replace(/^(?:hey|hi|hello|ok|okay)?[\s,.!?]+/i, "");
+}

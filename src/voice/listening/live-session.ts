@@ -1,18 +1,193 @@
-// Not built yet.
+import { reasonOf } from "#common/text/reason-of.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import type { ListeningMethods, VoiceEngine } from "../engine/engine-context.ts";
+import type { LiveSessionOptions } from "../voice-types.ts";
+import { ListeningAttentionGate } from "./attention-gate.ts";
+import { findBrowserRecogniser, openBrowserEar } from "./browser-ear.ts";
+import { transcribeAudioViaCloudGateway } from "./cloud-transcription.ts";
+import type { Ear } from "./ear.ts";
+import { sampleRate } from "./microphone.ts";
+import { hasLocalRecogniser, transcribeInHost } from "./local-recogniser.ts";
+import { openMicrophoneEar } from "./microphone-ear.ts";
+import { obeySpokenCommand } from "./spoken-commands.ts";
+import type { Utterance } from "./utterances.ts";
+import { hasVoiceprint, isOwnersVoice } from "./voiceprint.ts";
 
-export function createListening(_engine: VoiceEngine): ListeningMethods {
-  const refused = { ok: false as const, error: "Microphone capture API unavailable." };
+type LiveMethods = Pick<
+  ListeningMethods,
+  "startLiveVoiceSession" | "stopLiveVoiceSession" | "finishLiveVoiceSession" | "setMicMuted" | "setMicPausedForBotSpeech" | "openAttentionWindow"
+>;
+
+/** What turns speech into text: this machine, the browser's recogniser, or the gateway. */
+type Way = "local" | "browser" | "gateway";
+
+interface Session {
+  options: LiveSessionOptions;
+  way: Way;
+  ear: Ear | null;
+  isOpen: boolean;
+  knowsOwner: boolean;
+  watch: ReturnType<typeof setInterval>;
+}
+
+const noWayText = "Download the recogniser in the settings, under “Voice” (43 MB). Then the studio understands you, and nothing that you say leaves this computer.";
+const watchMs = 250;
+const levelMs = 125;
+
+/** The microphone stays open, and what the owner says to the studio becomes messages. */
+export function createLiveSession(engine: VoiceEngine): LiveMethods {
+  const attention = new ListeningAttentionGate();
+  let session: Session | null = null;
+  let isBotSpeaking = false;
+  let levelToldAt = 0;
+
   return {
-    startLiveVoiceSession: async ({ onError }) => onError(refused.error),
-    stopLiveVoiceSession: () => {},
-    setMicMuted: () => false,
-    setMicPausedForBotSpeech: () => {},
-    openAttentionWindow: () => {},
-    getAvailableMicrophones: async () => [],
-    enrollOwnerVoiceprintInteractive: async () => refused,
-    calibrateNearFieldNoiseFloorInteractive: async () => refused,
-    transcribeAudioFileOrBuffer: async () => "",
-    playLastRecordedMicAudio: async () => {},
+    async startLiveVoiceSession(options) {
+      if (session) return;
+      // He wants to speak himself, and can have the rest read to him later.
+      if (engine.getStatus().isSpeaking) engine.bookmarkCurrentSpeechQueue();
+      const current: Session = {
+        options, way: "local", ear: null, isOpen: true, knowsOwner: false, watch: setInterval(() => adapt(current), watchMs),
+      };
+      session = current;
+      isBotSpeaking = false;
+      attention.setMode(options.isPushToTalk ? "push_to_talk" : "smart_attention");
+      attention.openAttentionWindow();
+      engine.emitStatus({ isLiveSession: true, isMicMuted: false, statusMessage: "Opening the microphone..." });
+      current.knowsOwner = await hasVoiceprint();
+      await listen(current, await findWays(current));
+    },
+
+    stopLiveVoiceSession() {
+      if (session) end(session);
+    },
+
+    async finishLiveVoiceSession() {
+      const current = session;
+      if (!current) return;
+      clearInterval(current.watch);
+      await current.ear?.finish();
+      if (session === current) end(current);
+    },
+
+    setMicMuted(isMuted) {
+      engine.emitStatus({ isMicMuted: isMuted, ...(isMuted && { audioLevel: 0, liveInterimText: "" }) });
+      if (session) adapt(session);
+      return isMuted;
+    },
+
+    setMicPausedForBotSpeech(isPaused) {
+      isBotSpeaking = isPaused;
+      if (session) adapt(session);
+    },
+
+    openAttentionWindow: () => attention.openAttentionWindow(),
   };
+
+  async function findWays({ knowsOwner }: Session): Promise<Way[]> {
+    if (await hasLocalRecogniser(engine)) return ["local"];
+    if (isLocalOnly(loadSettings())) return [];
+    // The browser's recogniser can't be told to hear the owner alone.
+    const hasBrowser = findBrowserRecogniser() !== null && !knowsOwner;
+    return [...(hasBrowser ? ["browser" as const] : []), ...(isCloudGatewayConnected() ? ["gateway" as const] : [])];
+  }
+
+  async function listen(current: Session, [way, ...others]: Way[]): Promise<void> {
+    if (session !== current) return;
+    if (!way) return end(current, noWayText);
+    current.way = way;
+    try {
+      const ear = await openEar(current, others);
+      if (session !== current) return ear.close();
+      current.ear = ear;
+      ear.setOpen(current.isOpen);
+      tellState(current);
+    } catch (error) {
+      end(current, reasonOf(error));
+    }
+  }
+
+  async function openEar(current: Session, others: Way[]): Promise<Ear> {
+    const { options, way } = current;
+    const onWords = (words: string, startedAt: number) => takeWords(current, words, startedAt);
+    const onLost = (reason: string) => end(current, reason);
+    const Recogniser = way === "browser" && findBrowserRecogniser();
+    if (Recogniser) {
+      return openBrowserEar(Recogniser, {
+        onWords, onLost,
+        onInterimWords: (liveInterimText) => engine.emitStatus({ liveInterimText }),
+        onUnreachable: () => void listen(current, others),
+      });
+    }
+    const isFree = way === "local";
+    // It loads while the owner still speaks his first sentence.
+    if (isFree) transcribeInHost(new Float32Array(sampleRate)).catch(() => {});
+    return openMicrophoneEar({
+      deviceId: options.selectedMicId, isPushToTalk: Boolean(options.isPushToTalk), isFree, onWords, onLost, onLevel: tellLevel,
+      recognise: (utterance) => recognise(current, utterance),
+      onTranscribing: (isTranscribing) => engine.emitStatus({ isTranscribing }),
+    });
+  }
+
+  async function recognise({ way, knowsOwner }: Session, { samples, startedAt }: Utterance): Promise<string> {
+    const ownerVoiceprintMatched = knowsOwner ? await isOwnersVoice(samples) : undefined;
+    const { invokeWhisper, reason } = attention.shouldInvokeWhisperForUtterance({
+      nowMs: startedAt, nearFieldPassed: true, pushToTalkHeld: true, ownerVoiceprintMatched,
+    });
+    // Only his words tell whether he calls the studio. What isn't meant for it stays on this machine.
+    const mayBeCall = way === "local" && reason === "zero_whisper_idle_standby";
+    if (!invokeWhisper && !mayBeCall) return "";
+    return way === "local" ? transcribeInHost(samples) : transcribeAudioViaCloudGateway(samples);
+  }
+
+  function takeWords(current: Session, heard: string, startedAt: number): void {
+    if (session !== current) return;
+    const { accepted, cleanedTranscript: words } = attention.evaluateTranscriptTurn(heard, { nowMs: startedAt, pushToTalkHeld: true });
+    // The studio's mood goes by his words, which then stand in the chat.
+    if (accepted) engine.emitStatus({ liveInterimText: words });
+    engine.emitStatus({ liveInterimText: "" });
+    if (!accepted) return;
+    attention.openAttentionWindow();
+    if (obeySpokenCommand(engine, words)) return;
+    // It began while he was being understood.
+    if (engine.getStatus().isSpeaking) engine.bookmarkCurrentSpeechQueue();
+    current.options.onLiveSentence(words);
+  }
+
+  /** Hears nothing while muted, or while a bot speaks in any window. */
+  function adapt(current: Session): void {
+    if (current.way !== "local" && isLocalOnly(loadSettings())) return end(current, noWayText);
+    const isOpen = !engine.isMicMuted && !isBotSpeaking && engine.getActiveGlobalSpeaker() === null;
+    if (isOpen === current.isOpen) return;
+    current.isOpen = isOpen;
+    if (isOpen) attention.openAttentionWindow();
+    current.ear?.setOpen(isOpen);
+    if (current.ear) tellState(current);
+  }
+
+  function tellState({ isOpen }: Session): void {
+    const statusMessage = engine.isMicMuted
+      ? "Microphone muted — click Unmute Mic in the top bar to resume speaking"
+      : isOpen ? "Listening — speak naturally..." : "Vyra Bot is speaking...";
+    engine.emitStatus({ isListening: isOpen, audioLevel: isOpen ? 0.05 : 0, statusMessage });
+  }
+
+  function tellLevel(audioLevel: number): void {
+    if (Date.now() - levelToldAt < levelMs) return;
+    levelToldAt = Date.now();
+    engine.emitStatus({ audioLevel });
+  }
+
+  function end(current: Session, reason?: string): void {
+    if (session !== current) return;
+    session = null;
+    clearInterval(current.watch);
+    current.ear?.close();
+    engine.emitStatus({
+      isLiveSession: false, isMicMuted: false, isListening: false, isTranscribing: false, audioLevel: 0, liveInterimText: "", statusMessage: "",
+    });
+    if (reason) current.options.onError(reason);
+  }
 }

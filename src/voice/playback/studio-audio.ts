@@ -1,12 +1,74 @@
-// Not built yet.
+import { silencePhone } from "#platform/phone/phone-speech.ts";
 import type { PlaybackMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { createLipSync } from "./lip-sync.ts";
+import { createOneSound } from "./one-sound.ts";
+import { buildStudioChain } from "./studio-chain.ts";
+import { createStudioContext } from "./studio-context.ts";
+import { toneOf } from "./voice-tone.ts";
 
-export function createPlayback(_engine: VoiceEngine): PlaybackMethods {
+/** A device that has gone away never says that the sound has ended. */
+const sparePlayMs = 2000;
+const longestElementMs = 120_000;
+
+export function createPlayback(engine: VoiceEngine): PlaybackMethods {
+  const oneSound = createOneSound();
+  const { getStudioAudioContext, scheduleStudioCtxIdleSuspend } = createStudioContext(() => oneSound.current() !== null);
+  const isStale = (abortId: number) => abortId !== engine.speechAbortId;
+
   return {
-    playAudioBlob: async () => {},
-    silencePlayback: () => {},
-    scheduleStudioCtxIdleSuspend: () => {},
-    evaluateTextPhonemeTarget: () => ({ targetOpenY: 0, targetFormX: 0, isBilabialStop: false, isSibilant: false, textPitchAccent: 0 }),
-    getBotOutputAudioFeatures: () => ({ active: false, rms: 0, mouthOpenY: 0, mouthFormX: 0, pitchAccent: 0 }),
+    ...createLipSync(engine, oneSound.current),
+    startSound: oneSound.start,
+    silencePlayback() {
+      oneSound.current()?.end();
+      // It may still speak when it should have finished.
+      silencePhone();
+    },
+    scheduleStudioCtxIdleSuspend,
+
+    async playAudioBlob(blob, abortId, rate = 1, emotion = "", wantsGrin = false) {
+      const context = await getStudioAudioContext();
+      const samples = await blob.arrayBuffer().then((content) => context?.decodeAudioData(content)).catch(() => undefined);
+      if (isStale(abortId)) return;
+      if (context && samples) {
+        const tone = toneOf(engine.activeBotVoiceProfile, { isWhispered: emotion.includes("whisper"), wantsGrin });
+        await playSamples(context, samples, tone, rate);
+      } else {
+        await playThroughElement(blob, abortId, rate);
+      }
+      scheduleStudioCtxIdleSuspend();
+    },
   };
+
+  async function playSamples(context: AudioContext, samples: AudioBuffer, tone: ReturnType<typeof toneOf>, rate: number): Promise<void> {
+    const { source, analyser, teardown } = buildStudioChain(context, samples, tone, rate);
+    const longestMs = (samples.duration / (rate * tone.pitchRate)) * 1000 + sparePlayMs;
+    const sound = oneSound.start({ silence: teardown, longestMs, analyser });
+    source.onended = sound.end;
+    source.start();
+    engine.commitPendingPlaybackStart();
+    await sound.ended;
+  }
+
+  /** Plays formats that can't be taken apart, and where the page has no audio context. */
+  async function playThroughElement(blob: Blob, abortId: number, rate: number): Promise<void> {
+    const address = URL.createObjectURL(blob);
+    const audio = new Audio(address);
+    audio.playbackRate = rate;
+    const sound = oneSound.start({
+      longestMs: longestElementMs,
+      silence() {
+        audio.pause();
+        URL.revokeObjectURL(address);
+      },
+    });
+    audio.onended = sound.end;
+    audio.onerror = sound.end;
+    try {
+      await audio.play();
+      if (!isStale(abortId)) engine.commitPendingPlaybackStart();
+    } catch {
+      sound.end();
+    }
+    await sound.ended;
+  }
 }

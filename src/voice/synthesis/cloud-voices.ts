@@ -1,18 +1,101 @@
-// Not built yet.
+import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
+import { leavesNetwork } from "#models/local/leaves-network.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
+import { geminiVoiceNameOf, personaOf } from "../engine/chosen-voice.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { geminiPrefetchKey } from "../engine/prefetch-keys.ts";
+import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
+import { elevenLabsVoiceOf, fetchElevenLabsVoices, renderWithElevenLabs } from "./elevenlabs-voice.ts";
+import { createEmotionAudition } from "./emotion-audition.ts";
+import { f5ServerOf, renderWithF5TTS, testF5Server } from "./f5tts-voice.ts";
+import { renderWithGemini } from "./gemini-voice.ts";
+import { renderOnPairedComputer } from "./paired-computer-voice.ts";
+import { staysOnMachine } from "./personal-data-test.ts";
 
-const notBuilt = () => Promise.reject(new Error("This voice isn't there yet."));
+/** Then the next voice speaks: the owner waits in silence. */
+const patienceMs = 15_000;
 
-export function createCloudVoices(_engine: VoiceEngine): CloudVoiceMethods {
+/** Voices that are rendered elsewhere. */
+export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
   return {
-    speakWithGemini: notBuilt,
-    speakWithElevenLabs: notBuilt,
-    speakWithF5TTS: notBuilt,
-    speakThroughPairedComputer: async () => false,
-    synthesizeGeminiWavBlob: async () => null,
-    fetchElevenLabsVoices: async () => ({ ok: false, voices: [], message: "" }),
-    testF5Server: async () => ({ ok: false, message: "" }),
-    synthesizeRemoteVoiceReplyDataUrl: async () => null,
-    auditionBotEmotion: async () => {},
+    ...createEmotionAudition(engine),
+    fetchElevenLabsVoices,
+    testF5Server,
+
+    async speakWithGemini(sentence, settings, abortId) {
+      const voiceName = geminiVoiceNameOf(engine, settings);
+      tellVoice(`Speaking with Vyra Studio HD (${voiceName} • ${emotion()})...`);
+      const key = geminiPrefetchKey(voiceName, sentence);
+      const prefetched = engine.prefetchedAudioMap.get(key);
+      engine.prefetchedAudioMap.delete(key);
+      const blob = (await prefetched) ?? (await engine.synthesizeGeminiWavBlob(sentence, settings, abortId));
+      if (!blob || isStale(abortId)) return;
+      engine.triggerLookaheadPrefetch(settings, abortId);
+      await play(blob, sentence, abortId);
+    },
+
+    async synthesizeGeminiWavBlob(sentence, settings, abortId) {
+      if (isStale(abortId)) return null;
+      keepPrivate(sentence, settings);
+      engine.uncachedCloudCallsInCurrentTurn++;
+      const { spokenText, primaryVocalGesture, wantsWhisper } = extractExpressionCuesAndCleanText(sentence, emotion());
+      const style = [
+        engine.activeBotVoiceProfile?.voicePersonaPrompt || personaOf(engine, settings).stylePrompt,
+        `mood: ${emotion().replaceAll("_", " ")}`,
+        primaryVocalGesture && `with a ${primaryVocalGesture}`,
+        wantsWhisper && "whispered",
+      ];
+      const voiceName = geminiVoiceNameOf(engine, settings);
+      return renderWithGemini({ text: spokenText, voiceName, style: `${style.filter(Boolean).join("; ")}.` }, settings, patienceMs);
+    },
+
+    async speakWithElevenLabs(text, settings, abortId) {
+      keepPrivate(text, settings);
+      const voiceId = elevenLabsVoiceOf(engine.activeBotVoiceProfile?.elevenlabsVoiceId, settings);
+      tellVoice(`Speaking with ElevenLabs (${voiceId})...`);
+      await play(await renderWithElevenLabs(text, voiceId, emotion(), settings, patienceMs), text, abortId);
+    },
+
+    async speakWithF5TTS(text, settings, abortId) {
+      if (leavesNetwork(f5ServerOf(settings.f5ttsUrl), "")) keepPrivate(text, settings);
+      tellVoice("Synthesizing with F5-TTS Zero-Shot Clone...");
+      const { rate } = engine.getEmotionalVoiceParams(settings);
+      const blob = await renderWithF5TTS(text, rate, engine.activeBotVoiceProfile?.referenceAudioUrl, settings, () => !isStale(abortId));
+      if (blob) await play(blob, text, abortId);
+    },
+
+    async speakThroughPairedComputer(sentence, settings, abortId) {
+      const address = settings.remoteBridgeUrl?.trim();
+      // That computer may speak with a cloud voice itself.
+      if (!address || !deviceSpecMonitor.getSpec().isMobileOrTablet || isLocalOnly(settings)) return false;
+      const { geminiVoiceName: voiceName } = personaOf(engine, settings);
+      const { exaggeration, cfgWeight } = engine.activeBotVoiceProfile ?? {};
+      const blob = await renderOnPairedComputer(address, { text: sentence, voiceName, emotion: emotion(), exaggeration, cfgWeight });
+      if (!blob) return false;
+      tellVoice(`Streaming Master PC Studio Voice (${voiceName} • 0 MB Tablet RAM)...`);
+      await play(blob, sentence, abortId);
+      return true;
+    },
   };
+
+  function emotion(): string {
+    return (engine.activeSpokenEmotion || "flirty_pro").toLowerCase();
+  }
+
+  function isStale(abortId: number): boolean {
+    return abortId !== engine.speechAbortId;
+  }
+
+  async function play(blob: Blob, sentence: string, abortId: number): Promise<void> {
+    if (!isStale(abortId)) await engine.playAudioBlob(blob, abortId, 1, emotion(), extractExpressionCuesAndCleanText(sentence, emotion()).wantsGrin);
+  }
+
+  function tellVoice(statusMessage: string): void {
+    if (engine.pendingPlaybackMeta) engine.pendingPlaybackMeta.statusMessage = statusMessage;
+  }
+}
+
+function keepPrivate(text: string, settings: AppSettings): void {
+  if (staysOnMachine(text, settings)) throw new Error("The sentence is for the voices of this machine only.");
 }

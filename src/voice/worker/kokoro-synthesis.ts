@@ -1,10 +1,8 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellConnection } from "#platform/shell/shell-bridge.ts";
-import type { SpeechWorkerMethods, VoiceEngine } from "../engine/engine-context.ts";
+import type { SynthesisMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { findRenderingHost, hasLocalVoice, isHostAway, renderInHost } from "./kokoro-in-host.ts";
 import { kokoroInPage } from "./kokoro-in-page.ts";
-
-type KokoroMethods = Pick<SpeechWorkerMethods, "initKokoroWorker" | "waitForKokoroReady" | "generateKokoroWavInWorker" | "forgetWaitingRenderings">;
 
 /** After a failure each sentence would wait for the next one. */
 const retryMs = 60_000;
@@ -12,7 +10,7 @@ const retryMs = 60_000;
 const coldMs = 14 * 60_000;
 
 /** The host renders for all windows; where there is none, a worker of this window does. */
-export function createKokoroSynthesis(engine: VoiceEngine): KokoroMethods {
+export function createKokoroSynthesis(engine: VoiceEngine): SynthesisMethods {
   const page = kokoroInPage({
     onProgress: (percent) => engine.emitStatus({ kokoroProgress: percent, statusMessage: `Loading Cool-CPU Neural Voice (${percent}%)...` }),
     onEnded: () => engine.emitStatus({ kokoroState: "idle", kokoroProgress: 0 }),

@@ -1,6 +1,6 @@
 import { env } from "@huggingface/transformers";
 import type { DBSchema } from "idb";
-import { publicModelRepositories, speechModelPath } from "#common/voice/speech-model-address.ts";
+import { publicModelRepositories } from "#common/voice/speech-model-address.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
 import runtimeCode from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.mjs?url";
 import runtimeProgram from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.wasm?url";
@@ -9,13 +9,7 @@ interface ModelCache extends DBSchema {
   blobs: { key: string; value: ArrayBuffer };
 }
 
-/** A worker calls one of these two before it loads a model. The models' names are then those of the host's downloads. */
-export function readModelsFromHost(): void {
-  prepareRuntime();
-  Object.assign(env, { remoteHost: new URL(`${speechModelPath}?file=`, location.href).href, remotePathTemplate: "{model}/", useBrowserCache: false });
-}
-
-/** Where no host is: what has once been downloaded stays in the browser. The names are those of the repositories. */
+/** A worker calls this before it loads a model. What has once been downloaded stays in the browser. */
 export function readModelsFromRepository(): void {
   prepareRuntime();
   const cache = indexedStore<ModelCache>({

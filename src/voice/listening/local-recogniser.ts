@@ -1,0 +1,25 @@
+import { toDataUrl } from "#platform/data-url.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { VoiceEngine } from "../engine/engine-context.ts";
+import { samplesToWav } from "../synthesis/wav-shaping.ts";
+import { sampleRate } from "./microphone.ts";
+
+/** Whether this machine can turn speech into text by itself: it is strong enough, and the owner has downloaded what that takes. */
+export async function hasLocalRecogniser(engine: VoiceEngine): Promise<boolean> {
+  const models = await getShellBridge()?.speechModelList?.().catch(() => []);
+  if (!models?.some(({ id, isInstalled }) => id === "whisper" && isInstalled)) return false;
+  const { canRunLocalNeural } = engine.hardwareProfile.checked ? engine.hardwareProfile : await engine.assessHardwareCapability();
+  return canRunLocalNeural;
+}
+
+/** Rejects with the reason when nothing could be recognised. */
+export async function transcribeInHost(samples16k: Float32Array): Promise<string> {
+  const answer = await getShellBridge()?.whisperNativeTranscribe?.({ wavBase64: await toWavBase64(samples16k) });
+  if (!answer?.ok) throw new Error(answer?.error ?? "The studio on your computer doesn't answer.");
+  return answer.text;
+}
+
+export async function toWavBase64(samples16k: Float32Array): Promise<string> {
+  const address = await toDataUrl(new Blob([samplesToWav(samples16k, sampleRate)]));
+  return address.slice(address.indexOf(",") + 1);
+}

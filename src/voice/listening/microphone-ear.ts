@@ -1,0 +1,98 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import { evaluateNearFieldGate } from "./attention-gate.ts";
+import type { Ear, EarOptions } from "./ear.ts";
+import { openMicrophone } from "./microphone.ts";
+import { joined, UtteranceDetector, type Utterance } from "./utterances.ts";
+import { voiceFocus } from "./voice-focus.ts";
+
+export interface MicrophoneEarOptions extends EarOptions {
+  deviceId?: string;
+  /** All that is heard until `finish` belongs together. */
+  isPushToTalk: boolean;
+  /** Costs nothing but work: it may begin before it is certain that the owner has finished. */
+  isFree: boolean;
+  recognise(utterance: Utterance): Promise<string>;
+  /** Called with each frame's loudness, from 0 to 1. */
+  onLevel(level: number): void;
+  onTranscribing(isTranscribing: boolean): void;
+}
+
+/** The room still sounds for a moment when a bot has fallen silent. */
+const echoMs = 200;
+/** Where speech reaches about half of the scale. */
+const levelFactor = 3;
+
+/** Cuts what a microphone hears into utterances, and has them recognised. */
+export async function openMicrophoneEar(options: MicrophoneEarOptions): Promise<Ear> {
+  let isClosed = false;
+  let deafUntil = 0;
+  let held: Float32Array[] = [];
+  let early: { utterance: Utterance; words: Promise<string> } | null = null;
+  let lastWords = Promise.resolve();
+
+  const floorDbfs = () => voiceFocus.getState().nearFieldThresholdDbfs;
+  const detector = new UtteranceDetector({
+    floorDbfs,
+    onPause(utterance) {
+      if (options.isFree) early = { utterance, words: begin(utterance) };
+    },
+    onEnd: understand,
+  });
+  const microphone = await openMicrophone({
+    deviceId: options.deviceId,
+    noiseSuppression: true,
+    autoGainControl: true,
+    onFrame(frame) {
+      if (Date.now() < deafUntil) return;
+      options.onLevel(Math.min(1, evaluateNearFieldGate(frame).rms * levelFactor));
+      if (options.isPushToTalk) held.push(frame);
+      else detector.hear(frame);
+    },
+    onEnded: () => options.onLost("The microphone is gone. Connect it again, or choose another one."),
+  });
+
+  return {
+    setOpen(isOpen) {
+      microphone.setMuted(!isOpen);
+      deafUntil = isOpen ? Date.now() + echoMs : Infinity;
+      detector.forget();
+      held = [];
+    },
+    async finish() {
+      if (held.length > 0) understand({ samples: joined(held), startedAt: Date.now() });
+      else detector.finish();
+      deafUntil = Infinity;
+      held = [];
+      await lastWords;
+    },
+    close() {
+      isClosed = true;
+      microphone.close();
+    },
+  };
+
+  function begin(utterance: Utterance): Promise<string> {
+    const words = options.recognise(utterance);
+    // Nobody may ask for it any more.
+    words.catch(() => {});
+    return words;
+  }
+
+  /** Messages come in the order in which they were said. */
+  function understand(utterance: Utterance): void {
+    const words = early?.utterance === utterance ? early.words : begin(utterance);
+    early = null;
+    options.onTranscribing(true);
+    const turn = lastWords.then(() => words).then(
+      (text) => {
+        if (!isClosed) options.onWords(text, utterance.startedAt);
+      },
+      (error: unknown) => {
+        if (!isClosed) options.onLost(reasonOf(error));
+      },
+    ).finally(() => {
+      if (!isClosed && lastWords === turn) options.onTranscribing(false);
+    });
+    lastWords = turn;
+  }
+}

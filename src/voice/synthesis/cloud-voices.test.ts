@@ -1,0 +1,130 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { defaultSettings } from "#settings/default-settings.ts";
+import { startVoiceServices, type F5Form, type VoiceServices } from "../../../tests/world/speech/voice-services.ts";
+import { elevenLabsPresetVoices } from "../catalogue/elevenlabs-voices.ts";
+import type { VoiceEngine } from "../engine/engine-context.ts";
+import { createVoiceEngine } from "../voice-parts.ts";
+import { containsPersonalDataForTts } from "./personal-data-test.ts";
+
+const { fetch } = globalThis;
+let services: VoiceServices;
+let engine: VoiceEngine;
+let settings: AppSettings;
+let heard: string[];
+
+beforeEach(async () => {
+  services = await startVoiceServices();
+  vi.stubGlobal("fetch", (address: string, init: RequestInit) => fetch(address.replace("https://api.elevenlabs.io", services.address), init));
+  const { providers } = defaultSettings;
+  settings = {
+    ...defaultSettings, elevenlabsApiKey: services.key, f5ttsUrl: `${services.address}/`, speechVerbosity: 5,
+    providers: { ...providers, gemini_byok: { ...providers.gemini_byok, apiKey: services.key, baseUrl: services.address } },
+  };
+  heard = [];
+  engine = createVoiceEngine();
+  engine.playAudioBlob = async ({ size }) => {
+    heard.push(`${size > 20_000 ? "" : "nothing of "}${engine.pendingPlaybackMeta?.statusMessage}`);
+    engine.commitPendingPlaybackStart();
+  };
+  engine.speakSentenceWithSystemPromise = async (text) => void heard.push(`system: ${text}`);
+});
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  await services.close();
+});
+
+const paths = () => services.requests.map(({ path }) => path);
+
+describe("a sentence in the voice of", () => {
+  it("Gemini is rendered once, while the one before it sounds, and paid for by the owner", async () => {
+    tokenUsageMeter.resetSessionStats();
+    await engine.speak("The build is green. Shall I go on?", settings);
+    expect(heard).toEqual(Array(2).fill("Speaking with Vyra Studio HD (Aoede • flirty_pro)..."));
+    const spoken = services.requests.map(({ body }) => /(?<=\\n\\n).*?(?=")/.exec(JSON.stringify(body))?.[0]);
+    expect(new Set(spoken)).toEqual(new Set(["The build is green.", "Shall I go on?"]));
+    expect(spoken).toHaveLength(2);
+    expect(tokenUsageMeter.getState().sessionRecords).toMatchObject(Array(2).fill({ provider: "gemini_byok", inputTokens: 40, outputTokens: 1000 }));
+  });
+
+  it.each([
+    ["flirty_pro", {}, { stability: 0.48, style: 0.45 }],
+    ["calm", {}, { stability: 0.75, style: 0.15 }],
+    ["empathetic", { elevenlabsStability: 0.8 }, { stability: 0.85, style: 0.15 }],
+    ["neutral", {}, { stability: 0.6, style: 0.25 }],
+  ])("ElevenLabs sounds %s", async (emotion, change, delivery) => {
+    engine.activeSpokenEmotion = emotion;
+    await engine.speakWithElevenLabs("Hello.", { ...settings, elevenlabsVoiceId: "my/voice", ...change }, engine.speechAbortId);
+    expect(services.requests).toMatchObject([{ path: "/v1/text-to-speech/my%2Fvoice", body: { text: "Hello.", voice_settings: delivery } }]);
+    expect(heard).toHaveLength(1);
+  });
+
+  it.each<[F5Form, string[]]>([
+    ["/v1/audio/speech", ["/v1/audio/speech"]],
+    ["/tts", ["/v1/audio/speech", "/tts", "/file=hum.wav"]],
+    ["/api/predict", ["/v1/audio/speech", "/tts", "/api/predict", "/file=hum.wav"]],
+  ])("the owner's F5-TTS server comes, though it understands only %s", async (form, asked) => {
+    services.f5Forms = [form];
+    await engine.speak("Hello.", { ...settings, ttsEngine: "f5tts" });
+    expect(paths()).toEqual(asked);
+    expect(heard).toEqual(["Synthesizing with F5-TTS Zero-Shot Clone..."]);
+  });
+});
+
+describe("the next voice speaks", () => {
+  beforeEach(() => void vi.spyOn(console, "warn").mockImplementation(() => {}));
+
+  it.each<[string, Partial<AppSettings>, string]>([
+    ["with a wrong key", { ttsEngine: "elevenlabs", elevenlabsApiKey: "wrong" }, 'ElevenLabs HTTP 401: {"detail"'],
+    ["when nobody answers", { ttsEngine: "f5tts", f5ttsUrl: "http://127.0.0.1:9" }, "Could not reach F5-TTS server at http://127.0.0.1:9"],
+  ])("%s", async (_case, change, reason) => {
+    await engine.speak("Hello.", { ...settings, ...change });
+    expect(heard).toEqual(["system: Hello."]);
+    expect(String(vi.mocked(console.warn).mock.lastCall?.[1])).toContain(reason);
+  });
+
+  it.each<[string, Partial<AppSettings>, string]>([
+    ["a sentence with personal data", {}, "Write to ann@tea.test about it."],
+    ["everything that may not leave", { strictLocalOnlyMode: true }, "Hello."],
+    ["everything that is private", { privacyModeLocalOnly: true }, "Hello."],
+  ])("for %s: no cloud gets the text", async (_case, change, text) => {
+    for (const ttsEngine of ["gemini", "elevenlabs"]) {
+      await engine.speak(text, { ...settings, ttsEngine, ...change });
+      await expect(engine.speakWithElevenLabs(text, { ...settings, ...change }, engine.speechAbortId)).rejects.toThrow();
+    }
+    expect(heard).toEqual([`system: ${text}`, `system: ${text}`]);
+    expect(services.requests).toEqual([]);
+  });
+});
+
+it.each([
+  ["Call 555-123-4567 now.", true], ["Pay with 4111 1111 1111 1111.", true], ["His number is 078-05-1120.", true], ["It costs $1,249.00.", true],
+  ["Send it to 12 Baker Street.", true], ["The key is AIzaabcdefghijklmnopqrstuv-_.", true],
+  ["In 2026 we sold 45 pots.", false], ["It took 12 long steps.", false], ["", false],
+])("tells whether %j holds personal data", (text, expected) => expect(containsPersonalDataForTts(text)).toBe(expected));
+
+it("lists the voices of the owner's account, else the best-known ones", async () => {
+  expect(await engine.fetchElevenLabsVoices(" ")).toMatchObject({ ok: false, voices: elevenLabsPresetVoices });
+  expect(await engine.fetchElevenLabsVoices("wrong")).toMatchObject({ ok: false, message: expect.stringContaining("401") });
+  expect(await engine.fetchElevenLabsVoices(services.key)).toMatchObject({ ok: true, voices: elevenLabsPresetVoices });
+  services.accountVoices = [{ voice_id: "a1", name: "Me", category: "cloned", settings: null, labels: {} }];
+  expect(await engine.fetchElevenLabsVoices(services.key)).toMatchObject({
+    ok: true, voices: [{ id: "a1", name: "Me", stability: 0.6, badge: "Your Custom Voice" }], message: expect.stringMatching(/^Synced 1 voice/),
+  });
+});
+
+it("finds an F5-TTS server, whatever it answers", async () => {
+  expect(await engine.testF5Server(`${services.address}/`)).toEqual({ ok: true, message: `F5-TTS server reachable at ${services.address}` });
+  expect(await engine.testF5Server("http://127.0.0.1:9")).toMatchObject({ ok: false, message: expect.stringMatching(/^No F5-TTS server detected/) });
+});
+
+it("plays a bot's own clip of a mood, and nobody else's", async () => {
+  const audition = (clip: string) => engine.auditionBotEmotion("flirty_pro", "Hi there.", { ...settings, ttsEngine: "system" }, { emotionalAudioClips: { flirty: clip } }, "ann");
+  await audition("data:audio/wav;base64,UklGRg==");
+  await audition(`${services.address}/botvoice_1.wav`);
+  expect(heard).toEqual(['nothing of Playing custom "flirty_pro" voice model...', "system: Hi there."]);
+  expect(engine.activeBotId).toBe("ann");
+  expect(services.requests).toEqual([]);
+});
