@@ -102,7 +102,8 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
   const ollama = new OllamaDaemon();
   const programs = new RunningPrograms(join(data.path, "running-programs"));
   const engine = new LlamaCppEngine({ folder: join(data.path, "engine"), programs });
-  const botFiles = new BotFiles(join(data.path, "bots"));
+  const botsFolder = join(data.path, "bots");
+  const botFiles = new BotFiles(botsFolder);
   const chrome = new RealChrome({
     profilesFolder: join(data.path, "chrome-profiles"), downloadsFolder, extraFlags: chromiumFlags, hideSecrets,
   });
@@ -114,6 +115,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
   const mediaFiles = new MediaFiles({
     attachments: attachmentsFolder,
     downloads: downloadsFolder,
+    bots: botsFolder,
     projects,
   });
   const mediaBridge = new MediaBridge(mediaFiles, bridgeTokens);

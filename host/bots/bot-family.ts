@@ -1,12 +1,16 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { botAssetUrl } from "#common/net/bot-files.ts";
+import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
+import { bytesOfDataUrl } from "../media/save-attachment.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
 import type { BotFiles } from "./bot-files.ts";
+import { cloneVoice } from "./clone-voice.ts";
 
-export function botFamily(dataFolder: string, files: BotFiles): () => BotOperations {
+export function botFamily(dataFolder: string, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => BotOperations {
   const copy = join(dataFolder, "bots.json");
 
   const operations: BotOperations = {
@@ -19,6 +23,18 @@ export function botFamily(dataFolder: string, files: BotFiles): () => BotOperati
         return { ok: false, error: `The picture could not be stored: ${reasonOf(error)}` };
       }
     },
+    importOrCloneBotVoice: ({ botId, botName, fileName, dataUrl, emotionTag, cloneWithElevenLabs, elevenlabsKey }) => outcomeOf(async () => {
+      const content = bytesOfDataUrl(dataUrl) ?? Buffer.alloc(0);
+      const path = files.saveVoiceClip(botId, emotionTag, fileName, content);
+      const stored = { mediaUrl: storedMediaUrl(path) };
+      if (!cloneWithElevenLabs) return stored;
+      try {
+        const clonedElevenLabsVoiceId = await cloneVoice(elevenLabs, elevenlabsKey, { botName, path, content });
+        return { ...stored, clonedElevenLabsVoiceId, cloneMessage: `${botName} speaks with the voice of "${fileName}" now.` };
+      } catch (error) {
+        return { ...stored, cloneMessage: `The recording is kept, but ElevenLabs did not copy its voice: ${reasonOf(error)}` };
+      }
+    }),
     async purgeBotLocalFiles(botId) {
       try {
         const deletedFiles = files.purge(botId);

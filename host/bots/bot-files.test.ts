@@ -6,6 +6,8 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { shownImageUrl } from "#common/net/bot-files.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
+import { startVoiceServices } from "../../tests/world/speech/voice-services.ts";
+import { MediaFiles } from "../media/media-files.ts";
 import { botFamily } from "./bot-family.ts";
 import { BotFiles } from "./bot-files.ts";
 
@@ -52,4 +54,29 @@ it("stores pictures only, and shows nothing else", async () => {
   for (const file of ["../bots.json", "x/../../bots.json", "..%2Fbots.json", "bot_a", ""]) {
     expect((await show(`/bot-asset?file=${file}`)).status).toBe(404);
   }
+});
+
+it("keeps a recording for players, and has ElevenLabs copy its voice where the owner wants it", async () => {
+  const services = await startVoiceServices();
+  const { importOrCloneBotVoice } = botFamily(folder, new BotFiles(join(folder, "bots")), services.address)();
+  const clip = {
+    botId: "bot_a", botName: "Ann", fileName: "Ann at home.WAV", dataUrl: `data:audio/wav;base64,${btoa("her voice")}`, emotionTag: "../very happy",
+    cloneWithElevenLabs: false, elevenlabsKey: services.key,
+  };
+  const kept = await importOrCloneBotVoice(clip);
+  if (!kept.ok) throw new Error(kept.error);
+  expect(kept).toEqual({ ok: true, mediaUrl: expect.stringMatching(/botvoice_[\w-]+\.wav$/) });
+  const none = join(folder, "none");
+  const files = new MediaFiles({ attachments: none, downloads: none, bots: join(folder, "bots"), projects: { folderWithin: () => none } });
+  expect(await files.find(new URL(kept.mediaUrl, "http://host").searchParams.get("path") ?? "")).toMatchObject({ size: 9 });
+  expect(services.requests).toEqual([]);
+
+  expect(await importOrCloneBotVoice({ ...clip, cloneWithElevenLabs: true })).toMatchObject({ ok: true, clonedElevenLabsVoiceId: "copy of Ann" });
+  expect(services.requests).toMatchObject([{ path: "/v1/voices/add", body: { name: "Ann", files: "her voice" } }]);
+  const refused = await importOrCloneBotVoice({ ...clip, cloneWithElevenLabs: true, elevenlabsKey: "wrong" });
+  expect(refused).toEqual({ ...kept, cloneMessage: "The recording is kept, but ElevenLabs did not copy its voice: Invalid API key" });
+
+  expect(await importOrCloneBotVoice({ ...clip, fileName: "voice.html" })).toMatchObject({ ok: false });
+  expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ deletedCount: 1 });
+  await services.close();
 });

@@ -2,15 +2,16 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { join } from "node:path";
+import { basename, extname, join } from "node:path";
 import { botIdPattern } from "#common/net/bot-files.ts";
 import { safeFileName } from "../browser/safe-file-name.ts";
+import { mediaTypeOfFile } from "../media/media-types.ts";
 
 const imageTypes: Record<string, string> = { png: "image/png", jpeg: "image/jpeg", webp: "image/webp", gif: "image/gif" };
 const inlineImage = /^data:image\/(\w+);base64,/;
 const imageFile = /^([^/]+)\/([\w-]+\.(\w+))$/;
 
-/** A folder for each bot, with its pictures. */
+/** A folder for each bot, with its pictures and recordings. */
 export class BotFiles {
   readonly #folder: string;
 
@@ -23,12 +24,23 @@ export class BotFiles {
     const [start = "", type = ""] = inlineImage.exec(dataUrl.slice(0, 100)) ?? [];
     const image = Buffer.from(dataUrl.slice(start.length), "base64");
     if (!imageTypes[type] || image.length === 0) throw new Error("This is no picture that can be stored.");
-    const digest = createHash("sha256").update(image).digest("hex").slice(0, 16);
-    const name = `${safeFileName(slot).replace(/[^\w-]/g, "_")}-${digest}.${type}`;
+    return basename(this.#save(botId, slot, image, `.${type}`));
+  }
+
+  /** Answers the file's path. */
+  saveVoiceClip(botId: string, mood: string, fileName: string, clip: Buffer): string {
+    const isSound = /^(?:audio|video)\//.test(mediaTypeOfFile(fileName));
+    if (!isSound || clip.length === 0) throw new Error("This is no recording that can be stored.");
+    return this.#save(botId, `botvoice_${mood}`, clip, extname(fileName).toLowerCase());
+  }
+
+  #save(botId: string, slot: string, content: Buffer, ending: string): string {
+    const digest = createHash("sha256").update(content).digest("hex").slice(0, 16);
     const folder = join(this.#folder, botId);
+    const path = join(folder, `${safeFileName(slot).replace(/[^\w-]/g, "_")}-${digest}${ending}`);
     mkdirSync(folder, { recursive: true });
-    writeFileSync(join(folder, name), image);
-    return name;
+    writeFileSync(path, content);
+    return path;
   }
 
   /** Answers the names of the files that were there. */

@@ -18,6 +18,7 @@ const bytesAtOnce = 4 * 1024 * 1024;
 interface MediaFolders {
   attachments: string;
   downloads: string;
+  bots: string;
   projects: Pick<ProjectRegistry, "folderWithin">;
 }
 
@@ -27,7 +28,7 @@ export interface OpenedFile {
   changedAt: Date;
 }
 
-/** The files of messages, and those that the owner has opened to the studio: downloads and projects. */
+/** The files of messages and bots, and those that the owner has opened to the studio: downloads and projects. */
 export class MediaFiles {
   readonly #folders: MediaFolders;
 
@@ -60,8 +61,8 @@ export class MediaFiles {
   }
 
   #isOpened(path: string): boolean {
-    const { attachments, downloads, projects } = this.#folders;
-    if ([attachments, downloads].some((folder) => path.startsWith(`${realPathOf(folder)}${sep}`))) return true;
+    const { attachments, downloads, bots, projects } = this.#folders;
+    if ([attachments, downloads, bots].some((folder) => path.startsWith(`${realPathOf(folder)}${sep}`))) return true;
     try {
       return join(projects.folderWithin(dirname(path)), basename(path)) === path;
     } catch {

@@ -47,7 +47,7 @@ beforeAll(async () => {
     if (!path.startsWith(join(folder, "project"))) throw new Error("No project.");
     return path;
   };
-  files = new MediaFiles({ attachments: join(folder, "attachments"), downloads: join(folder, "downloads"), projects: { folderWithin } });
+  files = new MediaFiles({ attachments: join(folder, "attachments"), downloads: join(folder, "downloads"), bots: join(folder, "bots"), projects: { folderWithin } });
   const { read, upload } = new MediaBridge(files, tokens);
   bridge = await serve((request, response) => void (request.method === "POST" ? upload : read)(request, response));
   service = await serve((request, response) => {

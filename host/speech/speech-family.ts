@@ -14,7 +14,7 @@ export function speechFamily(models: SpeechModels, voice: LocalVoice, recogniser
       endProgress();
       voice.forget(window);
     });
-    const operations: Omit<VoiceOperations, "importOrCloneBotVoice"> = {
+    const operations: VoiceOperations = {
       speechModelList: async () => models.list(),
       speechModelDownload: (id) => outcomeOf(async () => {
         await models.download(id);

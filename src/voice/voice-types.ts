@@ -35,6 +35,8 @@ export interface VoiceStatus {
   isListening: boolean;
   isTranscribing: boolean;
   isSpeaking: boolean;
+  /** Something is said, or about to be: the first word may take seconds, and between two sentences it is quiet. */
+  isSpeechUnderWay: boolean;
   /** The microphone's, 0 to 1. */
   audioLevel: number;
   liveInterimText: string;
@@ -145,7 +147,6 @@ export interface LiveSessionOptions {
   selectedMicId?: string;
   /** The owner holds a button while he speaks, and all of that is one message: `finishLiveVoiceSession` says that he has let go. */
   isPushToTalk?: boolean;
-  onInterimText?: (text: string) => void;
   /** Called with each thing that the owner has said. */
   onLiveSentence: (text: string) => void;
   /** The session has ended with it. */

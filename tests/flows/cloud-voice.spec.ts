@@ -2,7 +2,7 @@ import { startVoiceServices } from "../world/speech/voice-services.ts";
 import { send } from "./chat-screen.ts";
 import { expect, test } from "./studio-with-model.ts";
 
-test("a reply is heard in the voice that the owner pays for, and the rest of it when another one must speak", async ({ page, studio, model }) => {
+test("a reply is heard in the voice that the owner pays for; another one speaks when its key is refused", async ({ page, studio, model }) => {
   const services = await startVoiceServices();
   await page.addInitScript(({ address, apiKey }) => {
     const settings = JSON.parse(localStorage["vyra_bot_settings_v1"]);

@@ -1,10 +1,9 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
 import type { botToolFacts } from "#common/tools/bot-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { sandboxOf } from "../task/take-task-facts.ts";
+import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
+import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
@@ -48,13 +47,6 @@ const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, t
   return `✅ ${message}`;
 };
 
-/** A bot in its sandbox changes none that may do more, for it would leave the sandbox in that one's name. */
-function refuseHigherBot(task: TaskFacts, isMeant: (bot: BotRecord) => boolean): string | undefined {
-  const own = sandboxOf(task);
-  const mayDoMore = botManager.getState().bots.some((bot) => isMeant(bot) && botManager.canBotExecuteSystemOrBrowserTools(bot.id).allowed);
-  return !own.allowed && mayDoMore ? own.reason : undefined;
-}
-
 function autonomyIn(action: AgentAction): { stateMarkdown?: string; criticRules?: string } {
   return { stateMarkdown: textIn(action, "stateMarkdown"), criticRules: textIn(action, "criticRules") };
 }
@@ -65,11 +57,9 @@ function checklistIn(action: AgentAction): z.infer<typeof stepsSchema> | undefin
   return steps.length > 0 ? steps : undefined;
 }
 
-function textIn(action: AgentAction, ...parameters: string[]): string | undefined {
-  return actionText(action, ...parameters) || undefined;
-}
-
 export const botTools: HandlersOf<typeof botToolFacts> = {
   program_custom_bot: programCustomBot,
   program_bot_autonomy: programBotAutonomy,
+  adjust_bot_traits: adjustBotTraits,
+  create_bot_voice: createBotVoice,
 };

@@ -1,8 +1,11 @@
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import type { Observable } from "#platform/state/observable.ts";
 import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { Checklist, ChecklistStep } from "./checklist.ts";
+import type { BotPersonalityTraits } from "./personality-traits.ts";
 import type { GameState } from "../game/game-state.ts";
+import type { SavedCustomVoice } from "../voices/saved-voices.ts";
 
 /**
  * Everything the bot manager can do, group by group. Groups are made by `create…Operations(core)` and
@@ -17,6 +20,7 @@ export interface BotManager
     ProgrammingOperations,
     ToolSandboxOperations,
     AlertOperations,
+    BotVoiceOperations,
     ActiveTaskOperations {
   /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
   start(): () => void;
@@ -128,6 +132,36 @@ export interface AlertOperations {
   triggerBotAlert(botId: string, preview: string, alert: { reason: string; pendingSpokenText?: string }): Promise<void>;
   /** What the bot has to say to the owner; a second call has nothing. */
   consumePendingSpokenAlert(botId: string): { spokenText: string | null; reason: string | undefined };
+}
+
+/** How a bot comes across, and the colour of its voice. */
+export type TraitsAndMood = Partial<BotPersonalityTraits> &
+  Pick<BotVoiceProfile, "femininity" | "masculinity" | "breathinessLevel" | "accent" | "accentIntensity" | "speechImpediments" | "impedimentIntensity">;
+
+export interface VoiceClip {
+  fileName: string;
+  dataUrl: string;
+  /** The mood that is heard in it; "default" for the voice as it always is. */
+  emotionTag?: string;
+  cloneWithElevenLabs?: boolean;
+}
+
+export interface BotVoiceOperations {
+  /** Gives the bot a voice of its own, or changes it. It stays with the bot's face. */
+  updateBotVoiceProfile(botId: string, change: BotVoiceProfile): Promise<void>;
+  updateBotTraitsAndMood(botId: string, change: TraitsAndMood): Promise<void>;
+  /** Makes a voice for the character that is described, or installs the one that is named. */
+  createAndInstallVoiceForBot(
+    botId: string,
+    description?: string,
+    voice?: Pick<BotVoiceProfile, "geminiVoiceName" | "engine" | "kokoroVoiceId" | "elevenlabsVoiceId">,
+  ): Promise<{ ok: boolean; voiceProfile: BotVoiceProfile }>;
+  /** Keeps a recording for the bot, whose voice speech servers can copy. */
+  importOrCloneVoiceForBot(botId: string, clip: VoiceClip): Promise<{ ok: boolean; mediaUrl?: string; clonedVoiceId?: string; message: string }>;
+  /** The voice that belongs to a face, else one that suits it. */
+  getVoiceProfileForAvatarFace(bot: BotRecord, preset?: string, portrait?: string, characterPrompt?: string): BotVoiceProfile;
+  /** Newest first. It may store new ones: not to be called while something is drawn. */
+  getSavedCustomVoices(): readonly SavedCustomVoice[];
 }
 
 export interface ActiveTaskOperations {

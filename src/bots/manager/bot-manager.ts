@@ -8,6 +8,7 @@ import { createProgrammingOperations } from "./operations/programming-operations
 import { createRefreshOperations } from "./operations/refresh-operations.ts";
 import { createRegistryOperations } from "./operations/registry-operations.ts";
 import { createToolSandboxOperations } from "./operations/tool-sandbox-operations.ts";
+import { createVoiceOperations } from "./operations/voice-operations.ts";
 
 export function createBotManager(): BotManager {
   const core = new BotManagerCore();
@@ -27,6 +28,7 @@ export function createBotManager(): BotManager {
     createProgrammingOperations(core, manager),
     createToolSandboxOperations(core),
     createAlertOperations(core),
+    createVoiceOperations(core, manager),
     createActiveTaskOperations(core, manager),
   );
 }

@@ -1,3 +1,4 @@
+import { known } from "#common/known.ts";
 import type { BotRecord } from "./bot-records.ts";
 
 /** How a bot comes across; the numbers go from 0 to 100. */
@@ -37,8 +38,21 @@ const otherwise: BotPersonalityTraits = {
 };
 
 /** The first kind that fits by id or category. */
-export function getDefaultTraitsForBot(bot: Pick<BotRecord, "id" | "category">): BotPersonalityTraits {
+function getDefaultTraitsForBot(bot: Pick<BotRecord, "id" | "category">): BotPersonalityTraits {
   const id = bot.id.toLowerCase();
   const category = bot.category.toLowerCase();
   return kinds.find((kind) => kind.category === category || kind.inId.some((part) => id.includes(part)))?.traits ?? otherwise;
+}
+
+/** The bot's own traits, each as its kind has it where nobody has changed it. */
+export function traitsOf(bot: BotRecord): BotPersonalityTraits {
+  return { ...getDefaultTraitsForBot(bot), ...known(bot.voiceProfile?.traits ?? {}) };
+}
+
+/** For the model. "" for a bot whose traits nobody has changed: its role says enough. */
+export function describeTraits(bot: BotRecord): string {
+  if (!bot.voiceProfile?.traits) return "";
+  const { defaultMood, flirtiness, sass, energy, empathy, humor } = traitsOf(bot);
+  const levels = Object.entries({ flirtiness, sass, energy, empathy, humor }).map(([trait, level]) => `${trait} ${level}`);
+  return `How you come across, from 0 to 100: ${levels.join(", ")}. Your usual mood: ${defaultMood.replaceAll("_", " ")}.`;
 }

@@ -1,12 +1,12 @@
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { botManager } from "../manager/bot-manager.ts";
-import { getDefaultVoiceProfileForBot } from "./voice-profile.ts";
+import { getDefaultVoiceProfileForBot, hasOwnVoice } from "./voice-profile.ts";
 
 /** Gives the voice engine the active bot's voice and id. To be called, too, when somebody else has borrowed the engine. */
 export function bindActiveBotVoice(): void {
   const bot = botManager.getActiveBot();
   // A bot without a voice of its own speaks as the owner's settings say.
-  botVoiceEngine.setActiveBotVoiceProfile(bot?.voiceProfile ? getDefaultVoiceProfileForBot(bot) : null, bot?.id ?? "main");
+  botVoiceEngine.setActiveBotVoiceProfile(bot && hasOwnVoice(bot) ? getDefaultVoiceProfileForBot(bot) : null, bot?.id ?? "main");
 }
 
 /** Keeps it so while bots are chosen and changed. Gives back what ends that. */

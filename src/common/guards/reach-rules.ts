@@ -76,6 +76,10 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
     requests: [request(`${make}|teach|train|tell|update|upgrade|improve`, "bot|assistant|assistent|asistente|assistente|бот")],
     isPrivileged: false,
   },
+  voices: {
+    requests: [request(`${make}|${change}|give|choose|set|turn|gib|dale|donne[rz]?|dai`, "voice|accent|stimme|akzent|voz|acento|voix|voce|accento")],
+    isPrivileged: false,
+  },
   records: { isPrivileged: false },
   notes: {
     requests: [

@@ -28,18 +28,6 @@ const synthesisSchema = z.object({
 });
 export type KokoroSynthesisRequest = z.infer<typeof synthesisSchema>;
 
-const clipSchema = z.object({
-  botId: z.string(),
-  botName: z.string(),
-  fileName: z.string(),
-  filePath: z.string().optional(),
-  dataUrl: z.string().optional(),
-  emotionTag: z.string(),
-  cloneWithElevenLabs: z.boolean(),
-  elevenlabsKey: z.string().optional(),
-});
-export type BotVoiceClip = z.infer<typeof clipSchema>;
-
 export interface VoiceOperations {
   speechModelList(): Promise<SpeechModelState[]>;
   /** Downloads it, or goes on with a broken download; answers when it is there. "onSpeechModelProgress" tells how far that is. */
@@ -56,9 +44,6 @@ export interface VoiceOperations {
 
   /** What is said in a recording with one channel and 16,000 samples a second. Fails without the recogniser's model. */
   whisperNativeTranscribe(recording: { wavBase64: string }): Promise<Outcome<{ text: string }>>;
-
-  /** Keeps a recorded clip among the bot's files, under an address that holds "botvoice_". */
-  importOrCloneBotVoice(clip: BotVoiceClip): Promise<Outcome<{ mediaUrl: string; clonedElevenLabsVoiceId?: string; cloneMessage?: string }>>;
 }
 
 export interface VoiceEvents {
@@ -92,7 +77,6 @@ export const voiceArguments: ArgumentSchemas<VoiceOperations> = {
   kokoroNativeSynthesize: z.tuple([synthesisSchema]),
   kokoroNativeForgetQueue: z.tuple([]),
   whisperNativeTranscribe: z.tuple([z.object({ wavBase64: z.string() })]),
-  importOrCloneBotVoice: z.tuple([clipSchema]),
 };
 
 export const voiceChannelArguments: ArgumentSchemas<VoiceChannels> = {

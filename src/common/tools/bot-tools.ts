@@ -1,7 +1,7 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
 const noDatabase = { waitsFor: "bots have no database of their own so far" } as const;
-const noLooks = { waitsFor: "the studio can't give bots a face, a voice or traits so far" } as const;
+const noFaces = { waitsFor: "the studio can't give bots a face so far" } as const;
 const noGames = { waitsFor: "game companions aren't part of the studio so far" } as const;
 
 /** What a tool writes into a bot directs every later turn of it. */
@@ -14,11 +14,20 @@ export const botToolFacts = {
     effect: "changes", reach: "bots", needs: [["checklist", "autonomousChecklist", "stateMarkdown", "criticRules"]], example: { botId: "active", checklist: ["Read the inbox", "Sort it"] },
     guide: 'gives a bot its "checklist", its lasting notes ("stateMarkdown") or the rules by which it checks its work ("criticRules")',
   },
-  adjust_bot_traits: { effect: "changes", reach: "bots", ...noLooks },
-  create_bot_voice: { effect: "changes", reach: "bots", isLong: true, ...noLooks },
-  find_and_install_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noLooks },
-  generate_3d_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noLooks },
-  generate_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noLooks },
+  adjust_bot_traits: {
+    effect: "changes", reach: "voices", otherNames: { defaultMood: ["mood"] },
+    needs: [["flirtiness", "sass", "energy", "empathy", "humor", "defaultMood", "femininity", "masculinity", "breathinessLevel", "accent", "accentIntensity", "speechImpediments", "impedimentIntensity"]],
+    example: { sass: 30, humor: 80, defaultMood: "calm", accent: "irish_lilt", speechImpediments: ["stutter"] },
+    guide: 'changes how a bot comes across and speaks; also "flirtiness", "energy", "empathy", "femininity", "masculinity", from 0 to 100. Without "botId" it is the bot of this chat',
+  },
+  create_bot_voice: {
+    effect: "changes", reach: "voices", needs: [["description", "geminiVoiceName", "kokoroVoiceId", "elevenlabsVoiceId", "engine"]],
+    otherNames: { description: ["prompt", "text"] }, example: { description: "A calm old teacher from Scotland" },
+    guide: 'gives a bot a voice of its own; "geminiVoiceName" names one that you know, such as "Kore"',
+  },
+  find_and_install_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
+  generate_3d_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
+  generate_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
   open_bot_workspace_ui: { effect: "changes", reach: null, waitsFor: "bots have no workspace apps so far" },
   db_query_records: { effect: "reads", reach: "records", ...noDatabase },
   db_upsert_record: { effect: "changes", reach: "records", ...noDatabase },

@@ -13,6 +13,8 @@ export type Reach =
   | "devices"
   | "camera"
   | "bots"
+  /** How bots sound and come across. */
+  | "voices"
   /** The bots' database. */
   | "records"
   /** Whatever later turns read as known. */

@@ -3,6 +3,9 @@ import { z } from "zod";
 const text = z.string().optional().catch(undefined);
 const number = z.number().optional().catch(undefined);
 
+/** How a bot comes across; the numbers go from 0 to 100. */
+const traitsSchema = z.object({ flirtiness: number, sass: number, energy: number, empathy: number, humor: number, defaultMood: text });
+
 /** How a bot, or a docked platform, speaks. What is missing, the engine fills in. */
 export const botVoiceProfileSchema = z.looseObject({
   /** "gemini", "kokoro", "elevenlabs", "f5tts" or "system"; anything else speaks as "gemini". */
@@ -36,7 +39,7 @@ export const botVoiceProfileSchema = z.looseObject({
   femininity: number,
   masculinity: number,
   breathinessLevel: number,
-  traits: z.record(z.string(), z.unknown()).optional().catch(undefined),
+  traits: traitsSchema.optional().catch(undefined),
   /** The owner has chosen the gender: nothing corrects it. */
   userForcedGender: z.boolean().optional().catch(undefined),
   /** The face that the voice belongs to. */

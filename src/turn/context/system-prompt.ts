@@ -1,3 +1,4 @@
+import { describeTraits } from "#bots/manager/personality-traits.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { botOfChat } from "./bot-of-chat.ts";
@@ -82,6 +83,7 @@ function botRole(sessionId: string): string {
     `[ACTIVE BOT ROLE BRANCH (RADIX LAYER 3): ${bot.icon} ${bot.name}]`,
     "In this chat you take on this role, with its name:",
     bot.systemPrompt.trim(),
+    describeTraits(bot),
     bot.criticRules?.trim() && `Check your work by these rules:\n${bot.criticRules.trim()}`,
   ]
     .filter(Boolean)

@@ -10,7 +10,7 @@ const soundsPleased = /\b(?:thanks|thank you|awesome|great|love|cute|sweet|perfe
 /** What only the status tells; the rest of it stands in the engine's fields. */
 type OwnFields = Pick<
   VoiceStatus,
-  | "isListening" | "isTranscribing" | "isSpeaking" | "audioLevel" | "liveInterimText" | "kokoroProgress" | "statusMessage" | "userFrustrated"
+  | "isListening" | "isTranscribing" | "isSpeaking" | "isSpeechUnderWay" | "audioLevel" | "liveInterimText" | "kokoroProgress" | "statusMessage" | "userFrustrated"
   | "currentSpokenSentence" | "lastInteractionAt"
 >;
 
@@ -19,6 +19,7 @@ export function createEngineStatus(engine: VoiceEngine): StatusMethods {
     isListening: false,
     isTranscribing: false,
     isSpeaking: false,
+    isSpeechUnderWay: false,
     audioLevel: 0,
     liveInterimText: "",
     kokoroProgress: 0,

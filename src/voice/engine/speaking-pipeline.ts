@@ -96,7 +96,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       engine.forgetWaitingRenderings();
       engine.scheduleStudioCtxIdleSuspend();
       engine.releaseGlobalAudioTurnLock();
-      engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none" });
+      engine.emitStatus({ isSpeaking: false, isSpeechUnderWay: false, statusMessage: "", activeGesture: "none" });
       if (!engine.isLiveSession) return;
       engine.setMicPausedForBotSpeech(false);
       engine.openAttentionWindow();
@@ -107,6 +107,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
   function takeTurn(speakerBotId?: string): number {
     engine.speechAbortId++;
     engine.acquireGlobalAudioTurnLock(speakerBotId);
+    engine.emitStatus({ isSpeechUnderWay: true });
     engine.setMicPausedForBotSpeech(true);
     return engine.speechAbortId;
   }
@@ -114,7 +115,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
   function giveTurnBack(): void {
     engine.pendingPlaybackMeta = null;
     engine.releaseGlobalAudioTurnLock();
-    engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none" });
+    engine.emitStatus({ isSpeaking: false, isSpeechUnderWay: false, statusMessage: "", activeGesture: "none" });
     engine.setMicPausedForBotSpeech(false);
   }
 

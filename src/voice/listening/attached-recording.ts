@@ -1,4 +1,5 @@
 import type { ListeningMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { detectWhisperHallucination } from "./heard-words.ts";
 import { hasLocalRecogniser, transcribeInHost } from "./local-recogniser.ts";
 import { sampleRate } from "./microphone.ts";
 
@@ -12,7 +13,8 @@ export function createRecordingReader(engine: VoiceEngine): Pick<ListeningMethod
       try {
         if (!(await hasLocalRecogniser(engine))) return "";
         const sound = await new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(await file.slice(0, mostBytes).arrayBuffer());
-        return await transcribeInHost(sound.getChannelData(0).slice(0, longestSamples));
+        const words = await transcribeInHost(sound.getChannelData(0).slice(0, longestSamples));
+        return detectWhisperHallucination(words).isHallucination ? "" : words;
       } catch (error) {
         console.warn("transcribeAudioFileOrBuffer warning:", error);
         return "";

@@ -34,6 +34,7 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
   const recognition = Object.assign(new Recognition(), { continuous: true, interimResults: true, lang: navigator.language });
   let isWanted = true;
   let isRunning = false;
+  let isAborted = false;
   let takesWords = true;
   let beganAt = 0;
   let startedAt = 0;
@@ -62,7 +63,7 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
     isRunning = false;
     tellEnd();
     if (!isWanted) return;
-    if (Date.now() - beganAt >= shortestMs) return run();
+    if (isAborted || Date.now() - beganAt >= shortestMs) return run();
     close();
     onUnreachable();
   };
@@ -72,8 +73,10 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
     setOpen(isOpen) {
       isWanted = takesWords = isOpen;
       startedAt = 0;
-      if (!isOpen) recognition.abort();
-      else if (!isRunning) run();
+      if (isOpen && !isRunning) run();
+      if (isOpen) return;
+      isAborted = true;
+      recognition.abort();
     },
     async finish() {
       isWanted = false;
@@ -87,6 +90,7 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
 
   function run(): void {
     isRunning = true;
+    isAborted = false;
     beganAt = Date.now();
     recognition.start();
   }

@@ -30,9 +30,12 @@ interface Session {
   isOpen: boolean;
   knowsOwner: boolean;
   watch: ReturnType<typeof setInterval>;
+  /** Lets go of the lock that one window has while it listens. */
+  release(): void;
 }
 
-const noWayText = "Download the recogniser in the settings, under “Voice” (43 MB). Then the studio understands you, and nothing that you say leaves this computer.";
+const noWayText = "Download the recogniser (43 MB), and the studio understands you. Nothing that you say then leaves this computer.";
+const pausedText = "Listening had paused after a silence. Press the microphone, and say it again.";
 const watchMs = 250;
 const levelMs = 125;
 
@@ -49,9 +52,12 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
       // He wants to speak himself, and can have the rest read to him later.
       if (engine.getStatus().isSpeaking) engine.bookmarkCurrentSpeechQueue();
       const current: Session = {
-        options, way: "local", ear: null, isOpen: true, knowsOwner: false, watch: setInterval(() => adapt(current), watchMs),
+        options, way: "local", ear: null, isOpen: true, knowsOwner: false, watch: setInterval(() => adapt(current), watchMs), release() {},
       };
       session = current;
+      // Two windows would send the same sentence twice.
+      const listening = new Promise<void>((resolve) => (current.release = resolve));
+      navigator.locks?.request("daravor_listening", { steal: true }, () => listening).catch(() => end(current, "Another window listens now."));
       isBotSpeaking = false;
       attention.setMode(options.isPushToTalk ? "push_to_talk" : "smart_attention");
       attention.openAttentionWindow();
@@ -136,8 +142,9 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     const { invokeWhisper, reason } = attention.shouldInvokeWhisperForUtterance({
       nowMs: startedAt, nearFieldPassed: true, pushToTalkHeld: true, ownerVoiceprintMatched,
     });
-    // Only his words tell whether he calls the studio. What isn't meant for it stays on this machine.
-    const mayBeCall = way === "local" && reason === "zero_whisper_idle_standby";
+    // Only its words tell whether it calls the studio. Until that is certain, it doesn't leave this machine.
+    const mayBeCall = reason === "zero_whisper_idle_standby";
+    if (mayBeCall && way !== "local") throw new Error(pausedText);
     if (!invokeWhisper && !mayBeCall) return "";
     return way === "local" ? transcribeInHost(samples) : transcribeAudioViaCloudGateway(samples);
   }
@@ -184,6 +191,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     if (session !== current) return;
     session = null;
     clearInterval(current.watch);
+    current.release();
     current.ear?.close();
     engine.emitStatus({
       isLiveSession: false, isMicMuted: false, isListening: false, isTranscribing: false, audioLevel: 0, liveInterimText: "", statusMessage: "",

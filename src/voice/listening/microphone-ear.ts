@@ -20,7 +20,7 @@ export interface MicrophoneEarOptions extends EarOptions {
 /** The room still sounds for a moment when a bot has fallen silent. */
 const echoMs = 200;
 /** Where speech reaches about half of the scale. */
-const levelFactor = 3;
+const levelFactor = 5;
 
 /** Cuts what a microphone hears into utterances, and has them recognised. */
 export async function openMicrophoneEar(options: MicrophoneEarOptions): Promise<Ear> {
@@ -41,7 +41,6 @@ export async function openMicrophoneEar(options: MicrophoneEarOptions): Promise<
   const microphone = await openMicrophone({
     deviceId: options.deviceId,
     noiseSuppression: true,
-    autoGainControl: true,
     onFrame(frame) {
       if (Date.now() < deafUntil) return;
       options.onLevel(Math.min(1, evaluateNearFieldGate(frame).rms * levelFactor));

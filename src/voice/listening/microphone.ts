@@ -9,7 +9,6 @@ export interface MicrophoneOptions {
   /** Any other where this one isn't connected. */
   deviceId?: string;
   noiseSuppression: boolean;
-  autoGainControl: boolean;
   onFrame(samples: Float32Array): void;
   /** It was unplugged, or taken away from the page. */
   onEnded?(): void;
@@ -22,10 +21,11 @@ export interface Microphone {
 }
 
 /** Rejects with a reason for the owner. */
-export async function openMicrophone({ deviceId, noiseSuppression, autoGainControl, onFrame, onEnded }: MicrophoneOptions): Promise<Microphone> {
+export async function openMicrophone({ deviceId, noiseSuppression, onFrame, onEnded }: MicrophoneOptions): Promise<Microphone> {
   if (!globalThis.navigator?.mediaDevices?.getUserMedia) throw new Error("Microphone capture API unavailable.");
   const stream = await navigator.mediaDevices.getUserMedia({
-    audio: { deviceId: deviceId ? { ideal: deviceId } : undefined, channelCount: 1, echoCancellation: true, noiseSuppression, autoGainControl },
+    // Automatic gain would make the whole room as loud as the owner.
+    audio: { deviceId: deviceId ? { ideal: deviceId } : undefined, channelCount: 1, echoCancellation: true, noiseSuppression, autoGainControl: false },
   }).catch((error: unknown) => {
     throw new Error(wordRefusal(error), { cause: error });
   });

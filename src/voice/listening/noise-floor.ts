@@ -14,7 +14,6 @@ export const calibrateNearFieldNoiseFloorInteractive: ListeningMethods["calibrat
     onProgress("Measuring room ambient noise for 3 seconds (stay quiet)...");
     const microphone = await openMicrophone({
       noiseSuppression: false,
-      autoGainControl: false,
       onFrame(frame) {
         for (const sample of frame) squares += sample * sample;
         count += frame.length;

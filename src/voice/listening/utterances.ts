@@ -27,8 +27,11 @@ const pause = framesOf(320);
 const end = framesOf(800);
 const longest = framesOf(60_000);
 
-/** The end of a word is softer than its middle, and a noisy room louder than the gate's floor. */
+/** The end of a word is softer than its middle. */
 const [belowFloorDb, belowLoudestDb] = [6, 20];
+/** Speech has gaps; what has none for this long is a fan or an engine, and speech is louder than that. */
+const noiseFrames = framesOf(3000);
+const aboveNoiseDb = 8;
 
 /** Cuts what the microphone hears into what is said in one go. */
 export class UtteranceDetector {
@@ -39,6 +42,7 @@ export class UtteranceDetector {
   #quiet = 0;
   #loudestDbfs = -120;
   #atPause: Utterance | null = null;
+  #levels: number[] = [];
 
   constructor(options: UtteranceOptions) {
     this.#options = options;
@@ -47,14 +51,17 @@ export class UtteranceDetector {
   hear(frame: Float32Array): void {
     const { passed, dbfs, floorDbfs } = evaluateNearFieldGate(frame, { customFloorDbfs: this.#options.floorDbfs() });
     this.#frames.push(frame);
+    this.#levels.push(dbfs);
+    if (this.#levels.length > noiseFrames) this.#levels.shift();
+    const isAboveNoise = dbfs >= Math.min(...this.#levels) + aboveNoiseDb;
     if (!this.#isSpeaking) {
-      this.#loud = passed ? this.#loud + 1 : 0;
+      this.#loud = passed && isAboveNoise ? this.#loud + 1 : 0;
       this.#isSpeaking = this.#loud >= leastToBegin;
       if (this.#frames.length > keptBefore + this.#loud) this.#frames.shift();
       return;
     }
     this.#loudestDbfs = Math.max(this.#loudestDbfs, dbfs);
-    if (dbfs >= Math.max(floorDbfs - belowFloorDb, this.#loudestDbfs - belowLoudestDb)) {
+    if (isAboveNoise && dbfs >= Math.max(floorDbfs - belowFloorDb, this.#loudestDbfs - belowLoudestDb)) {
       this.#loud++;
       this.#quiet = 0;
       this.#atPause = null;

@@ -51,7 +51,7 @@ async function expectModel(shell: ShellBridge): Promise<void> {
 
 async function recordSamples(onProgress: (message: string, step: number, count: number) => void): Promise<Float32Array[]> {
   let frames: Float32Array[] = [];
-  const microphone = await openMicrophone({ noiseSuppression: true, autoGainControl: false, onFrame: (frame) => frames.push(frame) });
+  const microphone = await openMicrophone({ noiseSuppression: true, onFrame: (frame) => frames.push(frame) });
   const utterances: Float32Array[] = [];
   try {
     for (const [index, prompt] of prompts.entries()) {

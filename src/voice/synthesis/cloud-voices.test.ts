@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
@@ -61,6 +62,16 @@ describe("a sentence in the voice of", () => {
     expect(heard).toHaveLength(1);
   });
 
+  it("the owner's computer comes to his tablet, until that is away", async () => {
+    vi.spyOn(deviceSpecMonitor, "getSpec").mockReturnValue({ ...deviceSpecMonitor.getSpec(), isMobileOrTablet: true });
+    const onTablet = { ...settings, ttsEngine: "system", remoteBridgeUrl: `${services.address}/` };
+    await engine.speak("Hello.", onTablet);
+    expect(services.requests).toMatchObject([{ path: "/api/bridge/voice-synthesize", body: { text: "Hello.", voiceName: "Aoede", emotion: "flirty_pro" } }]);
+    await engine.speak("Hello again.", { ...onTablet, remoteBridgeUrl: "http://127.0.0.1:9" });
+    expect(heard).toEqual(["Streaming Master PC Studio Voice (Aoede • 0 MB Tablet RAM)...", "system: Hello again."]);
+    vi.restoreAllMocks();
+  });
+
   it.each<[F5Form, string[]]>([
     ["/v1/audio/speech", ["/v1/audio/speech"]],
     ["/tts", ["/v1/audio/speech", "/tts", "/file=hum.wav"]],
@@ -80,8 +91,9 @@ describe("the next voice speaks", () => {
     ["with a wrong key", { ttsEngine: "elevenlabs", elevenlabsApiKey: "wrong" }, 'ElevenLabs HTTP 401: {"detail"'],
     ["when nobody answers", { ttsEngine: "f5tts", f5ttsUrl: "http://127.0.0.1:9" }, "Could not reach F5-TTS server at http://127.0.0.1:9"],
   ])("%s", async (_case, change, reason) => {
-    await engine.speak("Hello.", { ...settings, ...change });
-    expect(heard).toEqual(["system: Hello."]);
+    await engine.speak("Hello. Are you there?", { ...settings, ...change });
+    expect(heard).toEqual(["system: Hello.", "system: Are you there?"]);
+    expect(services.requests.length).toBeLessThan(2);
     expect(String(vi.mocked(console.warn).mock.lastCall?.[1])).toContain(reason);
   });
 

@@ -1,7 +1,10 @@
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
 import { leavesNetwork } from "#models/local/leaves-network.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
+import { buildAccentStylePrompt } from "../catalogue/accents.ts";
+import { buildImpedimentStylePrompt } from "../catalogue/speech-impediments.ts";
 import { geminiVoiceNameOf, personaOf } from "../engine/chosen-voice.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { geminiPrefetchKey } from "../engine/prefetch-keys.ts";
@@ -16,8 +19,12 @@ import { staysOnMachine } from "./personal-data-test.ts";
 /** Then the next voice speaks: the owner waits in silence. */
 const patienceMs = 15_000;
 
+type CloudVoice = "gemini" | "elevenlabs" | "f5tts" | "paired computer";
+
 /** Voices that are rendered elsewhere. */
 export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
+  const failures = new Map<CloudVoice, { abortId: number; error: unknown }>();
+
   return {
     ...createEmotionAudition(engine),
     fetchElevenLabsVoices,
@@ -42,26 +49,29 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       const { spokenText, primaryVocalGesture, wantsWhisper } = extractExpressionCuesAndCleanText(sentence, emotion());
       const style = [
         engine.activeBotVoiceProfile?.voicePersonaPrompt || personaOf(engine, settings).stylePrompt,
+        ...mannerOf(engine.activeBotVoiceProfile),
         `mood: ${emotion().replaceAll("_", " ")}`,
         primaryVocalGesture && `with a ${primaryVocalGesture}`,
         wantsWhisper && "whispered",
       ];
       const voiceName = geminiVoiceNameOf(engine, settings);
-      return renderWithGemini({ text: spokenText, voiceName, style: `${style.filter(Boolean).join("; ")}.` }, settings, patienceMs);
+      const speech = { text: spokenText, voiceName, style: `${style.filter(Boolean).join("; ")}.` };
+      return ask("gemini", abortId, () => renderWithGemini(speech, settings, patienceMs));
     },
 
     async speakWithElevenLabs(text, settings, abortId) {
       keepPrivate(text, settings);
       const voiceId = elevenLabsVoiceOf(engine.activeBotVoiceProfile?.elevenlabsVoiceId, settings);
       tellVoice(`Speaking with ElevenLabs (${voiceId})...`);
-      await play(await renderWithElevenLabs(text, voiceId, emotion(), settings, patienceMs), text, abortId);
+      await play(await ask("elevenlabs", abortId, () => renderWithElevenLabs(text, voiceId, emotion(), settings, patienceMs)), text, abortId);
     },
 
     async speakWithF5TTS(text, settings, abortId) {
       if (leavesNetwork(f5ServerOf(settings.f5ttsUrl), "")) keepPrivate(text, settings);
       tellVoice("Synthesizing with F5-TTS Zero-Shot Clone...");
       const { rate } = engine.getEmotionalVoiceParams(settings);
-      const blob = await renderWithF5TTS(text, rate, engine.activeBotVoiceProfile?.referenceAudioUrl, settings, () => !isStale(abortId));
+      const clip = engine.activeBotVoiceProfile?.referenceAudioUrl;
+      const blob = await ask("f5tts", abortId, () => renderWithF5TTS(text, rate, clip, settings, () => !isStale(abortId)));
       if (blob) await play(blob, text, abortId);
     },
 
@@ -71,13 +81,26 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       if (!address || !deviceSpecMonitor.getSpec().isMobileOrTablet || isLocalOnly(settings)) return false;
       const { geminiVoiceName: voiceName } = personaOf(engine, settings);
       const { exaggeration, cfgWeight } = engine.activeBotVoiceProfile ?? {};
-      const blob = await renderOnPairedComputer(address, { text: sentence, voiceName, emotion: emotion(), exaggeration, cfgWeight });
+      const speech = { text: sentence, voiceName, emotion: emotion(), exaggeration, cfgWeight };
+      const blob = await ask("paired computer", abortId, () => renderOnPairedComputer(address, speech)).catch(() => null);
       if (!blob) return false;
       tellVoice(`Streaming Master PC Studio Voice (${voiceName} • 0 MB Tablet RAM)...`);
       await play(blob, sentence, abortId);
       return true;
     },
   };
+
+  /** Who has failed isn't asked again in the same reply: the owner would wait once more, and hear the voice change back. */
+  async function ask<Sound>(voice: CloudVoice, abortId: number, render: () => Promise<Sound>): Promise<Sound> {
+    const failure = failures.get(voice);
+    if (failure?.abortId === abortId) throw failure.error;
+    try {
+      return await render();
+    } catch (error) {
+      failures.set(voice, { abortId, error });
+      throw error;
+    }
+  }
 
   function emotion(): string {
     return (engine.activeSpokenEmotion || "flirty_pro").toLowerCase();
@@ -98,4 +121,10 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
 
 function keepPrivate(text: string, settings: AppSettings): void {
   if (staysOnMachine(text, settings)) throw new Error("The sentence is for the voices of this machine only.");
+}
+
+function mannerOf(profile: BotVoiceProfile | null): string[] {
+  if (!profile) return [];
+  const { accent = "", accentIntensity, speechImpediments = [], impedimentIntensity } = profile;
+  return [buildAccentStylePrompt(accent, accentIntensity), buildImpedimentStylePrompt(speechImpediments, impedimentIntensity, profile)];
 }

@@ -1,7 +1,6 @@
-import { finishBridgeAddress, readBridgeAddress } from "#platform/bridge-address.ts";
-import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
 import { request } from "#platform/http/request.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { isKeptFile, loadKeptFile } from "./kept-file.ts";
 
 /** Lets the owner hear a bot in one of its moods: its recorded clip, else its voice. The engine stays with that bot. */
 export function createEmotionAudition(engine: VoiceEngine): Pick<CloudVoiceMethods, "auditionBotEmotion"> {
@@ -33,9 +32,7 @@ export function createEmotionAudition(engine: VoiceEngine): Pick<CloudVoiceMetho
 
 /** Only what the studio keeps itself: other people's bots have clips, too, and their addresses would see the owner. */
 async function loadClip(clip: string): Promise<Blob | null> {
-  const isKeptFile = clip.includes("botvoice_") && readBridgeAddress(clip) !== null;
-  if (!isKeptFile && !clip.startsWith("data:audio/")) return null;
-  if (isKeptFile) await loadCachedBridgeTokens();
-  const result = await request(finishBridgeAddress(clip));
-  return result.ok ? result.response.blob().catch(() => null) : null;
+  if (clip.includes("botvoice_") && isKeptFile(clip)) return loadKeptFile(clip);
+  const result = clip.startsWith("data:audio/") ? await request(clip) : null;
+  return result?.ok ? result.response.blob().catch(() => null) : null;
 }

@@ -1,7 +1,9 @@
 import { z } from "zod";
 import { discard } from "#models/clients/provider-request.ts";
+import { toDataUrl } from "#platform/data-url.ts";
 import { request, type RequestOptions } from "#platform/http/request.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { isKeptFile, loadKeptFile } from "./kept-file.ts";
 
 const testPatienceMs = 3500;
 /** For all attempts together: without a graphics card, the server needs longer than the sentence lasts. */
@@ -25,7 +27,7 @@ export async function renderWithF5TTS(
   text: string, speed: number, ownClip: string | undefined, settings: AppSettings, isWanted: () => boolean,
 ): Promise<Blob | null> {
   const base = f5ServerOf(settings.f5ttsUrl);
-  const clip = ownClip || settings.f5ttsRefAudioUrl || undefined;
+  const clip = await asServerReads(ownClip || settings.f5ttsRefAudioUrl);
   // The words belong to the clip of the settings.
   const words = ownClip ? "" : (settings.f5ttsRefText ?? "");
   const forms: [path: string, body: object][] = [
@@ -40,6 +42,13 @@ export async function renderWithF5TTS(
     if (sound) return sound;
   }
   throw new Error(`Could not reach F5-TTS server at ${base}`);
+}
+
+async function asServerReads(clip: string | undefined): Promise<string | undefined> {
+  if (!clip || !isKeptFile(clip)) return clip || undefined;
+  const recording = await loadKeptFile(clip);
+  if (!recording) throw new Error("The recording of the voice is gone.");
+  return toDataUrl(recording);
 }
 
 async function ask(base: string, path: string, body: string, signal: AbortSignal): Promise<Blob | null> {

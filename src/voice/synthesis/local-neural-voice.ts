@@ -66,10 +66,10 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       if (priority === "prefetch") await pause(prefetchDelayMs);
       if (isStale(abortId)) return null;
       const profile = engine.activeBotVoiceProfile;
-      const cues = extractExpressionCuesAndCleanText(sentence, emotion);
-      const accented = applyAccentDialect(cues.spokenText, profile?.accent ?? "", profile?.accentIntensity);
-      const spoken = applySpeechImpediments(accented, profile?.speechImpediments ?? [], profile?.impedimentIntensity);
-      const { shapedText, speedMultiplier } = shapeTextPunctuationForEmotion(spoken, emotion, cues.wantsWhisper);
+      const accented = applyAccentDialect(sentence, profile?.accent ?? "", profile?.accentIntensity);
+      // Who is out of breath sighs, too.
+      const cues = extractExpressionCuesAndCleanText(applySpeechImpediments(accented, profile?.speechImpediments ?? [], profile?.impedimentIntensity), emotion);
+      const { shapedText, speedMultiplier } = shapeTextPunctuationForEmotion(cues.spokenText, emotion, cues.wantsWhisper);
       const pace = (cues.wantsWhisper ? Math.min(speed, 0.94) : speed) * speedMultiplier;
       const render = () => engine.generateKokoroWavInWorker(
         shapedText, voiceForAccent(voiceId, profile?.accent), Math.min(fastest, Math.max(slowest, pace)), cues.wantsWhisper, emotion, priority,

@@ -12,8 +12,7 @@ export interface PairedComputerSpeech {
   cfgWeight?: number;
 }
 
-/** Null where the computer doesn't speak for its owner's phone. */
-export async function renderOnPairedComputer(address: string, speech: PairedComputerSpeech): Promise<Blob | null> {
+export async function renderOnPairedComputer(address: string, speech: PairedComputerSpeech): Promise<Blob> {
   const result = await request(`${address.replace(/\/+$/, "")}/api/bridge/voice-synthesize`, {
     method: "POST",
     headers: { "Content-Type": "application/json" },
@@ -23,6 +22,8 @@ export async function renderOnPairedComputer(address: string, speech: PairedComp
     via: "host",
     isOwnersAddress: true,
   });
-  const sound = result.ok ? await result.response.blob().catch(() => null) : null;
-  return sound && sound.size > shortestSound ? sound : null;
+  if (!result.ok) throw new Error(result.error);
+  const sound = await result.response.blob();
+  if (sound.size <= shortestSound) throw new Error("The paired computer sent no sound.");
+  return sound;
 }

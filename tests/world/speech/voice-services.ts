@@ -3,7 +3,7 @@ import { readBody, serve } from "../serve.ts";
 
 export type F5Form = "/v1/audio/speech" | "/tts" | "/api/predict";
 
-export interface VoiceRequest {
+interface VoiceRequest {
   path: string;
   headers: Record<string, string | string[] | undefined>;
   body: Record<string, unknown>;
@@ -30,7 +30,8 @@ export async function startVoiceServices(): Promise<VoiceServices> {
     if (request.method === "OPTIONS") return void response.writeHead(204).end();
     const { pathname: path } = new URL(request.url ?? "/", "http://world");
     const text = await readBody(request);
-    const body = text ? (JSON.parse(text) as Record<string, unknown>) : {};
+    const type = request.headers["content-type"] ?? "";
+    const body: Record<string, unknown> = type.startsWith("multipart/") ? await readForm(text, type) : text ? JSON.parse(text) : {};
     services.requests.push({ path, headers: request.headers, body });
     answer(path, body, request.headers, response);
   });
@@ -50,14 +51,20 @@ export async function startVoiceServices(): Promise<VoiceServices> {
         usageMetadata: { promptTokenCount: 40, candidatesTokenCount: 1000, totalTokenCount: 1040 },
       });
     }
-    const isElevenLabs = path === "/v1/voices" || path.startsWith("/v1/text-to-speech/");
+    const isElevenLabs = path.startsWith("/v1/voices") || path.startsWith("/v1/text-to-speech/");
     if (isElevenLabs && headers["xi-api-key"] !== services.key) return json(401, { detail: { status: "invalid_api_key", message: "Invalid API key" } });
+    if (path === "/v1/voices/add") return json(200, { voice_id: `copy of ${String(body["name"])}`, requires_verification: false });
     if (path === "/v1/voices") return json(200, { voices: services.accountVoices });
     if (isElevenLabs || path === "/api/bridge/voice-synthesize" || path === "/file=hum.wav") return sound();
     const form = services.f5Forms.find((known) => known === path);
     if (form === "/v1/audio/speech") return sound();
     return form ? json(200, { data: [{ name: "hum.wav" }, body.speed ?? 1] }) : json(404, { detail: "Not Found" });
   }
+}
+
+async function readForm(text: string, type: string): Promise<Record<string, unknown>> {
+  const form = await new Response(text, { headers: { "content-type": type } }).formData();
+  return Object.fromEntries(await Promise.all([...form].map(async ([name, value]) => [name, typeof value === "string" ? value : await value.text()] as const)));
 }
 
 /** Half a second, as a WAV file. */

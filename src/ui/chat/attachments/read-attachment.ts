@@ -5,6 +5,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { kindOfFile } from "./file-kind.ts";
 import { extractPdfTextFallback } from "./pdf-text.ts";
 import { uploadAttachmentMedia, type Transfer } from "./upload-media.ts";
@@ -36,10 +37,16 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
     await picture.decode();
     return storeMedia(file, address, transfer);
   },
-  audio: async (file, transfer) => storeMedia(file, await addressOf(file), transfer),
+  async audio(file, transfer) {
+    const address = await addressOf(file);
+    const [media, words] = await Promise.all([storeMedia(file, address, transfer), readSpeech(file)]);
+    return { ...media, ...words };
+  },
   async video(file, transfer) {
-    const [stored, frames] = await Promise.all([uploadAttachmentMedia(file, undefined, undefined, transfer), extractVideoKeyframes(file)]);
-    return { dataUrl: stored.mediaUrl ?? (await addressOf(file)), ...stored, ...frames };
+    const [stored, frames, words] = await Promise.all([
+      uploadAttachmentMedia(file, undefined, undefined, transfer), extractVideoKeyframes(file), readSpeech(file),
+    ]);
+    return { dataUrl: stored.mediaUrl ?? (await addressOf(file)), ...stored, ...frames, ...words };
   },
   async pdf(file, transfer) {
     const media = await storeMedia(file, await addressOf(file), transfer);
@@ -64,6 +71,11 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
 async function storeMedia(file: File, address: string, transfer: Transfer): Promise<Content> {
   const stored = await uploadAttachmentMedia(file, address.startsWith("data:") ? address : undefined, undefined, transfer);
   return { dataUrl: address, ...stored };
+}
+
+async function readSpeech(file: File): Promise<Pick<Content, "extractedText">> {
+  const words = await botVoiceEngine.transcribeAudioFileOrBuffer(file);
+  return words ? { extractedText: words } : {};
 }
 
 async function readPdfText(file: File, { dataUrl, filePath }: Content): Promise<string> {

@@ -19,6 +19,7 @@ import { RouteTargetChip } from "./menus/RouteTargetChip.tsx";
 import { composerNotice, dismissNotice, runCommandHere } from "./sending/composer-notice.ts";
 import { OutgoingMessages } from "./sending/OutgoingMessages.tsx";
 import { sendComposerContents, type SendMessage } from "./sending/send-composer-contents.ts";
+import { MicrophoneButton } from "../voice/MicrophoneButton.tsx";
 import { StopSendButtons } from "./StopSendButtons.tsx";
 import type { ComposerSuggestion } from "./suggestions/composer-token.ts";
 import { ComposerSuggestionPopup } from "./suggestions/ComposerSuggestionPopup.tsx";
@@ -99,13 +100,16 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
         />
         <DraftAttachments />
         <ComposerField key={fieldNumber} suggestions={suggestions} onPick={pick} onSend={send} />
-        <div className="flex items-center justify-between gap-2 p-2 pt-0">
+        <div className="@container flex items-center justify-between gap-2 p-2 pt-0">
           <div className="flex min-w-0">
             <AddMenu />
             <BrainMenu />
             <FreedomMenu />
           </div>
-          <StopSendButtons isBusy={isBusy} hasContent={hasContent} onSend={send} onStop={stop} />
+          <div className="flex gap-2">
+            <MicrophoneButton onSend={onSend} />
+            <StopSendButtons isBusy={isBusy} hasContent={hasContent} onSend={send} onStop={stop} />
+          </div>
         </div>
       </div>
     </>

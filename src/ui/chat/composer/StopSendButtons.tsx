@@ -1,7 +1,10 @@
 import { ArrowUp, Square } from "lucide-react";
 import { runningReviewWork } from "#plans/reviews/running-work.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useIsBotSpeaking } from "../voice/use-is-bot-speaking.ts";
+import { focusComposer } from "./focus-composer.ts";
 
 interface StopSendButtonsProps {
   isBusy: boolean;
@@ -14,16 +17,24 @@ interface StopSendButtonsProps {
 export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSendButtonsProps) {
   // They don't hold up the chat: what is sent meanwhile is answered at once.
   const isReviewing = useServiceState(runningReviewWork, (count) => count > 0);
+  const isWorking = isBusy || isReviewing;
+  const isBotSpeaking = useIsBotSpeaking();
+
+  function silence() {
+    focusComposer();
+    botVoiceEngine.stopSpeaking();
+  }
+
   return (
     <div className="flex gap-2">
-      {(isBusy || isReviewing) && (
+      {(isWorking || isBotSpeaking) && (
         <IconButton
           key="stop"
           icon={Square}
-          label={isBusy ? "Stop AI Agent" : "Stop the review"}
-          keys={isBusy ? "Esc" : undefined}
+          label={isBusy ? "Stop AI Agent" : isReviewing ? "Stop the review" : "Stop speaking"}
+          keys={isBusy || isBotSpeaking ? "Esc" : undefined}
           kind="secondary"
-          onClick={onStop}
+          onClick={isWorking ? onStop : silence}
           className="rounded-full! [&_.lucide]:size-3 [&_.lucide]:fill-current"
         />
       )}

@@ -1,10 +1,12 @@
-import { useCallback, useEffect, useRef, useState, type ReactNode } from "react";
+import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } from "react";
 import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
@@ -20,9 +22,12 @@ import { ModelChoiceContext } from "../start/model-choice-context.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
 import { NoModelNote } from "../start/NoModelNote.tsx";
 import { ProviderKeyDialog } from "../start/ProviderKeyDialog.tsx";
+import { useIsBotSpeaking } from "../voice/use-is-bot-speaking.ts";
 import { MessageList, type MessageListHandle } from "./MessageList.tsx";
 import { useEscapeToStop } from "./use-escape-to-stop.ts";
 import { useTypingAnywhere } from "./use-typing-anywhere.ts";
+
+const VoiceNotes = lazyPart(() => import("../voice/VoiceNotes.tsx").then((module) => module.VoiceNotes));
 
 /**
  * On a low screen, a card and the text field may not fit below each other: then both scroll. Not elsewhere, since that cuts
@@ -52,6 +57,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   }));
   const isMessageOnItsWay = useServiceState(outgoingMessages, (messages) => messages.length > 0);
   const isBusy = isTurnRunning || isMessageOnItsWay;
+  const isBotSpeaking = useIsBotSpeaking();
   const needsKey = useServiceState(currentSettings, needsProviderKey);
   const [isChoosingModel, setIsChoosingModel] = useState(false);
   const { isDraggedOver, dropHandlers } = useFileDrop((files) => {
@@ -73,7 +79,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
     onStop();
   }
 
-  useEscapeToStop(panel, isBusy, stop);
+  useEscapeToStop(panel, isBusy || isBotSpeaking, isBusy ? stop : () => botVoiceEngine.stopSpeaking());
   useTypingAnywhere();
   useEffect(followUnseenReplies, []);
 
@@ -113,6 +119,9 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
           <PlanModeNote onSend={send} />
           <WaitingPrompts sessionId={sessionId} />
+          <Suspense>
+            <VoiceNotes />
+          </Suspense>
           <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={stop} />
         </div>
         {isEmpty && (

@@ -6,6 +6,7 @@ import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
+import { PersonalitySection } from "./personality/PersonalitySection.tsx";
 import { PlainSettings } from "./plain/PlainSettings.tsx";
 import { BrainSourceSection } from "./providers/BrainSourceSection.tsx";
 import { CloudTeacherSection } from "./providers/CloudTeacherSection.tsx";
@@ -13,11 +14,17 @@ import { shownTabs, type SettingsTabId } from "./settings-index.ts";
 import { openSettingsTab, settingsView } from "./settings-view.ts";
 import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
 import { TestServersSection } from "./test-servers/TestServersSection.tsx";
+import { ListeningSection } from "./voice/ListeningSection.tsx";
+import { LocalVoiceSection } from "./voice/LocalVoiceSection.tsx";
+import { SpeakingSection } from "./voice/SpeakingSection.tsx";
+import { VoiceprintSection } from "./voice/VoiceprintSection.tsx";
 
 /** What a tab shows above its plain rows. */
 const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   models: [BrainSourceSection, CloudTeacherSection],
   local_brain: [LocalBrainSection],
+  assistant: [PersonalitySection],
+  voice: [SpeakingSection, LocalVoiceSection, ListeningSection, VoiceprintSection],
   learning: [LessonsSection],
   developer: [TestServersSection, ExchangeSection],
 };

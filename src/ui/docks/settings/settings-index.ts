@@ -2,7 +2,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { plainSettings } from "./plain/plain-settings.ts";
 
-export type SettingsTabId = "models" | "local_brain" | "assistant" | "learning" | "coding" | "security" | "developer";
+export type SettingsTabId = "models" | "local_brain" | "assistant" | "voice" | "learning" | "coding" | "security" | "developer";
 
 export interface SettingsIndexEntry {
   /** The tab that the entry opens. */
@@ -30,7 +30,13 @@ const entries: readonly SettingsIndexEntry[] = [
     group: "primary",
     keywords: ["ollama", "offline", "gpu", "graphics card", "download a model", "llama.cpp", "sparse", "gemma", "qwen"],
   },
-  { tabId: "assistant", label: `You and ${BrandConfig.assistantName}`, group: "primary", keywords: ["browser"] },
+  { tabId: "assistant", label: `You and ${BrandConfig.assistantName}`, group: "primary", keywords: ["browser", "personality", "persona"] },
+  {
+    tabId: "voice",
+    label: "Voice",
+    group: "primary",
+    keywords: ["speak", "speech", "read aloud", "mute", "silent", "sound", "microphone", "listen", "dictate", "elevenlabs", "f5-tts", "voiceprint"],
+  },
   { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory"] },
   { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director"] },
   { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud"] },

@@ -7,6 +7,8 @@ import { useSurroundingOverlay } from "./overlay-layer.ts";
 
 interface MenuAction {
   label: string;
+  /** What the label leaves open, below it. */
+  hint?: string;
   onSelect: () => void;
   icon?: LucideIcon;
   /** Keys that do the same, such as "Ctrl K". */
@@ -98,11 +100,14 @@ function ActionItem({ parts: Menu, choose, action, hasIcons }: MenuContext & { a
 }
 
 /** Labels line up: where one entry has an icon, the others keep its place free. */
-function IconAndLabel({ icon: Icon, label, hasIcons }: { icon?: LucideIcon; label: string; hasIcons: boolean }) {
+function IconAndLabel({ icon: Icon, label, hint, hasIcons }: { icon?: LucideIcon; label: string; hint?: string; hasIcons: boolean }) {
   return (
     <>
       {Icon ? <Icon aria-hidden className="text-soft" /> : hasIcons && <span className="w-4" />}
-      <span className="my-0.5 line-clamp-2 min-w-0 flex-1 wrap-anywhere">{label}</span>
+      <span className="my-0.5 line-clamp-2 min-w-0 flex-1 wrap-anywhere">
+        {label}
+        {hint && <span className="block text-label text-soft">{hint}</span>}
+      </span>
     </>
   );
 }

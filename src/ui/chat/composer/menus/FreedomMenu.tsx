@@ -31,8 +31,9 @@ export function FreedomMenu() {
     <>
       <Menu
         trigger={
-          <Button kind="quiet" icon={icon} className="text-label [&_.lucide]:size-3.5">
-            {label}
+          <Button kind="quiet" icon={icon} title={label} className="text-label [&_.lucide]:size-3.5">
+            {/* The model's name needs the room. */}
+            <span className="[@container_(width<320px)]:sr-only">{label}</span>
           </Button>
         }
         entries={[

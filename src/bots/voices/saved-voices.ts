@@ -1,0 +1,64 @@
+import { z } from "zod";
+import { checksumOf } from "#common/text/checksum.ts";
+import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
+import { healFemaleCharacterVoiceIfMale } from "./voice-profile.ts";
+
+const savedVoiceSchema = z.object({
+  id: z.string(), title: z.string(), description: z.string(), voiceProfile: botVoiceProfileSchema, createdAt: z.number(),
+});
+export type SavedCustomVoice = z.infer<typeof savedVoiceSchema>;
+
+const mostSaved = 40;
+const longestTitle = 28;
+const faceStyles = ["realistic_3d", "anime", "cute_2d", "cartoon_3d", "orsela_cyber"];
+
+const savedVoices = storedRecord<SavedCustomVoice[]>({
+  key: "daravor_saved_custom_voices_v1", schema: z.array(savedVoiceSchema), initial: [],
+});
+
+/** The owner's own voices, newest first. Characters that he has described for a face get one, too: it is stored, so never ask while something is drawn. */
+export function readSavedVoices(faceDescriptions: readonly string[]): readonly SavedCustomVoice[] {
+  const healed = savedVoices.getState().map((saved) => {
+    const voiceProfile = healFemaleCharacterVoiceIfMale(saved.voiceProfile, saved.description);
+    return voiceProfile.geminiVoiceName === saved.voiceProfile.geminiVoiceName ? saved : { ...saved, voiceProfile };
+  });
+  const voices = faceDescriptions.reduce((list, text) => {
+    const description = characterIn(text);
+    // What the owner has saved himself is never pushed out by these.
+    if (!description || list.length >= mostSaved || list.some(({ id }) => id === idOf(description))) return list;
+    const { archetypeLabel = "Custom Voice", ...voice } = inferCharacterVoiceDnaFromDescription(description);
+    const referenceAudioName = `${archetypeLabel} (${voice.geminiVoiceName})`;
+    return [newSavedVoice(description, { ...voice, referenceAudioName, updatedAt: Date.now() }), ...list];
+  }, healed);
+  const isChanged = voices.length > healed.length || healed.some((voice, index) => voice !== savedVoices.getState()[index]);
+  if (isChanged) savedVoices.update(() => voices);
+  return voices;
+}
+
+/** Null for a description that describes nobody. */
+export function saveVoice(text: string, voice: BotVoiceProfile, title?: string): SavedCustomVoice | null {
+  const description = characterIn(text);
+  if (!description) return null;
+  const saved = newSavedVoice(description, { ...voice, voicePersonaPrompt: description }, title?.trim());
+  savedVoices.update((voices) => [saved, ...voices.filter(({ id }) => id !== saved.id)].slice(0, mostSaved));
+  return saved;
+}
+
+function newSavedVoice(description: string, voiceProfile: BotVoiceProfile, title = ""): SavedCustomVoice {
+  const short = description.length > longestTitle ? `${description.slice(0, longestTitle).trimEnd()}…` : description;
+  return { id: idOf(description), title: title || short, description, voiceProfile, createdAt: Date.now() };
+}
+
+/** "" for the mere name of a style. */
+function characterIn(text: string): string {
+  const character = text.replace(/\s*—\s*Style:.*$/is, "").trim();
+  return faceStyles.includes(character) ? "" : character;
+}
+
+function idOf(description: string): string {
+  const slug = description.toLowerCase().replace(/[^a-z0-9]+/g, "_").slice(0, 36);
+  // In another script all would be the same.
+  return `custom_voice_${slug === "_" ? checksumOf(description) : slug}`;
+}

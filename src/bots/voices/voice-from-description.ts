@@ -1,0 +1,59 @@
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
+import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
+import { isFemaleCharacter, isMonstrousCharacter } from "./character-words.ts";
+import { newVoice } from "./voice-profile.ts";
+
+const maleWords = /\b(?:male|man|boy|he|his|him|gentleman|guy|king|prince|wizard|father|dad|brother|husband|boyfriend|butler)\b/i;
+
+/** How a character speaks, by the first words that fit. */
+const manners: readonly [words: RegExp, label: string, manner: BotVoiceProfile][] = [
+  [/\bgoblins?\b/i, "Goblin", { accent: "sneaky_goblin" }],
+  [/\bdwar(?:f|ven)\b/i, "Dwarf", { accent: "mountain_dwarf" }],
+  [/\bel(?:f|ven|vish)\b/i, "Elf", { accent: "high_elf" }],
+  [/\b(?:pixie|fairy|faerie)\b/i, "Pixie", { accent: "pixie_fairy" }],
+  [/\b(?:lizard\w*|reptil\w*|dragon|snake)\b/i, "Lizardfolk", { accent: "lizardfolk_reptilian" }],
+  [/\b(?:werewolf|lycan\w*)\b/i, "Werewolf", { accent: "werewolf_lycan" }],
+  [/\b(?:ghost\w*|spirit|wisp|phantom)\b/i, "Spirit", { accent: "wisp_spirit", breathinessLevel: 70 }],
+  [/\bvampir\w*\b/i, "Vampire", { speechImpediments: ["vampire_fangs"] }],
+  [/\b(?:glitch\w*|broken robot|damaged android)\b/i, "Glitchy Android", { speechImpediments: ["glitchy_android"] }],
+  [/\bscot(?:s|tish)?\b/i, "Scottish", { accent: "scottish_highland" }],
+  [/\birish\b/i, "Irish", { accent: "irish_lilt" }],
+  [/\b(?:australian|aussie)\b/i, "Australian", { accent: "australian_outback" }],
+  [/\bcockney\b/i, "Cockney", { accent: "london_cockney" }],
+  [/\bfrench\b/i, "French", { accent: "french_romantic" }],
+  [/\bgerman\b/i, "German", { accent: "german_precision" }],
+  [/\brussian\b/i, "Russian", { accent: "russian_slavic" }],
+  [/\b(?:southern|texan|cowboy|cowgirl)\b/i, "Southern", { accent: "southern_drawl" }],
+  [/\bnew york(?:er)?\b/i, "New Yorker", { accent: "new_york" }],
+];
+
+/** The voice for a tone, by the first words that fit. */
+const tones: readonly [words: RegExp, label: string, voices: { female: string; male: string }][] = [
+  [/\b(?:british|english butler|butler|posh)\b/i, "British", { female: "Despina", male: "Rasalgethi" }],
+  [/\b(?:deep|command\w*|warrior|tactical|dark|gravel\w*)\b/i, "Commanding", { female: "Gacrux", male: "Fenrir" }],
+  [/\b(?:sultry|seductive|intimate|breathy|whisper\w*)\b/i, "Intimate", { female: "Leda", male: "Enceladus" }],
+  [/\b(?:play\w*|cheerful|energetic|upbeat|young|excited|bubbly)\b/i, "Playful", { female: "Zephyr", male: "Puck" }],
+  [/\b(?:sass\w*|teasing|cheeky|witty)\b/i, "Sassy", { female: "Callirrhoe", male: "Sadachbia" }],
+  [/\b(?:calm|gentle|soothing|soft|kind|quiet)\b/i, "Calm", { female: "Vindemiatrix", male: "Charon" }],
+  [/\b(?:professional|executive|clear|precise|serious|business)\b/i, "Professional", { female: "Erinome", male: "Alnilam" }],
+  [/\b(?:old|wise|mentor|teacher|grand\w+)\b/i, "Mentor", { female: "Gacrux", male: "Sadaltager" }],
+];
+
+/** A voice that suits a character, told from the words of its description. */
+export function inferCharacterVoiceDnaFromDescription(description: string): BotVoiceProfile & { archetypeLabel: string | undefined } {
+  const gender = !isFemaleCharacter(description) && maleWords.test(description) ? "male" : "female";
+  const isMonstrous = isMonstrousCharacter(description);
+  const [, mannerLabel, manner = {}] = manners.find(([words]) => words.test(description)) ?? [];
+  const [, toneLabel, voices = { female: "Aoede", male: "Orus" }] = tones.find(([words]) => words.test(description)) ?? [];
+  const { geminiVoiceName, kokoroVoiceId, basePitch, baseRate } = resolveVoicePersona(isMonstrous ? { female: "Kore", male: "Algenib" }[gender] : voices[gender]);
+  return {
+    ...newVoice,
+    geminiVoiceName, kokoroVoiceId, basePitch, baseRate,
+    ...(isMonstrous && { basePitch: gender === "female" ? 0.9 : 0.85, baseRate: 0.94, eqWarmthDb: 3.5, smileFormantBoostDb: 1.8 }),
+    // Else it would keep the manner of the voice that it had before.
+    accent: isMonstrous ? "ogre_brute" : "american_standard", speechImpediments: [],
+    ...manner,
+    voicePersonaPrompt: description,
+    archetypeLabel: mannerLabel ?? (isMonstrous ? "Ogre" : toneLabel),
+  };
+}

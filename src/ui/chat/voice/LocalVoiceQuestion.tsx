@@ -1,0 +1,61 @@
+import { useEffect, useState } from "react";
+import { z } from "zod";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { resolveEffectiveTtsEngine } from "#voice/engine/chosen-voice.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { Card } from "../../kit/layout/Card.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { downloadSpeechModel, inMb, localVoiceFor, useSpeechModels } from "./speech-models.ts";
+import { SpeechDownload } from "./SpeechDownload.tsx";
+
+/** The owner has said whether he wants the local voice: nobody asks again. */
+const isAnswered = storedRecord({ key: "daravor_local_voice_answered", schema: z.boolean(), initial: false });
+
+/** Asked once, when a bot first speaks with the system's voice in place of its own. */
+export function LocalVoiceQuestion() {
+  const hasAnswered = useServiceState(isAnswered);
+  const [isNeeded, setIsNeeded] = useState(false);
+  useEffect(() => botVoiceEngine.status.subscribe(({ isSpeechUnderWay, hardwareProfile }) => {
+    if (isSpeechUnderWay && hardwareProfile.canRunLocalNeural && resolveEffectiveTtsEngine(botVoiceEngine, loadSettings()) === "kokoro") setIsNeeded(true);
+  }), []);
+  return isNeeded && !hasAnswered ? <Question /> : null;
+}
+
+function Question() {
+  const models = useSpeechModels();
+  const wanted = useServiceState(botVoiceEngine.status, localVoiceFor);
+  const model = models.find(({ id }) => id === wanted);
+  const answer = () => isAnswered.update(() => true);
+  const isThere = models.some(({ id, isInstalled }) => isInstalled && id.startsWith("kokoro"));
+  if (!model || isThere) return null;
+
+  async function download() {
+    if (!(await downloadSpeechModel(wanted))) return;
+    answer();
+    showToast(`${BrandConfig.assistantName} speaks with the new voice from now on.`, { tone: "done" });
+  }
+
+  return (
+    <Card
+      title={`Give ${BrandConfig.assistantName} a natural voice?`}
+      buttons={!model.isDownloading && (
+        <>
+          <Button onClick={answer}>Not now</Button>
+          <Button kind="primary" onClick={() => void download()}>
+            {model.error ? "Try again" : `Download ${inMb(model.bytes)}`}
+          </Button>
+        </>
+      )}
+    >
+      {model.isDownloading ? (
+        <SpeechDownload model={model} />
+      ) : (
+        <p>{model.error ?? "It stays on this computer, costs nothing, and works offline. Until then you hear your system's voice."}</p>
+      )}
+    </Card>
+  );
+}

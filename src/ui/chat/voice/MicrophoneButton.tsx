@@ -1,0 +1,55 @@
+import { Mic, MicOff } from "lucide-react";
+import { useEffect, useRef, type PointerEvent } from "react";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { listenWhileHeld, toggleLiveVoice } from "./live-voice.ts";
+
+const holdMs = 320;
+
+/** A click begins to listen or ends it; held, it listens until it is let go. */
+export function MicrophoneButton({ onSend }: { onSend: (text: string) => void }) {
+  const { isLiveSession, isMicMuted } = useServiceState(botVoiceEngine.status, (status) => ({
+    isLiveSession: status.isLiveSession,
+    isMicMuted: status.isMicMuted,
+  }));
+  const holdTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isHeld = useRef(false);
+  // The session outlasts many renderings.
+  const send = useRef(onSend);
+  useEffect(() => {
+    send.current = onSend;
+  });
+  const sendText = (text: string) => send.current(text);
+
+  function press({ pointerType, button, pointerId, currentTarget }: PointerEvent<HTMLButtonElement>) {
+    if (pointerType === "mouse" && button !== 0) return;
+    // He may let go beside it.
+    currentTarget.setPointerCapture(pointerId);
+    clearTimeout(holdTimer.current);
+    holdTimer.current = setTimeout(() => (isHeld.current = listenWhileHeld(sendText)), holdMs);
+  }
+
+  function release() {
+    clearTimeout(holdTimer.current);
+    if (!isHeld.current) return;
+    void botVoiceEngine.finishLiveVoiceSession();
+    // The click that follows is none.
+    setTimeout(() => (isHeld.current = false));
+  }
+
+  return (
+    <IconButton
+      icon={isMicMuted ? MicOff : Mic}
+      label={isLiveSession ? "Stop listening" : "Talk (hold for a single message)"}
+      onPointerDown={press}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onContextMenu={(event) => event.preventDefault()}
+      // Keeps the focus in the text field.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => isHeld.current || toggleLiveVoice(sendText)}
+      className={`touch-none rounded-full! ${isLiveSession ? "bg-accent/12! text-accent!" : ""}`}
+    />
+  );
+}

@@ -1,0 +1,87 @@
+import { useState } from "react";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { defaultSettings } from "#settings/default-settings.ts";
+import { currentSettings, loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { Select } from "../../../kit/fields/Select.tsx";
+import { TextArea } from "../../../kit/fields/TextArea.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { DialogForm, FormDialog } from "../../../kit/overlays/FormDialog.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { SettingsSection } from "../SettingsSection.tsx";
+import { withCustomPersona, withoutCustomPersona } from "./custom-personas.ts";
+
+const { assistantName } = BrandConfig;
+const own = defaultSettings.botPersonality;
+
+/** How the assistant behaves, in the owner's words. */
+export function PersonalitySection() {
+  const { customPersonalities = [], botPersonality } = useServiceState(currentSettings);
+  const [isWriting, setIsWriting] = useState(false);
+  const chosen = customPersonalities.find(({ id }) => id === botPersonality);
+
+  function remove() {
+    const before = loadSettings();
+    void updateSettings((settings) => withoutCustomPersona(settings, botPersonality));
+    showToast(`“${chosen?.name}” is gone.`, {
+      undo: () => void updateSettings((settings) => ({ ...settings, customPersonalities: before.customPersonalities, botPersonality })),
+    });
+  }
+
+  return (
+    <SettingsSection title="Personality">
+      {customPersonalities.length > 0 && (
+        <Select
+          label="Personality"
+          options={[
+            { value: own, label: `${assistantName}'s own` },
+            ...customPersonalities.map(({ id, name, shortDescription }) => ({ value: id, label: name, hint: shortDescription })),
+          ]}
+          value={chosen?.id ?? own}
+          onChange={(id) => void updateSettings((settings) => ({ ...settings, botPersonality: id }))}
+        />
+      )}
+      <div className="flex flex-wrap gap-2">
+        <Button onClick={() => setIsWriting(true)}>Write a personality…</Button>
+        {chosen && <Button kind="quiet" onClick={remove}>Remove “{chosen.name}”</Button>}
+      </div>
+      <FormDialog isOpen={isWriting} onClose={() => setIsWriting(false)} title="Write a personality" submitLabel="Use it">
+        <PersonaForm onDone={() => setIsWriting(false)} />
+      </FormDialog>
+    </SettingsSection>
+  );
+}
+
+function PersonaForm({ onDone }: { onDone: () => void }) {
+  const [name, setName] = useState("");
+  const [shortDescription, setShortDescription] = useState("");
+  const [promptInstructions, setPromptInstructions] = useState("");
+  const [isIncomplete, setIsIncomplete] = useState(false);
+
+  function createCustomPersona() {
+    const draft = { name, shortDescription, promptInstructions };
+    if (!withCustomPersona(loadSettings(), draft)) return setIsIncomplete(true);
+    void updateSettings((settings) => withCustomPersona(settings, draft) ?? settings);
+    onDone();
+  }
+
+  return (
+    <DialogForm onSubmit={createCustomPersona}>
+      <Field label="Name" error={isIncomplete && !name.trim() ? "Give it a name." : null}>
+        <TextInput value={name} onChange={setName} />
+      </Field>
+      <Field label="In a few words" hint="Only for you, to tell it from others.">
+        <TextInput value={shortDescription} onChange={setShortDescription} />
+      </Field>
+      <Field
+        label={`How should ${assistantName} behave?`}
+        hint="Such as “Dry and brief. Says it when a plan is bad.”"
+        error={isIncomplete && !promptInstructions.trim() ? "Say how it behaves." : null}
+      >
+        <TextArea value={promptInstructions} onChange={setPromptInstructions} />
+      </Field>
+    </DialogForm>
+  );
+}

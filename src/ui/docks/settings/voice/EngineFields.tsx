@@ -1,0 +1,112 @@
+import { useEffect, useState } from "react";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { elevenLabsPresetVoices } from "#voice/catalogue/elevenlabs-voices.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import type { VoicePreset } from "#voice/voice-types.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { Select } from "../../../kit/fields/Select.tsx";
+import { SavedText } from "../SavedText.tsx";
+import { geminiVoices, localVoices, systemVoicesFor, type VoiceChoice } from "./voice-choices.ts";
+
+interface EngineFieldsProps {
+  settings: AppSettings;
+  save: (change: Partial<AppSettings>) => void;
+}
+
+export function GeminiVoice({ settings, save }: EngineFieldsProps) {
+  return <VoiceField options={geminiVoices} value={settings.geminiVoice} onChange={(geminiVoice) => save({ geminiVoice })} />;
+}
+
+export function LocalVoiceField({ settings, save }: EngineFieldsProps) {
+  return <VoiceField options={localVoices} value={settings.kokoroVoice} onChange={(kokoroVoice) => save({ kokoroVoice })} />;
+}
+
+export function SystemVoice({ settings, save }: EngineFieldsProps) {
+  const [voices, setVoices] = useState(listSystemVoices);
+  useEffect(() => {
+    // Some browsers find them only after they were asked for.
+    const look = () => setVoices(listSystemVoices());
+    globalThis.speechSynthesis?.addEventListener("voiceschanged", look);
+    return () => globalThis.speechSynthesis?.removeEventListener("voiceschanged", look);
+  }, []);
+  if (voices.length === 0) return <p className="text-soft">This browser has no voices yet. Your system's settings may offer some.</p>;
+  return <VoiceField options={voices} value={settings.selectedVoiceURI} onChange={(selectedVoiceURI) => save({ selectedVoiceURI })} />;
+}
+
+export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
+  const { elevenlabsApiKey = "", elevenlabsVoiceId } = settings;
+  const [key, setKey] = useState(elevenlabsApiKey);
+  const [{ voices, message }, setAccount] = useState<{ voices: readonly VoicePreset[]; message: string }>({ voices: elevenLabsPresetVoices, message: "" });
+  const [isAsking, setIsAsking] = useState(false);
+
+  async function takeKey() {
+    save({ elevenlabsApiKey: key.trim() });
+    setIsAsking(true);
+    setAccount(await botVoiceEngine.fetchElevenLabsVoices(key));
+    setIsAsking(false);
+  }
+
+  const options = [...new Map(voices.map(({ id, name }) => [id, { value: id, label: name }])).values()];
+  return (
+    <>
+      <Field label="ElevenLabs key" hint={message || "Each reply costs what your ElevenLabs plan says."}>
+        <span className="flex flex-wrap justify-end gap-2">
+          <span className="min-w-48 flex-1">
+            <SecretInput value={key} onChange={setKey} />
+          </span>
+          <Button isBusy={isAsking} disabled={!key.trim()} onClick={() => void takeKey()}>
+            Save and list voices
+          </Button>
+        </span>
+      </Field>
+      <VoiceField options={options} value={elevenlabsVoiceId} onChange={(voice) => save({ elevenlabsVoiceId: voice })} />
+    </>
+  );
+}
+
+export function F5Fields({ settings, save }: EngineFieldsProps) {
+  const [message, setMessage] = useState("");
+  const address = settings.f5ttsUrl ?? "";
+  const test = async (typed: string) => setMessage((await botVoiceEngine.testF5Server(typed)).message);
+  return (
+    <>
+      <Field label="Address of the server" hint={message || undefined}>
+        <SavedText
+          value={address}
+          inputMode="url"
+          placeholder="http://127.0.0.1:7860"
+          onSave={(f5ttsUrl) => {
+            save({ f5ttsUrl });
+            void test(f5ttsUrl);
+          }}
+        />
+      </Field>
+      <Field label="Recording of the voice" hint="Its address, as the server reads it.">
+        <SavedText value={settings.f5ttsRefAudioUrl ?? ""} onSave={(f5ttsRefAudioUrl) => save({ f5ttsRefAudioUrl })} />
+      </Field>
+      <Field label="What is said in it">
+        <SavedText value={settings.f5ttsRefText ?? ""} onSave={(f5ttsRefText) => save({ f5ttsRefText })} />
+      </Field>
+    </>
+  );
+}
+
+interface VoiceFieldProps {
+  options: readonly VoiceChoice[];
+  value: string | undefined;
+  onChange: (voice: string) => void;
+}
+
+function VoiceField({ options, value, onChange }: VoiceFieldProps) {
+  return (
+    <Field label="Voice">
+      <Select options={options} value={options.some((option) => option.value === value) ? (value ?? null) : null} onChange={onChange} placeholder="The usual one" />
+    </Field>
+  );
+}
+
+function listSystemVoices(): VoiceChoice[] {
+  return systemVoicesFor(navigator.language, botVoiceEngine.getAvailableVoices());
+}

@@ -1,0 +1,38 @@
+import { resolve } from "node:path";
+import { callHost } from "./call-host.ts";
+import { composer, messages } from "./chat-screen.ts";
+import { expect, lastRequest, test } from "./studio-with-model.ts";
+
+/** In it, somebody says "Run the checks", and then nothing for a while. The microphone hears it again and again. */
+const recording = resolve("tests/world/speech/run-the-checks.wav");
+const recordingMs = 6100;
+const fakeMicrophone = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream", `--use-file-for-fake-audio-capture=${recording}`];
+
+test.use({ launchOptions: ({ launchOptions }, provide) => provide({ ...launchOptions, args: fakeMicrophone }) });
+test.beforeEach(async ({ page, studio }) => {
+  await studio.open(page);
+  await callHost(page, "speechModelDownload", "whisper");
+});
+
+test("what the owner says becomes a message, and nothing does while he is muted", async ({ page, model }) => {
+  for (let count = 0; count < 9; count++) model.say("Fine.");
+  const spoken = messages(page).getByText("run the checks.");
+  await page.getByRole("button", { name: "Talk" }).click();
+  await expect(spoken.first()).toBeVisible();
+  await page.getByRole("button", { name: "Mute the microphone" }).click();
+  const count = await spoken.count();
+  await page.waitForTimeout(recordingMs * 1.5);
+  expect(await spoken.count()).toBe(count);
+  await page.getByRole("button", { name: "Unmute the microphone" }).click();
+  await expect(spoken).toHaveCount(count + 1);
+});
+
+test("the model reads what is said in an attached recording", async ({ page, model }) => {
+  model.say("Fine.");
+  await page.locator("input[type=file]").first().setInputFiles(recording);
+  await expect(page.getByText("• Ready")).toBeVisible();
+  await composer(page).fill("What does she say?");
+  await composer(page).press("Enter");
+  await expect(messages(page).getByText("Fine.")).toBeVisible();
+  expect(lastRequest(model)).toContain("run the checks.");
+});
