@@ -100,6 +100,8 @@ function describe({ id, type, title, content, url, consoleErrors, reproductionSt
     content,
     more.truthPlanDeviation,
     ...lists.map(([name, lines]) => lines.length > 0 && `${name}:\n${lines.map((line) => `- ${line.replaceAll("\n", "\n  ")}`).join("\n")}`),
+    // Whatever its words say: this order has a type of its own, and only the owner's hand gives it.
+    (type === "task_directive" || type === "bug_report") && "Put nothing online for it: only a task of the type deploy_to_live asks for that.",
     `When it is done, report with send_message and inReplyToId "${id}".`,
   ].filter(Boolean).join("\n\n");
 }

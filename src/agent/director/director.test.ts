@@ -1,18 +1,21 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import type { BridgeMessage, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
-import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady } from "#projects/director/report/director-records.ts";
+import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
 import { directReading } from "./qa/audit-page.ts";
+import { markBugVerified } from "./qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
 import { resolveDirectorSpokenSectionInfo } from "./qa/spoken-sections.ts";
 import { watchControls } from "./qa/unresponsive-controls.ts";
 import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "./release/live-release.ts";
 import { enforceDirectorTabIsolation } from "./release/tab-isolation.ts";
+import { reportBug } from "./report-bug.ts";
 
 const server = "http://localhost:3000";
 const projectInfo: SyncedProjectInfo = {
@@ -78,7 +81,7 @@ it("reports each broken page once, and a clean page after it is clean", async ()
   exceptions = [];
   await read("/broken", 500);
   expect(await read("/fine")).toBe("page");
-  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toBeNull();
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("the coding program gets the bug report");
   expect(reports()).toEqual([
     `Uncaught Runtime Exception: app.js:1 Uncaught TypeError: tea is undefined @ ${server}/throws`,
     `HTTP 500 Server Error on ${server}/broken @ ${server}/broken`,
@@ -97,6 +100,24 @@ it("tells the program of a sign-in page in the way, and gives up after three rej
   }
   expect(verdicts).toEqual([expect.stringMatching(/^\[QA_STUCK_ON_LOGIN\]/), expect.stringMatching(/^\[QA_STUCK/), expect.stringContaining("3-Strike")]);
   expect(reports()).toHaveLength(2);
+});
+
+it("never verifies what it has reported", async () => {
+  startRun();
+  await read("/");
+  await reportBug(agent, { title: "10 % off", content: "20 % expected", url: `${server}/` });
+  expect(await markBugVerified(agent, { passed: true, notes: "Works." })).toMatchObject({ isVerified: false });
+  expect(getOrCreateDirectorProjectRecord(projectInfo).bugs).toMatchObject([{ status: "open_with_zerudoravoz" }]);
+});
+
+it("keeps a test on this computer off the live site, whatever was checked before and whatever a program writes", async () => {
+  const navigate = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
+  setDirectorStage(projectInfo, "live_verify_qa");
+  setPinnedPrompt(getTurnSessionId(), "Check the live site", { isOwners: false });
+  agent.lastUserPromptText = "Check the live site";
+  startRun();
+  expect(await read("/clients")).toBe("page");
+  expect(navigate).not.toHaveBeenCalled();
 });
 
 it("reports a button that does nothing after three tries, not one that works", async () => {
@@ -123,6 +144,16 @@ it("goes live by itself only after the owner's own click", async () => {
   await read("/");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("Dispatched `deploy_to_live`");
   expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("deploying_live");
+});
+
+it("asks the owner where his plan says so, also when it may go live by itself", async () => {
+  await setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted: true });
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });
+  files["MASTER_PLAN.md"] = "- [ ] M4 Discount\n- [ ] M5 Review before live";
+  startRun();
+  await read("/");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("you can push it live");
+  expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("awaiting_live_approval");
 });
 
 it("leaves the owner's tabs alone when it turns to one server, and blocks the other meanwhile", () => {

@@ -61,7 +61,8 @@ function codingProgram(codingMode: string): string {
   if (!project?.path) return "";
   const { name, isThere } = programForTask(dockedBrowserAgent);
   const { turnBaton, telemetry } = project.workspaceState;
-  const work = codingMode === "director"
+  // Without it, the owner would wait for nothing.
+  const work = codingMode === "director" && isThere
     ? "Changes to the project's code are its work (direct_zerudoravoz), unless the owner wants you to make them yourself."
     : "You write the project's code yourself, unless the owner wants the program to do it (direct_zerudoravoz).";
   const now = turnBaton.activeTurnOwner === "CODING_AGENT"

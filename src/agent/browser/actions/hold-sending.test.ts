@@ -18,7 +18,7 @@ async function press(sessionId: string, some: Partial<StepFacts>, element: Parti
   const asked: string[] = [];
   const holds: Hold[] = [];
   const answers: (string | undefined)[] = [];
-  const sendings = paths.map((path) => ({ host: "register.test", path, isDeletion: path.startsWith("/delete") }));
+  const sendings = paths.map((path) => ({ host: "register.test", path, place: `register.test${path}`, isDeletion: path.startsWith("/delete"), content: path }));
   setShellBridge({
     pageHoldSending: async (hold: Hold) => void holds.push(hold),
     pageNextSending: async () => (holds.at(-1)?.isHeld && answers.at(-1) !== "all" && sendings.shift()) || null,
