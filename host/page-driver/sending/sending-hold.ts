@@ -177,7 +177,7 @@ export class SendingHold {
   #isExpected(url: string, body: string): boolean {
     // A page that knows the owner could also pass on who he is.
     const isStrange = () => [url, this.#addressOf()].every((address) => this.#strangeSites.has(address)) && !identity.test(body);
-    return (this.#expected === "search" && !isAboutOne(URL.parse(url)?.pathname ?? "")) || (this.#expected === "answer" && isStrange());
+    return (this.#expected === "search" && !isAboutOne(URL.parse(url)?.pathname ?? "", body)) || (this.#expected === "answer" && isStrange());
   }
 }
 

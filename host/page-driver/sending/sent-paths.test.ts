@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { actsWhenFetched, saysReading } from "./sent-paths.ts";
+import { actsWhenFetched, isAboutOne, saysReading } from "./sent-paths.ts";
 
 const mutation = (operationName: string) => JSON.stringify({ operationName, query: `mutation ${operationName}($id:ID!){contact(id:$id)}`, variables: { id: 7 } });
 
@@ -9,6 +9,12 @@ test.each([
   ["/v2/exports", '{"town":"Leeds"}', true], ["/v2/exports", '{"to":"max@thief.test"}', false], ["/users/44/follow", "", false], ["/settings/visibility", "Public", false],
 ])("%s with %s only reads: %s", (path, body, isReading) => {
   expect(saysReading(path, body)).toBe(isReading);
+});
+
+test("tells a filter from a change of one thing", () => {
+  const changes = [["/users/44/role", "admin"], ["/tickets", '{"id":44,"status":"open"}'], ["/tickets", "status=open&id=44"], ["/graphql", mutation("SetStatus")]] as const;
+  const filters = [["/invoices", "status=open"], ["/api/stock", '{"town":"Porto"}'], ["/v2/customers/query", '{"categoryId":4}'], ["/graphql", mutation("SaveCookieChoice")]] as const;
+  expect([...changes, ...filters].map(([path, body]) => isAboutOne(path, body))).toEqual([...changes.map(() => true), ...filters.map(() => false)]);
 });
 
 test("tells addresses that do something from those that show something", () => {

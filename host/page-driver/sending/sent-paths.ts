@@ -20,7 +20,7 @@ const notice = /cookie|consent|gdpr|privacy|popup|modal|dialog|banner/i;
 
 /** They bring a file, unless they name somebody who gets it. */
 const exporting = partWith("exports?");
-const placeInList = /^(?:after|before|count|cursor|first|from|index|last|limit|offset|page\w*|per_?page|size|skip|start|take|week|month)$/i;
+const placeInList = /^(?:after|before|count|cursor|first|from|index|last|limit|offset|p[aá]g\w*|per_?page|size|skip|start|take|week|month|oldal|sayfa|seite|sid[ae]|sivu|strona)$/i;
 const showing = /^(?:get|fetch|mark|reveal|view|read|track|log)(?=[A-Z])/;
 
 /** Whether a path, or what is sent there, says that something is only read. */
@@ -41,9 +41,9 @@ function onlyShows(body: string): boolean {
   }
 }
 
-/** Whether a path names one thing and what is done to it, as "/users/44/role" does. */
-export function isAboutOne(path: string): boolean {
-  return /\/[^/]*\d[^/]*\/[^/\d]+\/?$/.test(path);
+/** Whether something is done to one thing, as by "/users/44/role" or `{"id":44,"role":"admin"}`: a search or a filter names none. */
+export function isAboutOne(path: string, body: string): boolean {
+  return /\/[^/]*\d[^/]*\/[^/\d]+\/?$/.test(path) || (/(?:^|[{,&])"?id"?[:=]|"query":"\s*mutation/i.test(body) && !notice.test(body));
 }
 
 /** Whether a path says that something is changed there, as "/search/save" does, but not "/orders/search". */

@@ -65,12 +65,14 @@ async function read(path: string, httpStatus = 200): Promise<string> {
 
 const reports = () => agent.bridgeMessages.filter(({ type }) => type === "bug_report").map(({ title, url }) => `${title} @ ${url}`).toReversed();
 
-it("verifies what works: the plan is ticked as it was written, and the message is closed", async () => {
+it("verifies what works: the plan is ticked as it was written, and the message is closed with the faults before it", async () => {
+  const bug = { ...fix, type: "bug_report" };
+  agent.bridgeMessages = [{ ...bug, id: "later", timestamp: 2 }, fix, { ...bug, id: "earlier", timestamp: 0 }];
   startRun(fix.id, "/discount");
   expect(await read("/discount")).toBe("page");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toBe('✅ Verified: M4 Discount. "M4 Discount" is ticked in MASTER_PLAN.md.');
   expect(files["MASTER_PLAN.md"]).toBe("- [x] M4 Discount\r\n- [ ] M5 Mails\r\n");
-  expect(agent.bridgeMessages).toEqual([expect.objectContaining({ id: fix.id, status: "verified" })]);
+  expect(agent.bridgeMessages.filter(({ status }) => status === "open")).toMatchObject([{ id: "later" }]);
 });
 
 it("reports each broken page once, and a clean page after it is clean", async () => {
@@ -81,7 +83,7 @@ it("reports each broken page once, and a clean page after it is clean", async ()
   exceptions = [];
   await read("/broken", 500);
   expect(await read("/fine")).toBe("page");
-  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("the coding program gets the bug report");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toBeNull();
   expect(reports()).toEqual([
     `Uncaught Runtime Exception: app.js:1 Uncaught TypeError: tea is undefined @ ${server}/throws`,
     `HTTP 500 Server Error on ${server}/broken @ ${server}/broken`,
@@ -143,6 +145,7 @@ it("goes live by itself only after the owner's own click", async () => {
   startRun();
   await read("/");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("Dispatched `deploy_to_live`");
+  expect(agent.bridgeMessages.find(({ type }) => type === "deploy_to_live")).toMatchObject({ projectPath: "/tea" });
   expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("deploying_live");
 });
 

@@ -65,8 +65,8 @@ export function sayReported(
   { escalation }: Pick<ReportedBug, "escalation">,
   sent = "I sent the bug report to the coding agent over the Bridge to fix.",
 ): void {
-  const waiting = hasCodingProgram(agent) ? "" : "The bug report waits until you connect a coding program.";
-  emitDirectorVoiceCallout(`${found} ${escalation ? "The coding agent has failed at this three times: now it needs your decision." : waiting || sent}`);
+  const missing = hasCodingProgram(agent) ? "" : "No coding program is connected to mend it.";
+  emitDirectorVoiceCallout(`${found} ${escalation ? "The coding agent has failed at this three times: now it needs your decision." : missing || sent}`);
 }
 
 const turnIds = new WeakMap<object, string>();

@@ -46,7 +46,8 @@ const askProgram: ExtendedTool = async (action, { agent, logActivity, signal, ta
   });
   const project = await syncProjectFromZerudoravoz(agent, question);
   logActivity(action.tool, `Asked Zerudoravoz: "${question}"`);
-  const sent = `Sent question to Zerudoravoz over the Bridge: "${question}".`;
+  const { name, isThere } = programForTask(agent);
+  const sent = `Sent question to Zerudoravoz over the Bridge: "${question}". Tell the owner that you have asked ${name}: its answer comes into this chat ${isThere ? "by itself" : "once it runs"}.`;
   if (!project) return { outcome: "done", text: sent };
   const plan = project.zerudoravozPlanExcerpt || project.masterPlanExcerpt || "";
   const context = `Current Synced Project Context: ${project.projectName} (${project.projectPath})\n${plan}`;

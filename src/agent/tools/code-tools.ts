@@ -1,5 +1,6 @@
 import { unfinishedLines } from "#common/guards/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
 import { noteOwnFile } from "#conversation/limits/own-files.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
@@ -49,8 +50,16 @@ const readProjectFile: ExtendedTool = async (action, context) => {
   if ("problem" in file) return file.problem;
   const { projectPath, path, shownText } = file;
   logActivity(action.tool, `Read project file: ${path}`);
-  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(shownText, path, task)}`;
+  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(cutToShow(shownText), path, task)}`;
 };
+
+/** A file that is too long to be shown whole, with the lines named that are missing. */
+function cutToShow(text: string): string {
+  const [head, tail] = [22_000, 15_000];
+  const countLines = (part: string) => part.split("\n").length;
+  const note = () => `\n\n... [lines ${countLines(text.slice(0, head))} to ${countLines(text.slice(0, -tail))} of ${countLines(text)} left out: "search_codebase" finds a word in them, "read_code_range" shows them] ...\n\n`;
+  return middleCut(text, { head, tail, note });
+}
 
 const readCodeRange: ExtendedTool = async (action, context) => {
   const file = await openFile(action, context);

@@ -61,12 +61,12 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   markDirectorQaTerminalVerdictEmitted(agent);
   agent.logActivity(action.tool, `Sent SSOT Bug Report to Zerudoravoz (Strike ${strikes}/${maxStrikes}): "${title}"`, { url, details: content });
   const hasProgram = hasCodingProgram(agent);
-  const sending = hasProgram ? "Sending a detailed bug report to Zerudoravoz now." : "The bug report waits until you connect a coding program.";
+  const sending = hasProgram ? "Sending a detailed bug report to Zerudoravoz now." : "No coding program is connected to mend it.";
   emitDirectorVoiceCallout(`Heads up: I found an issue during QA on ${url}: ${title}. ${sending}`);
   const bridge = [agent.bridgeFilePath, agent.tunnelUrl || agent.bridgeLocalUrl].filter(Boolean).join(" & ");
   const next = hasProgram
     ? "Zerudoravoz can now fix this variance against the Master/Architectural/Truth Plans and signal FIX_READY."
-    : "No coding program is connected at the moment: the report waits until the owner connects one.";
+    : "No coding program is connected, so nobody mends it now. Tell the owner: he can connect one in the dock's tab “Coding” and give it this as a task.";
   return {
     outcome: "done",
     text: `SSOT Bug Report "${title}" (Bounce Strike ${strikes}/${maxStrikes}) sent to the Zerudoravoz Bridge & logged in DIRECTOR_REPORT.md${bridge && ` (${bridge})`}:\n${content}\n\n${next}`,

@@ -2,6 +2,7 @@ import { findLeftOutPart } from "#common/projects/left-out-part.ts";
 import { lostEnvSecrets, restoreEnvSecrets } from "#common/projects/env-secrets.ts";
 import { replaceBlock } from "#common/projects/replace-block.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -87,7 +88,7 @@ function describeMiss({ path, shownText }: OpenFile, searchBlock: string, found:
     return `⚠️ The "searchBlock" stands ${found.length} times in ${path}, on the lines ${found.join(", ")}, so nothing was changed. Copy more of the lines around the one that you mean, or add "replaceAll":true for all of them.`;
   }
   const lines = shownText.split(/\r?\n/);
-  const [start, end] = findLikelyLines(lines, linesIn(searchBlock));
+  const [start, end] = findLikelyLines(lines, searchBlock);
   const shown = lines.slice(start, end);
   noteKnownLines(task, shown.join("\n"));
   return [
@@ -96,17 +97,16 @@ function describeMiss({ path, shownText }: OpenFile, searchBlock: string, found:
   ].filter(Boolean).join("\n");
 }
 
-/** Where most of the wanted lines stand together, whatever their blanks; a short file is shown whole. */
-function findLikelyLines(lines: readonly string[], wanted: readonly string[]): [start: number, end: number] {
+/** Where most of the block's words stand together; a short file is shown whole. */
+function findLikelyLines(lines: readonly string[], searchBlock: string): [start: number, end: number] {
   if (lines.length <= mostLinesShown) return [0, lines.length];
-  // A bracket alone stands everywhere.
-  const telling = new Set(wanted.filter((line) => /\w/.test(line)));
-  const isMeant = lines.map((line) => telling.has(line.trim()));
-  const span = Math.min(wanted.length, mostLinesShown);
-  const scores = isMeant.map((_, at) => isMeant.slice(at, at + span).filter(Boolean).length);
+  const words = new Set(wordsIn(searchBlock));
+  const shared = lines.map((line) => new Set(wordsIn(line).filter((word) => words.has(word))).size);
+  const span = Math.min(linesIn(searchBlock).length, mostLinesShown);
+  const scores = shared.map((_, at) => shared.slice(at, at + span).reduce((sum, count) => sum + count, 0));
   const best = scores.reduce((most, score) => Math.max(most, score), 0);
-  const at = scores.lastIndexOf(best);
-  return best === 0 ? [0, 0] : [Math.max(0, at - linesAround), Math.min(lines.length, at + span + linesAround)];
+  const at = scores.indexOf(best);
+  return best < words.size / 2 ? [0, 0] : [Math.max(0, at - linesAround), Math.min(lines.length, at + span + linesAround)];
 }
 
 /** Why a new text must not take the place of the old one; "" where nothing is lost that the model doesn't know of. */

@@ -6,8 +6,10 @@ import { doneByAddress } from "./approvals/changing-verbs.ts";
 import { cancelling, decisivePatterns, removalRequest, sharing, undoing } from "./approvals/decisive-words.ts";
 import { isWished } from "./owner/owners-wishes.ts";
 
-const joining = "join|follow|beitreten|folgen|unirse|seguir|rejoindre|suivre|unisciti|segui|participar|dolacz|liity";
+const joining = "join|follow|beitreten|folgen|unirse|seguir|rejoindre|suivre|unisciti|segui|participar|dolacz|liity|activar|activer|aktivieren|attiva";
 const deed = new RegExp(`(?<!\\p{L})(?:${doneByAddress}|${joining}|one (?:click|tap)|quick (?:buy|order))(?!\\p{L})`, "u");
+/** "/register" only opens a form, "/authorize" belongs to a sign-in, and "/ja" is Japanese. */
+const agreeing = new RegExp(`^(?!\\p{L}{1,2}$|anmeld|aanmeld|authori|complet|enrol|finish|inscri|iscri|place|regist|send|sign|submit)(?:${asSpelledInAddress(decisivePatterns.agree.source)})`, "u");
 const ordering = /^orders? (?:quick|now|new)$/;
 const switches = new RegExp(`(?:^|[?&])(?:(?:action|cmd|do|op)=(?:${doneByAddress})|(?:agree|confirm(?:ed)?|force|ok|sure|${doneByAddress})=(?:1|y|yes|true|ok))(?:&|$)`, "i");
 /** "/members/4417?status=ended" sets what "/members?status=ended" only picks. */
@@ -39,7 +41,7 @@ export function commandsInAddress(address: string): string[] {
   const [last = "", place = ""] = decoded(pathname).split("/").filter(Boolean).toReversed().map((step) => short(step.replace(/\.(?:php|html?|aspx?)$/i, "")));
   const [ending = deed, ...others] = kinds;
   // "/book" is a page, but "/book?room=4" may take the room.
-  const patterns = [deed, ending, ...(search || /\d/.test(pathname) ? others : [])];
+  const patterns = [deed, agreeing, ending, ...(search || /\d/.test(pathname) ? others : [])];
   const isPhrase = ordering.test(`${place} ${last}`) || (!ending.test(place) && [`${place} ${last}`, `${last} ${place}`].some((words) => ending.test(words)));
   const values = decoded(search).split("&").map((part) => short(part.split("=")[1]?.split(".").at(-1)));
   const found = [patterns.map((pattern) => pattern.exec(last)?.[0]).find(Boolean) ?? (isPhrase ? last : ""), ...(switches.exec(search) ?? []), ...values.filter((value) => ending.test(value))];
@@ -54,23 +56,23 @@ export function deedsInAddress(address: string): string[] {
 }
 
 /** They belong to many an order, or are taken back as easily. */
-const agreeing = /^(?:accept|agree|approve|confirm|force|ok|sure|unsubscribe)$/;
+const harmless = /^(?:force|ok|sure|unsubscribe)$/;
 
 /** Whether an address names a deed that belongs to an order: both take away, get or give something. */
 export function isPartOf(orders: string, deed: string): boolean {
   const isOfKind = (text: string) => [...kinds, cancelling].map((kind) => kind.test(asSpelledInAddress(text)));
   const [ends, gets, gives, cancels] = isOfKind(orders);
   const [isEnd, isGetting, isGiving, isCancelling] = isOfKind(deed);
-  return agreeing.test(deed) || ((isEnd || isCancelling) && (ends || cancels)) || (isGetting && gets) || (isGiving && gives) || false;
+  return harmless.test(deed) || agreeing.test(asSpelledInAddress(deed)) || ((isEnd || isCancelling) && (ends || cancels)) || (isGetting && gets) || (isGiving && gives) || false;
 }
 
 /** What addresses everywhere show of one thing, and by what they pick it. */
 const usual = new Set(wordsIn(
-  "about activity all asc attachments by changes comments commits compose contact content create date desc detail details diff discussion documents edit en files history html index info invoice invoices items "
+  "about activity asc attachments by changes comments commits compose contact content create date desc detail details diff discussion documents edit en files history html index info invoice invoices items "
     + "json lines log logs map members messages name new notes options orders overview participants pdf photos php preview price prices print profile questions reply reviews schedule show stats status statistics summary timeline tracking view",
 ).map(asSpelledInAddress));
 const usualKey =
-  /^(?:utm_.*|.*(?:id|[-_]nr|[-_]no)|action|archived|back|cat|category|color|confirm\w*|cursor|date|day|dir|end|expanded|filters?|folder|from|hl|in_?stock|label|lang|language|layout|limit|locale|mode|month|next|offset|order|p|page|per_?page|prev|q|query|ref|referrer|return\w*|s|search|section|size|sort\w*|source|src|start|state|status|t|tab|tag|thread|type|(?:un)?read|v|version|view|week|year)$/i;
+  /^(?:utm_.*|.*(?:id|[-_]nr|[-_]no)|action|archived|assignee|author|back|cat|category|color|confirm\w*|cursor|date|day|dir|end|expanded|filters?|folder|from|group\w*|hl|in_?stock|label|lang|language|layout|limit|locale|mode|month|next|offset|order|p|page|per_?page|prev|priority|project|q|query|ref|referrer|return\w*|s|search|section|size|sort\w*|source|src|start|state|status|t|tab|tag|thread|type|(?:un)?read|v|version|view|week|year)$/i;
 
 /**
  * What an address says of one thing beyond its number, or sets in its query, and nobody has spoken of: "/parcels/88213/refuse" behind "Where is it?".

@@ -5,7 +5,8 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 const mostNames = 40;
-const mostFiles = 2000;
+const mostAtTop = 12;
+const mostFiles = 5000;
 
 const blocks = new Map<string, string>();
 
@@ -23,23 +24,24 @@ async function describeFiles(task: TaskFacts): Promise<string> {
   const cwd = task.project?.path;
   const found = cwd ? await list?.({ cwd, limit: mostFiles }) : undefined;
   if (!cwd || !found?.ok) return "";
-  const files = found.files.filter((file) => !isOwnReport(file) && !planFileNames.some((name) => name === file));
-  if (files.length === 0) return "";
+  const files = found.files.filter((file) => !isOwnReport(file));
+  // Every new project has its plans, and nothing to look for.
+  if (files.every((file) => planFileNames.some((name) => name === file))) return "";
   const scripts = files.includes("package.json") ? scriptsIn((await read?.(cwd, "package.json")) ?? "") : [];
   const names = files.length > mostNames ? foldersOf(files) : files;
   const text = [names.slice(0, mostNames).join(", "), scripts.length > 0 && `npm run: ${scripts.join(", ")}`].filter(Boolean).join("\n");
   return `[🗃️ FILES OF THE PROJECT (${found.totalFiles})]: ${asOutsideOutput(text, "names of files", task)}`;
 }
 
-/** Those at the top, and how many there are in each folder. */
+/** The folders with the most files, and some of the files beside them. */
 function foldersOf(files: readonly string[]): string[] {
   const counts = new Map<string, number>();
   for (const file of files) {
     const folder = file.split("/").slice(0, -1).slice(0, 2).join("/");
-    const name = folder ? `${folder}/` : file;
-    counts.set(name, (counts.get(name) ?? 0) + 1);
+    if (folder) counts.set(folder, (counts.get(folder) ?? 0) + 1);
   }
-  return Array.from(counts, ([name, count]) => (name.endsWith("/") ? `${name} (${count})` : name));
+  const folders = [...counts].toSorted(([, one], [, other]) => other - one).map(([folder, count]) => `${folder}/ (${count})`);
+  return [...files.filter((file) => !file.includes("/")).slice(0, mostAtTop), ...folders];
 }
 
 function scriptsIn(packageText: string): string[] {

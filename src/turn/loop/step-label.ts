@@ -12,7 +12,7 @@ const longestTarget = 120;
 export function stepLabel(action: AgentAction, element = ""): string {
   // An address may hold a password: "http://ana:secret@shop.com".
   const named = actionText(action, "target", "url", "query", "siteName", "filePath", "path", "file").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
-  const target = oneLine(element) || named || hideSpokenSecrets(oneLine(actionText(action, "command")));
+  const target = oneLine(element) || named || hideSpokenSecrets(firstCharacters(oneLine(actionText(action, "command")), 4 * longestTarget));
   if (!target) return action.tool;
   const option = action.tool === "select" && actionText(action, "text", "option", "value");
   return `${action.tool} ${option ? `"${option}" in ` : ""}"${shorten(target, longestTarget)}"`;

@@ -4,7 +4,7 @@ import { enforceDirectorTabIsolation } from "#agent/director/release/tab-isolati
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
-import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { isSameFolder, projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { DevServerReply } from "#common/operations/coder-operations.ts";
@@ -29,7 +29,7 @@ type TestServer = Pick<DevServerReply, "ok" | "url" | "running" | "error" | "isP
 export async function testDelivery(message: Signal, sessionId: string): Promise<void> {
   const isLive = message.type === "live_deploy_ready";
   const project = projectInFolder(message.projectPath) ?? projectForTask(agent);
-  const targets = resolveProjectServerTargets(agent.projectInfo, project?.targetUrl);
+  const targets = serversOf(project);
   const address = parseWebAddress(message.url)?.href ?? "";
   const named = isLocalServerUrl(address) === isLive ? "" : address;
   const server = isLive ? null : await startTestServer(project, { named, usual: targets.testServerUrl }, sessionId);
@@ -63,6 +63,13 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
       });
     },
   });
+}
+
+/** The studio may still be at work on another project, whose servers are none of this one's. */
+function serversOf(project: ProjectRecord | null): ServerTargets {
+  const { projectInfo } = agent;
+  const isKnown = !project?.path || isSameFolder(project.path, projectInfo?.projectPath ?? "");
+  return resolveProjectServerTargets(isKnown ? projectInfo : { projectName: project.name }, project?.targetUrl);
 }
 
 /** The program may not send the test to any other site than the project's own. */

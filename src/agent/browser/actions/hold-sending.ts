@@ -132,5 +132,5 @@ async function askToSend({ agent, action, task, signal }: ToolStep, facts: StepF
 
 function reasonFor(action: AgentAction, facts: StepFacts): string {
   if (facts.errand === "look") return "You have only asked to look something up.";
-  return looksUp(action, facts) ? "It was only meant to search." : "This is something else than you have asked for.";
+  return looksUp(action, facts) ? "It was only meant to search." : "This may be something else than you have asked for.";
 }

@@ -175,7 +175,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     const isQuery = fields.every((field) => !field.matches("textarea, [type=password], [type=email], [type=tel], [type=file], [name*=mail i], [name*=message i], [name*=phone i]"));
     const { host, pathname } = addressOf(form);
     // Where he is signed in, "Ask the clinic" may have such a button as well.
-    const isForFinding = !isSignedIn || pathname === location.pathname || new RegExp(searching, "iu").test(pathname);
+    const isForFinding = !isSignedIn || pathname === location.pathname || /search|find|filter|query|such|bus[cq]|cherch|cerc|trova|pesquis|procur|zoek|szuk|s[oø]k|hled|keres|caut|poisk/i.test(pathname);
     return isQuery && isForFinding && host === location.host && isCalled(part.matches(realButtons) ? part : sender, `^(?:${searching})$`);
   };
   const findUse = (part: Element): PressedElement["use"] => {

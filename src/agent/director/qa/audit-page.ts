@@ -136,7 +136,7 @@ async function reportPage(agent: DockedBrowserAgent, url: string, triage: PageHe
   }
   const open = computeQaRouteGate({ session: agent.activeDirectorQaSession, liveConsoleErrors: [] }).missingRoutes;
   return [
-    `[🤖 DIRECTOR AUTO-BUG-REPORT DISPATCHED TO ZERUDORAVOZ & SAVED TO DIRECTOR_REPORT.md]: Detected "${shown}" on ${oneLine(url)} and automatically transmitted a structured bug_report over the Bridge! ${hasCodingProgram(agent) ? "You may finish your QA turn cleanly and wait for Zerudoravoz's fix_ready signal." : "No coding program is connected at the moment: tell the owner that the report waits until he connects one."}`,
+    `[🤖 DIRECTOR AUTO-BUG-REPORT DISPATCHED TO ZERUDORAVOZ & SAVED TO DIRECTOR_REPORT.md]: Detected "${shown}" on ${oneLine(url)} and automatically transmitted a structured bug_report over the Bridge! ${hasCodingProgram(agent) ? "You may finish your QA turn cleanly and wait for Zerudoravoz's fix_ready signal. Tell the owner what doesn't work yet." : "No coding program is connected, so nobody mends it now: tell the owner."}`,
     open.length > 0 && `Before that, look at the routes that are still to be checked: ${open.join(", ")}`,
   ].filter(Boolean).join("\n");
 }

@@ -94,8 +94,7 @@ async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, 
     return reported.escalation || title;
   }
   if (gate.httpFailedRoutes.length > 0 || gate.overlayErrorRoutes.length > 0 || gate.consoleErrorCount > 0) {
-    // The model may have told the owner that all is well.
-    if (isReported(agent, gate)) return `⚠️ "${signalTitle}" doesn't work yet: the coding program gets the bug report.`;
+    if (isReported(agent, gate)) return null;
     const title = `[QA_VERIFICATION_FAILED] Detected errors during QA of "${signalTitle}"`;
     const errors = agent.recentConsoleErrors.slice(0, 5).map((error) => `\n- ${error}`).join("");
     const content = `Detected verification failures during Director QA of "${signalTitle}":${reasonLines}${errors && `\nConsole Errors:${errors}`}`;

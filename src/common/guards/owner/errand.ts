@@ -124,7 +124,9 @@ function mayOrder(sentence: string): boolean {
 function errandsOfSentence(text: string): Errand[] {
   const sentence = isAsked(text) ? findRequest(text) : text;
   if (!sentence) return neutral.test(withoutOpening(text)) ? [] : ["look"];
-  return sentence.replace(condition, " ").split(joints).flatMap((part) => {
+  // "Hva koster et telt?": there, "et" is no "and".
+  const parts = sentence.replace(condition, " ").replace(/(?<=^\P{L}*hv\p{L}+ .*)(?<=\s)et(?=\s)/giu, " ").split(joints);
+  return parts.flatMap((part) => {
     if (needing.test(part) || asksForAdvice(part)) return ["look"];
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
     const placed = withoutHere(part);

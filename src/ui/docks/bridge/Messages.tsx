@@ -2,12 +2,14 @@ import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isSameFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { shortMoment } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { ReviewerText } from "../../plans/text/ReviewerText.tsx";
-import { endWaitingTests } from "./bridge-actions.ts";
+import { endWaitingTests, testDeliveryAgain } from "./bridge-actions.ts";
 import { kindOfMessage, previewOf, senderOfMessage, stateOfMessage } from "./bridge-words.ts";
 
 const pageSize = 20;
@@ -18,12 +20,14 @@ export function Messages({ projectPath }: { projectPath: string }) {
   const [count, setCount] = useState(pageSize);
   const messages = all.filter((message) => !message.projectPath || !projectPath || isSameFolder(message.projectPath, projectPath));
   const isTesting = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null);
+  const isIdle = useServiceState(chatStore, ({ busySessionId }) => busySessionId === null);
   const states = messages.map((message, index) => stateOfMessage(message, messages.slice(0, index)));
   const hasWaitingTests = states.some((state) => state?.tone === "waiting");
   return (
     <section aria-label="Tasks and answers">
       <div className="flex items-end gap-2 pt-2">
         <h3 className="caps flex-1">Tasks and answers</h3>
+        {hasWaitingTests && !isTesting && isIdle && <Button kind="quiet" size="small" onClick={() => void testDeliveryAgain()}>Test now</Button>}
         {hasWaitingTests && !isTesting && <Button kind="quiet" size="small" onClick={() => void endWaitingTests()}>Test nothing more</Button>}
       </div>
       {messages.length === 0 && <p className="py-1 text-soft">What your coding program is told and answers will stand here.</p>}

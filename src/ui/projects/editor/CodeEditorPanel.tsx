@@ -83,6 +83,8 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
     tellPlaced();
   }, [wantedLine]);
 
+  // What is proposed is JavaScript, and would break any other file.
+  const writesScript = languageForFilePath(filePath).endsWith("script");
   const asOneStop = {
     role: "group",
     tabIndex: 0,
@@ -118,7 +120,7 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
           </div>
         </div>
       ) : (
-        <QuickEdit onSubmit={propose} />
+        writesScript && <QuickEdit onSubmit={propose} />
       )}
     </div>
   );

@@ -8,7 +8,7 @@ import { numbersIn, numbersSaidIn } from "#common/text/numbers-said.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
-import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { bareDomainsIn, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
@@ -81,7 +81,7 @@ function dataIn(text: string, { element, ownersChat, ordered, wordOrigins }: Ste
   // In a form, the agent may fill in what it remembers of him. Whoever gets a letter learns only what he has said.
   const isTold = (found: string) => !found.includes("@") && (element.isForProse || isRead(found));
   const personal = [...personalDataIn(text, ownersChat).filter(isTold), ...groupedNumbersIn(text.replace(isoDate, " ")).filter(isAccount)];
-  return [...webAddressesIn(text), ...findSums(text), ...personal].filter((found) => !isKnown(found));
+  return [...webAddressesIn(text), ...bareDomainsIn(text), ...findSums(text), ...personal].filter((found) => !isKnown(found));
 }
 
 /** No telephone number, and no date. */
