@@ -1,6 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import { createId } from "#common/ids.ts";
-import { stoppedTaskCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { ownersWords, stoppedTaskCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { inTransaction } from "../data/database.ts";
 
 const mostKept = 200;
@@ -15,9 +15,9 @@ const repeatMs = 10 * 60_000;
 /** The studio may begin a turn for each. */
 const mostReportsPerMinute = 30;
 
-const awaitingAnswer = new Set(["task_directive", "ask_zerudoravoz", "bug_report", "deploy_to_live"]);
+const awaitingAnswer = new Set(["task_directive", "ask_zerudoravoz", "bug_report", "deploy_to_live", ownersWords]);
 /** With these a program gets to write in the project. */
-const works = new Set(["task_directive", "bug_report", "deploy_to_live"]);
+const works = new Set(["task_directive", "bug_report", "deploy_to_live", ownersWords]);
 export const deliveries = new Set(["fix_ready", "live_deploy_ready"]);
 const answers = new Set([...deliveries, "zerudoravoz_reply"]);
 /** A delivery that names no task, and comes so long after a task was stopped, is about something else. */
@@ -165,7 +165,10 @@ export class MessageStore {
     });
     if (!entry) return null;
     const { timesGiven = 0 } = entry.standing;
-    this.#save(entry, { ...entry.standing, givenTo: programId, givenIn: connection, givenAt: Date.now(), timesGiven: timesGiven + 1 });
+    const standing = { ...entry.standing, givenTo: programId, givenIn: connection, givenAt: Date.now(), timesGiven: timesGiven + 1 };
+    // The owner waits to see that it has arrived.
+    if (entry.message.type === ownersWords) this.#save(entry, { ...standing, change: this.#change + 1 }, { ...entry.message, status: "taken" });
+    else this.#save(entry, standing);
     return { message: entry.message, isRepeated: timesGiven > 0 };
   }
 

@@ -35,7 +35,7 @@ export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "da
       if (text.includes("\uFFFD")) throw new Error(`${name} is not in UTF-8, and an edit would damage other letters.`);
       const edited = replaceBlock(text, searchBlock, replacement);
       if ("found" in edited) {
-        throw new Error(`The search block ${edited.found === 0 ? "doesn't stand" : `stands ${edited.found} times`} in ${name}. Nothing was changed.`);
+        throw new Error(`The search block ${edited.found.length === 0 ? "doesn't stand" : `stands ${edited.found.length} times`} in ${name}. Nothing was changed.`);
       }
       writeProjectFile(folder, name, edited.content);
       const key = `${folder}\0${name}`;
@@ -43,11 +43,11 @@ export function codeEditFamily({ path, database }: Pick<DataFolder, "path" | "da
       return {};
     }),
 
-    async coderRunMultilangVerifier({ cwd, filePath }) {
+    async coderRunMultilangVerifier({ cwd, filePath, before }) {
       try {
         const { folder, path: name } = openFile(cwd, filePath);
         const key = `${folder}\0${name}`;
-        const gate = await checks.check(folder, name, { before: soundTexts.get(key) });
+        const gate = await checks.check(folder, name, { before: before ?? soundTexts.get(key) });
         if (gate.ok) soundTexts.delete(key);
         return gate;
       } catch (error) {

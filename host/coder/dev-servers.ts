@@ -55,7 +55,7 @@ export class DevServers {
     const outdated = await this.#endOutdated(folder);
     const { scriptName, portHint } = { scriptName: wantedScript ?? outdated?.scriptName, portHint: wantedPort ?? outdated?.portHint };
     if (portHint && !this.#servers.has(folder) && (await isListening(new URL(`http://localhost:${portHint}/`)))) {
-      return { ok: false, cwd: folder, error: `Another program uses port ${portHint}. Choose another, or none` };
+      return { ok: false, cwd: folder, isPortTaken: true, error: `Another program uses port ${portHint}. Choose another, or none` };
     }
     const known = this.#servers.get(folder);
     const server = known ?? this.#spawn(folder, scriptName, portHint);

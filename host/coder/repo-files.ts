@@ -10,7 +10,8 @@ const atOnce = 64;
 
 /** What tools put there, not the owner. */
 export const madeFolders = new Set([
-  "node_modules", ".git", "dist", "build", "out", "target", "coverage", "vendor", "__pycache__", ".venv", "venv", ".next", ".cache", ".daravor",
+  "node_modules", ".git", "dist", "build", "out", "target", "coverage", "vendor", "__pycache__", ".pytest_cache", ".mypy_cache", ".ruff_cache", ".tox", ".venv", "venv",
+  ".next", ".nuxt", ".svelte-kit", ".turbo", ".gradle", ".cache", ".daravor",
 ]);
 
 /** The files in a folder by their relative paths, those nearer to the top first. */

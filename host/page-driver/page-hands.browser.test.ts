@@ -131,7 +131,7 @@ test("what a page sends to change something waits for an answer, and nothing els
   sending.answer(false);
   expect(await change).toBe("held back");
   const order = send("/order", "POST");
-  expect(await sending.next()).toEqual({ host: `127.0.0.1:${port}`, path: "/order", isDeletion: false });
+  expect(await sending.next()).toMatchObject({ host: `127.0.0.1:${port}`, path: "/order", isDeletion: false, content: expect.stringContaining("/order") });
   sending.answer(false);
   expect(await order).toBe("held back");
   await page.run("document.forms[0].submit()");

@@ -71,7 +71,7 @@ export class StagedFiles {
     const checkpointTag = await saveCheckpoint();
     const overtaken = entries.filter(({ relPath, baseDiskSha256 }) => this.#hashOnDisk(relPath) !== baseDiskSha256).map(({ relPath }) => relPath);
     if (overtaken.length > 0) {
-      return { ok: false, appliedFiles: [], error: `Nothing was written: ${overtaken.join(", ")} changed on disk since then. Stage it again from the file as it is now.` };
+      return { ok: false, appliedFiles: [], error: `Nothing was written: ${overtaken.join(", ")} changed on disk since then. Drop the proposal, and have it made anew from the file as it is now.` };
     }
     const files = entries.map(({ relPath, baseDiskSha256 }) => ({ relPath, baseDiskSha256, content: this.contentOf(planId, relPath) }));
     const before = files.map(({ relPath }) => readProjectFile(this.#folder, relPath));

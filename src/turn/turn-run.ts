@@ -55,6 +55,8 @@ export class TurnRun {
   knowsOfHarvest = false;
   /** It was told once that the owner would read nothing. */
   knowsOfMissingAnswer = false;
+  /** It was told once that it has tested something and not said whether that works. */
+  knowsOfVerdict = false;
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */
   openRejection = "";
   usage: TokenUsageRecord | undefined;

@@ -98,6 +98,39 @@ test("a coding program is heard once, also when nobody was there, and gets to re
   await program.crash();
 });
 
+test("a host that is killed between task and report loses neither, and hears the report once", async ({ page, studio, model }) => {
+  const folder = await makeProject(page, studio, model);
+  const url = `http://localhost:${await findFreePort()}/`;
+  const program = await connectProgram(page, { folder }, CodingProgram.connect);
+  model.say(replyWith({ tool: "direct_zerudoravoz", title: "Raise the discount", content: "To 20 %." })).say("Claude Code is at it.");
+  await send(page, "Let the coding program raise the discount to 20 %.");
+  await waitForReply(page, "Claude Code is at it.");
+  const task = await program.nextTask();
+
+  model.say(replyWith({ tool: "navigate", url }))
+    .say(replyWith({ tool: "mark_bug_verified", passed: true, content: "The shop says 20 % off." }))
+    .say("The shop shows it.");
+  writeFileSync(join(folder, "prices.js"), "exports.discount = 20;\n");
+  const report = () => program.send({ type: "fix_ready", title: "20 % it is", url, inReplyToId: task?.id }).catch(() => "");
+  await studio.restart("SIGKILL", async () => expect(await report()).toBe(""));
+  await expect(page.getByText("Claude Code is at work")).toBeVisible();
+  await expect.poll(report).not.toBe("");
+  // As a program does whose receipt got lost.
+  await report();
+  await waitForReply(page, "The shop shows it.");
+  expect(git(folder, "log", "--format=%s").trim().split("\n")).toHaveLength(2);
+
+  await studio.open(page);
+  await expect(messages(page).getByText("The shop shows it.")).toBeVisible();
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await page.getByRole("tab", { name: "Coding" }).click();
+  await expect(page.getByText("Nobody is at work")).toBeVisible();
+  await expect(page.getByRole("region", { name: "Tasks and answers" }).getByText("20 % it is")).toHaveCount(1);
+  await expect(messages(page).getByText("20 % it is")).toHaveCount(1);
+  expect(await program.nextTask()).toBeNull();
+  await program.crash();
+});
+
 test("only the owner's own hand puts a project online", async ({ page, studio, model }) => {
   const folder = await makeProject(page, studio, model);
   const program = await connectProgram(page, { folder }, CodingProgram.connect);

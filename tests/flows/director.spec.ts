@@ -8,7 +8,7 @@ import { faultyPages, makeTeaShop } from "../world/projects/tea-shop.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
 import type { Studio } from "./studio.ts";
-import { expect, replyWith, test } from "./studio-with-model.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 let shop: ChildProcess | undefined;
 test.afterEach(() => void shop?.kill());
@@ -77,6 +77,23 @@ test("a delivery is tested page by page: each fault reaches the program once, an
   expect(readFileSync(join(folder, "MASTER_PLAN.md"), "utf8")).toContain("- [x] M2c Till");
   expect(await nextTasks(program)).toEqual([]);
   await expect.poll(() => readFileSync(join(folder, "DIRECTOR_REPORT.md"), "utf8")).toContain("**0** Open | **0** Pending Retest | **2** Fixed & Verified");
+  await program.crash();
+});
+
+test("a test that a reload has cut off begins anew, and ends with a verdict", async ({ page, studio, model }) => {
+  const { folder, url, program } = await openShop({ page, studio, model }, "Read the pages");
+  let goOn = () => {};
+  const lookAtClients = replyWith({ tool: "navigate", url: `${url}/clients` });
+  model.say(lookAtClients).say("Nobody reads this.", { thinksUntil: new Promise<void>((resolve) => (goOn = resolve)) });
+  await program.send({ type: "fix_ready", title: "M2a Clients", url, targetRoutes: ["/clients"] });
+  await expect.poll(() => lastRequest(model)).toContain("Add client");
+  await page.goto("about:blank");
+  goOn();
+  await studio.open(page);
+  model.say(lookAtClients).say("It works.").say(replyWith({ tool: "mark_bug_verified", passed: true, content: "Clients are kept." })).say("Clients are kept now.");
+  await page.getByRole("button", { name: "Go on" }).click();
+  await waitForReply(page, "Clients are kept now.");
+  expect(readFileSync(join(folder, "MASTER_PLAN.md"), "utf8")).toContain("- [x] M2a Clients");
   await program.crash();
 });
 

@@ -14,6 +14,7 @@ export const messageFromProgram = {
   title: line.describe("One line."),
   content: z.string().max(longestContent).describe("What was done, found or asked, in Markdown."),
   inReplyToId: line.optional().describe("The id of the task that this answers or goes on with."),
+  choices: z.array(line).max(6).optional().describe("For a question to the owner: the answers that he can choose from, yours first."),
   url: address.optional().describe("The page that it is about: of the app while it is being developed, or the live one."),
   milestoneId: line.optional(),
   targetRoutes: z.array(address).max(100).optional().describe('Routes to test, such as "/checkout".'),

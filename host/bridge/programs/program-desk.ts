@@ -1,4 +1,4 @@
-import { stoppedTaskCode, type BridgeMessage, type BridgeProgram, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { ownersWords, stoppedTaskCode, type BridgeMessage, type BridgeProgram, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { mapTexts } from "../../vault/known-secrets.ts";
 import type { MessageFromProgram } from "./message-from-program.ts";
 import { deliveries, isFromStudio, type Delivery, type MessageStore } from "../message-store.ts";
@@ -48,7 +48,10 @@ export class ProgramDesk {
     const isAtWork = active !== "" && listPrograms().some(({ projectPath }) => projects.isSame(projectPath, active));
     const projectPath = isAtWork ? active : given.projectPath;
     const isStop = given.type === "stop_work";
-    if (isStop) messages.stopWork((task) => !projectPath || !task.projectPath || projects.isSame(task.projectPath, projectPath));
+    const isStopped = given.targetPlatform
+      ? ({ type, targetPlatform }: BridgeMessage) => type === ownersWords && targetPlatform === given.targetPlatform
+      : (task: BridgeMessage) => !projectPath || !task.projectPath || projects.isSame(task.projectPath, projectPath);
+    if (isStop) messages.stopWork(isStopped);
     const message = messages.post({ ...given, projectPath, ...(isStop && { status: "verified" }) });
     this.wake();
     onChange();
@@ -62,12 +65,13 @@ export class ProgramDesk {
 
   /** The next message for this program, as soon as there is one. Null when none came in time, or it has to stop what it is at. */
   async next(caller: Caller, { waitMs, signal }: { waitMs: number; signal: AbortSignal }): Promise<Delivery | null> {
-    const { messages } = this.#parts;
+    const { messages, onChange } = this.#parts;
     messages.confirm(caller.connection);
     const overdue = AbortSignal.any([signal, AbortSignal.timeout(waitMs)]);
     while (!signal.aborted && messages.stoppedTasks(caller).length === 0) {
       const delivery = this.#take(caller);
       if (delivery) {
+        onChange();
         // The program hung up before it had all of it.
         signal.addEventListener("abort", () => {
           messages.putBack(delivery.message.id);

@@ -1,7 +1,7 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
-import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { ownersWords, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { messageFromProgram } from "./message-from-program.ts";
 import type { Delivery } from "../message-store.ts";
@@ -16,7 +16,7 @@ const folder = z.string().max(4000).optional().describe("The folder that you hav
 const workPrompt = `Work for the studio until its owner stops you:
 1. Call next_task. It waits up to ${longestWaitSeconds} seconds; when there is nothing, call it again.
 2. Do what the task says, in the folder that you have open. Commit your work; don't push.
-3. Report with send_message and the task's id as inReplyToId: "fix_ready" with the page to test as url, "live_deploy_ready" after a deployment, "zerudoravoz_reply" to a question.
+3. Report with send_message and the task's id as inReplyToId: "fix_ready" with the page to test as url, "live_deploy_ready" after a deployment, "zerudoravoz_reply" to a question and to what the owner himself writes to you.
 4. Go on with 1. The studio tests what you did, and sends a bug report when something is wrong.
 When an answer begins with "STOP", leave that task and the project's files as they are.`;
 
@@ -100,6 +100,10 @@ function describe({ id, type, title, content, url, consoleErrors, reproductionSt
     content,
     more.truthPlanDeviation,
     ...lists.map(([name, lines]) => lines.length > 0 && `${name}:\n${lines.map((line) => `- ${line.replaceAll("\n", "\n  ")}`).join("\n")}`),
-    `When it is done, report with send_message and inReplyToId "${id}".`,
+    // Whatever its words say: this order has a type of its own, and only the owner's hand gives it.
+    (type === "task_directive" || type === "bug_report") && "Put nothing online for it: only a task of the type deploy_to_live asks for that.",
+    type === ownersWords
+      ? `The owner himself writes this, and reads and hears your answer: send_message with inReplyToId "${id}", "zerudoravoz_reply" for words, "fix_ready" for work that you have committed.`
+      : `When it is done, report with send_message and inReplyToId "${id}".`,
   ].filter(Boolean).join("\n\n");
 }

@@ -45,4 +45,6 @@ test.each<[name: string, files: Record<string, string>, file: string, text: stri
   const [changed, same] = await Promise.all([text, `${before}\n`].map((now) => checks.check(folder, file, { before, text: now })));
   expect(changed).toMatchObject({ ok: false, stderr: errors });
   expect(same).toMatchObject({ ok: true });
+  writeFileSync(join(folder, file), text);
+  expect(await checks.check(folder, file, { before })).toMatchObject({ ok: false, stderr: errors });
 });

@@ -71,7 +71,11 @@ export class PythonErrors {
 
 async function checkTexts({ connection, knowsPackages }: Server, folder: string, texts: ReadonlyMap<string, string>): Promise<CodeError[]> {
   const files = Array.from(texts, ([filePath, text]) => ({ filePath, text, uri: pathToFileURL(join(folder, filePath)).href }));
-  for (const { uri, text } of files) connection.tell("textDocument/didOpen", { textDocument: { uri, languageId: "python", version: 1, text } });
+  for (const { uri, text } of files) {
+    connection.tell("textDocument/didOpen", { textDocument: { uri, languageId: "python", version: 1, text } });
+    // Only after a change does the server look again at the files that use it.
+    connection.tell("textDocument/didChange", { textDocument: { uri, version: 2 }, contentChanges: [{ text }] });
+  }
   try {
     const found = await Promise.all(files.map(async ({ filePath, uri }) => {
       const { items = [] } = (await connection.ask("textDocument/diagnostic", { textDocument: { uri } })) as { items?: Diagnostic[] };

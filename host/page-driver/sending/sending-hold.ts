@@ -5,7 +5,7 @@ import type { ExpectedSending, HeldSending } from "#common/operations/page-drive
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { isContribution } from "./contributions.ts";
 import type { LoadingRequests } from "./loading-requests.ts";
-import { actsWhenFetched, saysChange, saysReading } from "./sent-paths.ts";
+import { actsWhenFetched, isAboutOne, saysChange, saysReading } from "./sent-paths.ts";
 import type { StrangeSites } from "./strange-sites.ts";
 
 type SentRequest = Pick<Protocol.Network.Request, "url" | "method" | "postData">;
@@ -22,6 +22,8 @@ const identity = /eyJ[\w-]*\.eyJ/;
 const lateNewsMs = 100;
 /** Some pages send only seconds after a press. */
 const afterPressMs = 3000;
+
+const longestContent = 20_000;
 
 interface Held {
   sending: HeldSending;
@@ -118,7 +120,7 @@ export class SendingHold {
   answer(isAllowed: boolean, place?: string): void {
     if (place === undefined) this.#mayPass ||= isAllowed;
     else if (isAllowed) this.#allowedPlaces.add(place);
-    const isMeant = ({ sending: { host, path, isDeletion } }: Held) => place === undefined || (host + path === place && !isDeletion);
+    const isMeant = ({ sending }: Held) => place === undefined || sending.place === place;
     const answered = this.#waiting.filter(isMeant);
     this.#waiting = this.#waiting.filter((held) => !isMeant(held));
     for (const { answer } of answered) answer(isAllowed);
@@ -143,11 +145,13 @@ export class SendingHold {
       // The page may have turned elsewhere in the meantime.
       reply.catch(() => {});
     };
-    const { host = "", pathname = "" } = URL.parse(request.url) ?? {};
+    const { host = "", pathname = "", search = "" } = URL.parse(request.url) ?? {};
     const isDocument = resourceType === "Document";
     const isDeletion = deletes.test(`${request.method} ${request.postData}`);
-    if (this.#mayPass || (!isDeletion && (this.#allowedPlaces.has(host + pathname) || this.#isFree(request, isDocument)))) return answer(true);
-    const held: Held = { sending: { host, path: pathname, isDeletion }, answer, isDue: !reads.test(request.method) && (isDocument || saysChange(pathname)) };
+    const place = `${isDeletion ? "delete " : ""}${host}${pathname}`;
+    if (this.#mayPass || this.#allowedPlaces.has(place) || (!isDeletion && this.#isFree(request, isDocument))) return answer(true);
+    const content = `${pathname}${search}\n${request.postData ?? ""}`.slice(0, longestContent);
+    const held: Held = { sending: { host, path: pathname, isDeletion, place, content }, answer, isDue: !reads.test(request.method) && (isDocument || saysChange(pathname)) };
     this.#waiting.push(held);
     if (!held.isDue) await sleep(lateNewsMs);
     const isOfLoading = !held.isDue && this.#loading.hasLike(request);
@@ -167,13 +171,13 @@ export class SendingHold {
     if (isOwn && !isChange && !isContribution(postData) && this.#isExpected(url, postData)) return true;
     if (isDocument) return false;
     // Scripts also report to their makers how a page runs.
-    return isOwn ? saysReading(pathname) || (!isChange && isGraphQuery(postData)) : !isChange;
+    return isOwn ? saysReading(pathname, postData) || (!isChange && isGraphQuery(postData)) : !isChange;
   }
 
   #isExpected(url: string, body: string): boolean {
     // A page that knows the owner could also pass on who he is.
     const isStrange = () => [url, this.#addressOf()].every((address) => this.#strangeSites.has(address)) && !identity.test(body);
-    return this.#expected === "search" || (this.#expected === "answer" && isStrange());
+    return (this.#expected === "search" && !isAboutOne(URL.parse(url)?.pathname ?? "", body)) || (this.#expected === "answer" && isStrange());
   }
 }
 

@@ -3,7 +3,8 @@ import { deedsInAddress } from "#common/guards/acting-address.ts";
 /** Pages measure, search and read all the time, many with the method that is meant for changes. */
 const reading = partWith(
   "search|query|find|filters?|sort|suggest(?:ions?)?|autocomplete|lookup|calc(?:ulate|ulator|ulation)?|quotes?|prices?|estimates?|rates?|details?|options?|availability|"
-    + "preview|list|load|more|get|fetch|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|telemetry|collect|rum|csp(?:-report)?",
+    + "preview|list|load|more|get|fetch|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|keep-?alive|telemetry|collect|rum|csp(?:-report)?|"
+    + "cookies?|gdpr|pop-?ups?|banners?|reveal|(?:mark-?(?:as-?)?)?(?:read|seen|viewed)",
 );
 const changing = partWith(
   "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|save|update|edit|create|add|confirm|approve|accept|transfer|subscribe|unsubscribe|publish",
@@ -17,9 +18,32 @@ const collecting = partWith(
 );
 const notice = /cookie|consent|gdpr|privacy|popup|modal|dialog|banner/i;
 
-/** Whether a path says that something is only read there. */
-export function saysReading(path: string): boolean {
-  return reading.test(path) && !changing.test(path) && !vague.test(path);
+/** They bring a file, unless they name somebody who gets it. */
+const exporting = partWith("exports?");
+const placeInList = /^(?:after|before|count|cursor|first|from|index|last|limit|offset|p[aá]g\w*|per_?page|size|skip|start|take|week|month|oldal|sayfa|seite|sid[ae]|sivu|strona)$/i;
+const showing = /^(?:get|fetch|mark|reveal|view|read|track|log)(?=[A-Z])/;
+
+/** Whether a path, or what is sent there, says that something is only read. */
+export function saysReading(path: string, body = ""): boolean {
+  if (changing.test(path) || vague.test(path)) return false;
+  return reading.test(path) || (exporting.test(path) && !/@|:\/\//.test(body)) || onlyShows(body);
+}
+
+/** Scripts ask so for the next part of a list. Some also count what they show as a change: "mutation RevealPhone". */
+function onlyShows(body: string): boolean {
+  try {
+    const fields = Object.entries(JSON.parse(body) as Record<string, unknown>);
+    const deed = fields.some(([name]) => name === "query") && fields.find(([name]) => name === "operationName")?.[1];
+    if (typeof deed === "string") return showing.test(deed.charAt(0).toLowerCase() + deed.slice(1)) && saysReading(`/${deed.replace(/(?<=[a-z])(?=[A-Z])/g, "-")}`);
+    return fields.length > 0 && fields.every(([name, value]) => placeInList.test(name) && typeof value !== "object");
+  } catch {
+    return false;
+  }
+}
+
+/** Whether something is done to one thing, as by "/users/44/role" or `{"id":44,"role":"admin"}`: a search or a filter names none. */
+export function isAboutOne(path: string, body: string): boolean {
+  return /\/[^/]*\d[^/]*\/[^/\d]+\/?$/.test(path) || (/(?:^|[{,&])"?id"?[:=]|"query":"\s*mutation/i.test(body) && !notice.test(body));
 }
 
 /** Whether a path says that something is changed there, as "/search/save" does, but not "/orders/search". */

@@ -1,5 +1,5 @@
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { computeQaRouteGate, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
@@ -28,6 +28,11 @@ export function isAutonomousDirectorModeActive(agent: Pick<DirectorFields, "acti
   const isTesting = agent.activeE2eQaPlan !== null && !agent.activeE2eQaPlan.finalizedAt;
   return (isTesting || loadSettings().directorQaEnabled)
     && getSessionIntentClassification(getTurnSessionId())?.kind === "software_director_or_qa";
+}
+
+/** What the owner asked for. A coding program's words choose neither the server nor what is checked: "" where the turn is its own. */
+export function ownersRequest({ lastUserPromptText }: Pick<DockedBrowserAgent, "lastUserPromptText">): string {
+  return getOwnersWords(getTurnSessionId()) && lastUserPromptText;
 }
 
 /** Tells the owner aloud how the check goes. */

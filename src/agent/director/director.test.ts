@@ -1,18 +1,21 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import type { BridgeMessage, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
-import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady } from "#projects/director/report/director-records.ts";
+import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
 import { directReading } from "./qa/audit-page.ts";
+import { markBugVerified } from "./qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
 import { resolveDirectorSpokenSectionInfo } from "./qa/spoken-sections.ts";
 import { watchControls } from "./qa/unresponsive-controls.ts";
 import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "./release/live-release.ts";
 import { enforceDirectorTabIsolation } from "./release/tab-isolation.ts";
+import { reportBug } from "./report-bug.ts";
 
 const server = "http://localhost:3000";
 const projectInfo: SyncedProjectInfo = {
@@ -62,12 +65,14 @@ async function read(path: string, httpStatus = 200): Promise<string> {
 
 const reports = () => agent.bridgeMessages.filter(({ type }) => type === "bug_report").map(({ title, url }) => `${title} @ ${url}`).toReversed();
 
-it("verifies what works: the plan is ticked as it was written, and the message is closed", async () => {
+it("verifies what works: the plan is ticked as it was written, and the message is closed with the faults before it", async () => {
+  const bug = { ...fix, type: "bug_report" };
+  agent.bridgeMessages = [{ ...bug, id: "later", timestamp: 2 }, fix, { ...bug, id: "earlier", timestamp: 0 }];
   startRun(fix.id, "/discount");
   expect(await read("/discount")).toBe("page");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toBe('✅ Verified: M4 Discount. "M4 Discount" is ticked in MASTER_PLAN.md.');
   expect(files["MASTER_PLAN.md"]).toBe("- [x] M4 Discount\r\n- [ ] M5 Mails\r\n");
-  expect(agent.bridgeMessages).toEqual([expect.objectContaining({ id: fix.id, status: "verified" })]);
+  expect(agent.bridgeMessages.filter(({ status }) => status === "open")).toMatchObject([{ id: "later" }]);
 });
 
 it("reports each broken page once, and a clean page after it is clean", async () => {
@@ -99,6 +104,24 @@ it("tells the program of a sign-in page in the way, and gives up after three rej
   expect(reports()).toHaveLength(2);
 });
 
+it("never verifies what it has reported", async () => {
+  startRun();
+  await read("/");
+  await reportBug(agent, { title: "10 % off", content: "20 % expected", url: `${server}/` });
+  expect(await markBugVerified(agent, { passed: true, notes: "Works." })).toMatchObject({ isVerified: false });
+  expect(getOrCreateDirectorProjectRecord(projectInfo).bugs).toMatchObject([{ status: "open_with_zerudoravoz" }]);
+});
+
+it("keeps a test on this computer off the live site, whatever was checked before and whatever a program writes", async () => {
+  const navigate = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
+  setDirectorStage(projectInfo, "live_verify_qa");
+  setPinnedPrompt(getTurnSessionId(), "Check the live site", { isOwners: false });
+  agent.lastUserPromptText = "Check the live site";
+  startRun();
+  expect(await read("/clients")).toBe("page");
+  expect(navigate).not.toHaveBeenCalled();
+});
+
 it("reports a button that does nothing after three tries, not one that works", async () => {
   startRun();
   const press = async (path: string) => {
@@ -122,7 +145,18 @@ it("goes live by itself only after the owner's own click", async () => {
   startRun();
   await read("/");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("Dispatched `deploy_to_live`");
+  expect(agent.bridgeMessages.find(({ type }) => type === "deploy_to_live")).toMatchObject({ projectPath: "/tea" });
   expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("deploying_live");
+});
+
+it("asks the owner where his plan says so, also when it may go live by itself", async () => {
+  await setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted: true });
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });
+  files["MASTER_PLAN.md"] = "- [ ] M4 Discount\n- [ ] M5 Review before live";
+  startRun();
+  await read("/");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("you can push it live");
+  expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("awaiting_live_approval");
 });
 
 it("leaves the owner's tabs alone when it turns to one server, and blocks the other meanwhile", () => {

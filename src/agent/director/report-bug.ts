@@ -1,11 +1,15 @@
+import { createId } from "#common/ids.ts";
 import type { NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { recordQaBounceStrike } from "#projects/coder/qa-bounce-strikes.ts";
+import { canonicalizeQaRoute } from "#projects/director/qa/qa-routes.ts";
 import { upsertDirectorBug } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { postBridgeMessage } from "../ide-bridge/bridge-methods.ts";
-import { programForTask } from "../ide-bridge/bridge-programs.ts";
+import { hasCodingProgram, programForTask } from "../ide-bridge/bridge-programs.ts";
 import { projectForTask } from "../ide-bridge/bridge-state.ts";
+import { emitDirectorVoiceCallout } from "./director-mode.ts";
 
 interface BugReport extends Pick<NewBridgeMessage, "code" | "targetMilestone" | "blueprintReference" | "truthPlanDeviation" | "reproductionSteps"> {
   title: string;
@@ -36,8 +40,9 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
     mode: projectHub.getActiveProject()?.workspaceState.executionMode ?? "director",
     failureSummary: report.title,
     consoleOrCompilerDetails: consoleErrors.slice(0, 3).join(" | ") || report.content,
-    ...(session && { runId: session.signalId }),
+    runId: session?.signalId ?? idOfTurn(),
   });
+  agent.reportedQaRoutes.add(canonicalizeQaRoute(report.url));
   const bug = { title: report.title, routeUrl: report.url, strikes: attempts ?? strikes };
   if (escalatedToHuman) {
     const escalation = escalationReportMarkdown || "Escalated after 3 strikes";
@@ -51,6 +56,28 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
   const [posted] = await postBridgeMessage(agent, { ...message, sender: "daravor", type: "bug_report", consoleErrors, status: "open" });
   if (isLedgered) upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id });
   return { strikes, maxStrikes, escalation: "" };
+}
+
+/** Tells the owner aloud what was found, and who has to do something about it now. */
+export function sayReported(
+  agent: DockedBrowserAgent,
+  found: string,
+  { escalation }: Pick<ReportedBug, "escalation">,
+  sent = "I sent the bug report to the coding agent over the Bridge to fix.",
+): void {
+  const missing = hasCodingProgram(agent) ? "" : "No coding program is connected to mend it.";
+  emitDirectorVoiceCallout(`${found} ${escalation ? "The coding agent has failed at this three times: now it needs your decision." : missing || sent}`, Boolean(escalation));
+}
+
+const turnIds = new WeakMap<object, string>();
+
+/** The owner may have all faults of his app reported at once, without any delivery to test. */
+function idOfTurn(): string | undefined {
+  const turn = getTaskAtWork();
+  if (!turn) return undefined;
+  const id = turnIds.get(turn) ?? createId("turn");
+  turnIds.set(turn, id);
+  return id;
 }
 
 /** All that is rejected in a project counts below this. */

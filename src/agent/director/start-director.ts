@@ -1,8 +1,10 @@
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { keepDirectorReport } from "#projects/director/report/keep-report.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
 
 /** Lets the owner hear and read how the tests of his apps go. Gives back what ends that. */
 export function startDirector(): () => void {
@@ -14,6 +16,17 @@ export function startDirector(): () => void {
       }
     }),
     runInMainWindow(keepDirectorReport),
+    directorRecords.subscribe(followReleaseMode),
   ];
   return () => stops.forEach((stop) => stop());
+}
+
+/** The owner may have changed it in another window: this one must not put it back with the next page that it tests. */
+function followReleaseMode(): void {
+  if (!agent.projectInfo) return;
+  const { directorReleaseMode, ...project } = agent.projectInfo;
+  const { releaseMode } = getOrCreateDirectorProjectRecord(project);
+  if (releaseMode === directorReleaseMode) return;
+  agent.projectInfo = { ...project, directorReleaseMode: releaseMode };
+  agent.emit();
 }

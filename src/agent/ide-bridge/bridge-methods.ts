@@ -18,7 +18,9 @@ const usualAppUrl = "http://127.0.0.1:3000";
 
 /** Answers the messages as they are then, the new one first. */
 export function postBridgeMessage(agent: DockedBrowserAgent, message: NewBridgeMessage): Promise<readonly BridgeMessage[]> {
-  return post(agent, message, agent.remoteBridgeUrl);
+  // Else the program of another project may get it, and mend that or even put it online.
+  const projectPath = message.id ? "" : projectForTask(agent)?.path || agent.projectInfo?.projectPath;
+  return post(agent, { ...(projectPath && { projectPath }), ...message }, agent.remoteBridgeUrl);
 }
 
 /** Tells a program what came of its request. */
@@ -63,7 +65,6 @@ export async function directZerudoravozTask(agent: DockedBrowserAgent, givenTitl
     const [posted] = await postBridgeMessage(agent, {
       sender: "daravor", type: "task_directive", title, content: withNextTasks(title, payload), status: "open",
       url: url || agent.projectInfo?.targetUrl || project?.targetUrl || agent.currentUrl,
-      ...(project?.path && { projectPath: project.path }),
     });
     if (posted) startDirectorDirective(agent.projectInfo, { id: posted.id, title });
     markBacklogMilestoneInProgress(title);

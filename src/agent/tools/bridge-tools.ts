@@ -4,10 +4,13 @@ import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { releaseWishIn } from "#projects/director/release/release-intents.ts";
 import {
   directZerudoravozTask, ensureThreePlansCheckedBeforeTask, postBridgeMessage, startAppTunnel, syncProjectFromZerudoravoz, tunnelTarget,
 } from "../ide-bridge/bridge-methods.ts";
 import { programForTask } from "../ide-bridge/bridge-programs.ts";
+import { triggerLiveServerDeployment } from "../director/release/live-release.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
@@ -17,6 +20,10 @@ const directTask: ExtendedTool = async (action, { agent, logActivity, signal }) 
   const task = actionText(action, "content").trim();
   const title = shorten(oneLine(actionText(action, "title") || task), 100);
   signal.throwIfAborted();
+  if (releaseWishIn(title) === "push_live_now") {
+    sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });
+    return { outcome: "refused", text: await triggerLiveServerDeployment(agent, "", { source: "agent_tool" }) };
+  }
   try {
     await directZerudoravozTask(agent, title, task, actionText(action, "url"));
   } catch (error) {
@@ -39,7 +46,8 @@ const askProgram: ExtendedTool = async (action, { agent, logActivity, signal, ta
   });
   const project = await syncProjectFromZerudoravoz(agent, question);
   logActivity(action.tool, `Asked Zerudoravoz: "${question}"`);
-  const sent = `Sent question to Zerudoravoz over the Bridge: "${question}".`;
+  const { name, isThere } = programForTask(agent);
+  const sent = `Sent question to Zerudoravoz over the Bridge: "${question}". Tell the owner that you have asked ${name}: its answer comes into this chat ${isThere ? "by itself" : "once it runs"}.`;
   if (!project) return { outcome: "done", text: sent };
   const plan = project.zerudoravozPlanExcerpt || project.masterPlanExcerpt || "";
   const context = `Current Synced Project Context: ${project.projectName} (${project.projectPath})\n${plan}`;

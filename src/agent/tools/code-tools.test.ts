@@ -24,6 +24,44 @@ it.each([
   expect(file.text).toBe(expected);
 });
 
+it("helps who copies the lines' numbers, misses the place or means them all", async () => {
+  const { context, file } = openFile("let a = 1;\n  let b = a;\n");
+  const edit = (searchBlock: string, replaceBlock: string, more = {}) => applySurgicalEdit({ tool: "apply_surgical_edit", filePath: "x", searchBlock, replaceBlock, ...more }, context);
+  expect(await edit("1: let a = 1;\n2:   let b = a;", "1: let a = 2;\n  let b = a;")).toMatch(/^✅/);
+  expect(file.text).toBe("let a = 2;\n  let b = a;\n");
+  expect(await edit("let b = a;\nlet c", "")).toContain("These lines stand there.\n=== x, LINES 1 TO 3 OF 3 ===\nlet a = 2;\n  let b = a;");
+  expect(await edit("let", "const")).toContain("stands 2 times in x, on the lines 1, 2");
+  expect(await edit("let", "const", { replaceAll: true })).toContain("in 2 places");
+  expect(file.text).toBe("const a = 2;\n  const b = a;\n");
+});
+
+it("leaves the files to a coding program that is at work on them", async () => {
+  const { context, file } = openFile("one");
+  const projectId = context.task.project?.id;
+  const agent = { bridgePrograms: [{ platform: "cursor", label: "Cursor", isConnected: true, projectPath: "" }] } as unknown as ExtendedToolContext["agent"];
+  const edit = () => applySurgicalEdit({ tool: "apply_surgical_edit", filePath: "x", searchBlock: "one", replaceBlock: "two" }, { ...context, agent });
+  await projectHub.acquireTurnBatonForCodingAgent({ projectId });
+  expect(await edit()).toContain("Cursor is at work");
+  expect(file.text).toBe("one");
+  await projectHub.forceReclaimTurnBaton(projectId ?? "");
+  await edit();
+  expect(file.text).toBe("two");
+});
+
+it("searches for a pattern and for single words where no line holds the text", async () => {
+  const { context } = openFile("");
+  const coderSearchCode = vi.fn(async ({ query, isPattern }: { query: string; isPattern?: boolean }) => {
+    const matches = isPattern && query === "price|total" ? [{ filePath: "a.ts", line: 1, text: "total" }] : [];
+    return { ok: true as const, matches, isCut: false };
+  });
+  const search = (query: string) => {
+    return codeTools.search_codebase({ tool: "search_codebase", query }, { ...context, getShellBridge: () => ({ coderSearchCode }) as unknown as ShellBridge });
+  };
+  expect(await search("price|total")).toBe('=== LINES WITH "price|total" (1) ===\na.ts:1: total');
+  expect(await search("price total")).toBe('No line of the project\'s files holds "price total".\n=== LINES WITH ONE OF ITS WORDS (1) ===\na.ts:1: total');
+  expect(await search("nothing at all")).toBe('No line of the project\'s files holds "nothing at all".');
+});
+
 it("reads the lines that are asked for, within the file", async () => {
   const { context } = openFile("a\nb\nc\nd");
   const read = (startLine?: unknown, endLine?: unknown) => readCodeRange({ tool: "read_code_range", filePath: "x", startLine, endLine }, context);

@@ -1,11 +1,14 @@
 import { unfinishedLines } from "#common/guards/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
 import { noteOwnFile } from "#conversation/limits/own-files.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { programForTask } from "../ide-bridge/bridge-programs.ts";
 import { fileChanges, type PlanChange } from "./file-changes.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -14,7 +17,8 @@ import { manageQaDevServer } from "./qa-dev-server-tool.ts";
 import { readDownload } from "./read-download.ts";
 import { runLocalScript } from "./run-local-script.ts";
 import { noteFileEdit } from "./script-lessons.ts";
-import { workingFolder } from "./working-folder.ts";
+import { noteChange } from "./unproven-changes.ts";
+import { pathInProject, workingFolder } from "./working-folder.ts";
 
 const mostListed = 200;
 const mostLines = 400;
@@ -24,13 +28,16 @@ const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActiv
   if (!list) return noDesktop;
   const cwd = workingFolder(actionText(action, "cwd"), task);
   if (!cwd) return noProject;
-  const query = actionText(action, "query", "text", "target").trim();
+  const wanted = pathInProject(cwd, actionText(action, "query").trim()).replace(/^\.\//, "");
+  // A pattern such as "src/*.ts" names its files by what stands between the stars.
+  const [query = "", ...more] = wanted.split(/\*+\/?|^\.?\/?$/).filter(Boolean).toSorted((one, other) => other.length - one.length);
   const found = await list({ cwd, query, limit: mostListed });
   if (!found.ok) return `❌ The files could not be listed: ${found.error}`;
-  logActivity(action.tool, `Listed project files${query && ` with "${query}"`}`);
-  const { files, totalFiles } = found;
-  const heading = `=== FILES IN ${found.cwd} (${files.length} of ${totalFiles}${query && `, with "${query}" in their path`}) ===`;
-  const rest = files.length === mostListed ? `\nThere may be more: name a part of the path as "query".` : "";
+  logActivity(action.tool, `Listed project files${wanted && ` with "${wanted}"`}`);
+  const { totalFiles } = found;
+  const files = found.files.filter((file) => more.every((part) => file.toLowerCase().includes(part.toLowerCase())));
+  const heading = `=== FILES IN ${found.cwd} (${files.length} of ${totalFiles}${wanted && `, with "${wanted}" in their path`}) ===`;
+  const rest = found.files.length === mostListed ? `\nThere may be more: name a part of the path as "query".` : "";
   return `${heading}\n${asOutsideOutput(files.join("\n"), "names of files", task)}${rest}`;
 };
 
@@ -43,8 +50,16 @@ const readProjectFile: ExtendedTool = async (action, context) => {
   if ("problem" in file) return file.problem;
   const { projectPath, path, shownText } = file;
   logActivity(action.tool, `Read project file: ${path}`);
-  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(shownText, path, task)}`;
+  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(cutToShow(shownText), path, task)}`;
 };
+
+/** A file that is too long to be shown whole, with the lines named that are missing. */
+function cutToShow(text: string): string {
+  const [head, tail] = [22_000, 15_000];
+  const countLines = (part: string) => part.split("\n").length;
+  const note = () => `\n\n... [lines ${countLines(text.slice(0, head))} to ${countLines(text.slice(0, -tail))} of ${countLines(text)} left out: "search_codebase" finds a word in them, "read_code_range" shows them] ...\n\n`;
+  return middleCut(text, { head, tail, note });
+}
 
 const readCodeRange: ExtendedTool = async (action, context) => {
   const file = await openFile(action, context);
@@ -70,6 +85,7 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   if (problem) return problem;
   noteKnownLines(task, own);
   noteFileEdit(task, file, content);
+  noteChange(task, file);
   if (!file.text) noteOwnFile(task.sessionId, file.path);
   logActivity(action.tool, logged);
   return told;
@@ -79,10 +95,15 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
 async function writeFile(
   { projectPath, path }: { projectPath: string; path: string },
   content: string,
-  { getShellBridge, task: { project } }: ExtendedToolContext,
+  { agent, getShellBridge, task: { project } }: ExtendedToolContext,
 ): Promise<string> {
   const isPlan = planFileNames.some((name) => name === path);
-  if (isPlan && project && projectHub.findProject(project.id)?.path === projectPath) {
+  const isOfProject = project && projectHub.findProject(project.id)?.path === projectPath;
+  // What it finds changed would be taken for its own work.
+  if (!isPlan && isOfProject && projectHub.isVyraWriteBlockedByTurnBaton(project.id) && programForTask(agent).isThere) {
+    return `⚠️ ${path} was not changed: ${programForTask(agent).name} is at work on the project's files, and reports when it is done. If the owner wants it otherwise, he can take the work back in the tab "Coding".`;
+  }
+  if (isPlan && isOfProject) {
     // The hub knows the plans' texts, and whether a coding program writes them at the moment.
     const { ok, message } = await projectHub.savePlanOrFile(project.id, path, content);
     return ok ? "" : `❌ ${message}`;
@@ -118,14 +139,29 @@ const searchCodebase: ExtendedTool = async (action, { getShellBridge, logActivit
   const cwd = workingFolder(actionText(action, "cwd"), task);
   if (!cwd) return noProject;
   const query = actionText(action, "query");
-  const found = await search({ cwd, query });
+  const found = await searchInSteps(query, (how) => search({ cwd, ...how }));
   if (!found.ok) return `❌ The files could not be searched: ${found.error}`;
   logActivity(action.tool, `Searched the project's files for "${query}"`);
-  const { matches, isCut } = found;
-  if (matches.length === 0) return `No line of the project's files holds "${query}".`;
+  const { matches, isCut, isByWords } = found;
+  const none = `No line of the project's files holds "${query}".`;
+  if (matches.length === 0) return none;
   const lines = matches.map(({ filePath, line, text }) => `${filePath}:${line}: ${text}`).join("\n");
-  return `=== LINES WITH "${query}" (${matches.length}${isCut ? ", and more: search for more of the line" : ""}) ===\n${asOutsideOutput(lines, "lines of the project's files", task)}`;
+  const heading = `${isByWords ? `${none}\n=== LINES WITH ONE OF ITS WORDS` : `=== LINES WITH "${query}"`} (${matches.length}${isCut ? ", and more: search for more of the line" : ""}) ===`;
+  return `${heading}\n${asOutsideOutput(lines, "lines of the project's files", task)}`;
 };
+
+type Search = NonNullable<ShellBridge["coderSearchCode"]>;
+
+/** As a text first, then as the pattern that it may be, then word by word. */
+async function searchInSteps(query: string, search: (how: Omit<Parameters<Search>[0], "cwd">) => ReturnType<Search>): Promise<Awaited<ReturnType<Search>> & { isByWords?: boolean }> {
+  const asText = await search({ query });
+  if (!asText.ok || asText.matches.length > 0) return asText;
+  const asPattern = /[|*+?^$\\[(]/.test(query) && (await search({ query, isPattern: true }));
+  if (asPattern && asPattern.ok && asPattern.matches.length > 0) return asPattern;
+  const words = query.match(/[\p{L}\d_]{4,}/gu) ?? [];
+  const byWords = words.length > 1 && (await search({ query: words.join("|"), isPattern: true }));
+  return byWords && byWords.ok ? { ...byWords, isByWords: true } : asText;
+}
 
 const runCoderMilestone: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const project = task.project?.path;

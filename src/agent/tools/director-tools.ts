@@ -1,7 +1,8 @@
 import { checkThirdPartyPortalGuard } from "#agent/browser/accounts/portal-guard.ts";
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { emitDirectorVoiceCallout, getActiveDirectorQaSession, isAutonomousDirectorModeActive, markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
-import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
+import { startOwnersCheck } from "#agent/director/qa/audit-page.ts";
+import { findWaitingFix, markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { refreshProjectPlanFromDisk } from "#agent/director/qa/qa-run.ts";
 import { blockLiveServer } from "#agent/director/release/live-server-block.ts";
 import { reportBug } from "#agent/director/report-bug.ts";
@@ -14,10 +15,11 @@ import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#proj
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
 import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "#projects/director/qa/e2e-results.ts";
 import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
-const statuses: readonly string[] = ["passed", "failed", "blocked", "skipped", "pending"] satisfies E2eQaTestCase["status"][];
+const statuses = ["passed", "failed", "blocked", "skipped", "pending"] as const satisfies E2eQaTestCase["status"][];
 
 const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   const { projectInfo, recentConsoleErrors } = agent;
@@ -58,11 +60,13 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   }
   markDirectorQaTerminalVerdictEmitted(agent);
   agent.logActivity(action.tool, `Sent SSOT Bug Report to Zerudoravoz (Strike ${strikes}/${maxStrikes}): "${title}"`, { url, details: content });
-  emitDirectorVoiceCallout(`Heads up: I found an issue during QA on ${url}: ${title}. Sending a detailed bug report to Zerudoravoz now.`);
+  const hasProgram = hasCodingProgram(agent);
+  const sending = hasProgram ? "Sending a detailed bug report to Zerudoravoz now." : "No coding program is connected to mend it.";
+  emitDirectorVoiceCallout(`Heads up: I found an issue during QA on ${url}: ${title}. ${sending}`);
   const bridge = [agent.bridgeFilePath, agent.tunnelUrl || agent.bridgeLocalUrl].filter(Boolean).join(" & ");
-  const next = hasCodingProgram(agent)
+  const next = hasProgram
     ? "Zerudoravoz can now fix this variance against the Master/Architectural/Truth Plans and signal FIX_READY."
-    : "No coding program is connected at the moment: the report waits until the owner connects one.";
+    : "No coding program is connected, so nobody mends it now. Tell the owner: he can connect one in the dock's tab “Coding” and give it this as a task.";
   return {
     outcome: "done",
     text: `SSOT Bug Report "${title}" (Bounce Strike ${strikes}/${maxStrikes}) sent to the Zerudoravoz Bridge & logged in DIRECTOR_REPORT.md${bridge && ` (${bridge})`}:\n${content}\n\n${next}`,
@@ -71,14 +75,20 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
 
 const markVerified: ExtendedTool = async (action, { agent, signal }) => {
   signal.throwIfAborted();
+  const passed = !isFalse(action["passed"]);
+  if (passed && !getActiveDirectorQaSession(agent) && findWaitingFix(agent)) {
+    // The test was broken off, by a reload or by the owner.
+    startOwnersCheck(agent, agent.currentUrl);
+    return { outcome: "refused", text: "The check of what was delivered begins only now, and what you have seen before doesn't count: read the pages that it is about again. Then call this tool once more." };
+  }
   const { isVerified, text } = await markBugVerified(agent, {
-    passed: action["passed"] !== false && action["passed"] !== "false",
+    passed,
     bugId: actionText(action, "bugId"),
     milestoneId: actionText(action, "milestoneId"),
     targetMilestone: actionText(action, "targetMilestone", "title"),
     notes: actionText(action, "content", "text"),
   });
-  return { outcome: isVerified || action["passed"] === false ? "done" : "refused", text };
+  return { outcome: isVerified || !passed ? "done" : "refused", text };
 };
 
 const generateTestPlan: ExtendedTool = async (action, { agent, signal }) => {
@@ -97,13 +107,15 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal }) => {
     readPlan(agent, projectInfo?.truthPlanFile === "git-log" ? "" : projectInfo?.truthPlanFile, projectInfo?.truthPlanExcerpt),
   ]);
   signal.throwIfAborted();
-  const plan = buildE2eQaPlan({
+  const built = buildE2eQaPlan({
     projectInfo, masterPlanMarkdown, architecturePlanMarkdown, truthPlanMarkdown,
     activeWorkspacePlanMarkdown: projectInfo?.activePlanSubtreeExcerpt,
     scope: [action["scope"], action["qaScope"]].includes("full_suite") ? "full_suite" : "milestone",
     targetMilestoneTitle: actionText(action, "targetMilestone", "title") || getActiveDirectorQaSession(agent)?.signalTitle,
     explicitTargetRoutes: textsIn(action, "targetRoutes"),
   });
+  // The server that was allowed, and no other that the project may have.
+  const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
   agent.activeE2eQaPlan = plan;
   await blockLiveServer(agent, true);
   const testPlan = renderQaTestPlanMarkdown(plan);
@@ -129,14 +141,14 @@ const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
   if (!plan) return { outcome: "failed", text: "No active Mode 2 E2E QA test plan in memory. Call generate_qa_test_plan first." };
   signal.throwIfAborted();
   const testCaseId = actionText(action, "testCaseId", "target").trim();
-  const flag = (name: string) => (typeof action[name] === "boolean" ? action[name] : undefined);
+  const flag = (name: string) => (isTrue(action[name]) ? true : isFalse(action[name]) ? false : undefined);
   const { updatedCase: testCase, downgradedToFailed, downgradeReasons } = recordE2eTestResult(plan, {
     testCaseId,
     status: statusIn(action),
     assertions: {
       uiInteractionOk: flag("uiInteractionOk"), network2xxOk: flag("network2xxOk"), postReloadDbPersisted: flag("postReloadDbPersisted"),
       negativeGuardOk: flag("negativeGuardOk"), cleanupVerified: flag("cleanupVerified"),
-      consoleErrorCount: agent.recentConsoleErrors.length, httpFailureCount: 0,
+      consoleErrorCount: agent.recentConsoleErrors.filter((error) => !isHarmlessError(error)).length, httpFailureCount: 0,
     },
     findings: actionText(action, "findings", "content", "text"),
     reproductionSteps: textsIn(action, "reproductionSteps"),
@@ -187,11 +199,19 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).\n\n${report.slice(0, 3200)}`;
 };
 
-/** A word that says nothing counts as what `passed` says. */
+/** "fail" is "failed". A word that says nothing counts as what `passed` says. */
 function statusIn(action: AgentAction): E2eQaTestCase["status"] {
   const named = actionText(action, "qaStatus", "status").trim().toLowerCase();
-  if (statuses.includes(named)) return named as E2eQaTestCase["status"];
-  return action["passed"] === false ? "failed" : "passed";
+  const known = statuses.find((status) => named.startsWith(status.slice(0, 4)));
+  return known ?? (isFalse(action["passed"]) ? "failed" : "passed");
+}
+
+function isTrue(value: unknown): boolean {
+  return value === true || value === "true";
+}
+
+function isFalse(value: unknown): boolean {
+  return value === false || value === "false";
 }
 
 function textsIn(action: AgentAction, parameter: string): string[] {

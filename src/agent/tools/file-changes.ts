@@ -2,11 +2,16 @@ import { findLeftOutPart } from "#common/projects/left-out-part.ts";
 import { lostEnvSecrets, restoreEnvSecrets } from "#common/projects/env-secrets.ts";
 import { replaceBlock } from "#common/projects/replace-block.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { isKnownLine, linesIn, noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
-import { openFile, type OpenFile } from "./project-file.ts";
+import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts";
+
+const mostLinesShown = 60;
+const linesAround = 4;
 
 type Surroundings = Pick<ExtendedToolContext, "getShellBridge" | "task">;
 
@@ -45,10 +50,13 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
       problem: `⚠️ ${path} was not written: it would lose the owner's ${secrets.join(", ")}. Read it, and write their lines as they stand there; or change single lines with "apply_surgical_edit".`,
     };
   }
+  const namesakes = old ? [] : await findDeeperNamesakes(file);
+  const others = namesakes.length > 0 ? `\nThe project also has ${escapeOutsideText(namesakes.join(", "))}.` : "";
   const problem = describeLoss(file, written, context);
-  if (problem) return { problem };
+  if (problem) return { problem: `${problem}${others}` };
   const before = old ? `; there were ${countLines(old)}` : ", a new file";
-  return { file, content, own: written, told: `✅ Wrote ${path} (${sizeOf(content)}${before}).`, logged: `Wrote ${path}` };
+  const told = `✅ Wrote ${path} (${sizeOf(content)}${before}).${others && `${others} That is another file, and stays as it was.`}`;
+  return { file, content, own: written, told, logged: `Wrote ${path}` };
 }
 
 /** Puts one text in the place of another, which must stand in the file exactly once. */
@@ -63,19 +71,42 @@ async function planEdit(action: AgentAction, context: Surroundings): ReturnType<
   if (text.includes("\uFFFD")) {
     return { problem: `⚠️ ${path} is not in UTF-8, and an edit would damage other letters, so nothing was changed. Edit it with a script that knows its encoding.` };
   }
-  const edited = replaceBlock(shownText, searchBlock, replacement);
-  if ("found" in edited) {
-    const found = edited.found === 0 ? "doesn't stand" : `stands ${edited.found} times`;
-    return {
-      problem: `⚠️ The "searchBlock" ${found} in ${path}, so nothing was changed. Read the lines again and copy them exactly, with enough of them to be the only ones.`,
-    };
-  }
+  const edited = replaceBlock(shownText, searchBlock, replacement, action.replaceAll === true || action.replaceAll === "true");
+  if ("found" in edited) return { problem: describeMiss(file, searchBlock, edited.found, context) };
   const gap = missingLines(searchBlock, replacement).length > 0 && findLeftOutPart(replacement, { path, old: text });
   if (gap) return { problem: `⚠️ ${path} was not changed: "${gap}" would take the place of the lines that it stands for. Write them out, or search only for what changes.` };
   const content = hidesSecrets ? restoreEnvSecrets(edited.content, text) : edited.content;
   if (content === null) return { problem: unknownSecret(path) };
   const own = missingLines(edited.content, shownText).join("\n");
-  return { file, content, own, told: `✅ Edited ${path}, from line ${edited.line} on.`, logged: `Edited ${path}` };
+  const places = edited.places > 1 ? `\nReplaced it in ${edited.places} places.` : "";
+  return { file, content, own, told: `✅ Edited ${path}, from line ${edited.line} on.${places}`, logged: `Edited ${path}` };
+}
+
+/** Why an edit has no plain place, with the lines that were most likely meant. */
+function describeMiss({ path, shownText }: OpenFile, searchBlock: string, found: readonly number[], { task }: Surroundings): string {
+  if (found.length > 0) {
+    return `⚠️ The "searchBlock" stands ${found.length} times in ${path}, on the lines ${found.join(", ")}, so nothing was changed. Copy more of the lines around the one that you mean, or add "replaceAll":true for all of them.`;
+  }
+  const lines = shownText.split(/\r?\n/);
+  const [start, end] = findLikelyLines(lines, searchBlock);
+  const shown = lines.slice(start, end);
+  noteKnownLines(task, shown.join("\n"));
+  return [
+    `⚠️ The "searchBlock" doesn't stand in ${path}, so nothing was changed. Copy it exactly, with its blanks${start === end ? ": read the lines again" : ". These lines stand there"}.`,
+    start < end && `=== ${path}, LINES ${start + 1} TO ${end} OF ${lines.length} ===\n${asOutsideOutput(shown.join("\n"), path, task)}`,
+  ].filter(Boolean).join("\n");
+}
+
+/** Where most of the block's words stand together; a short file is shown whole. */
+function findLikelyLines(lines: readonly string[], searchBlock: string): [start: number, end: number] {
+  if (lines.length <= mostLinesShown) return [0, lines.length];
+  const words = new Set(wordsIn(searchBlock));
+  const shared = lines.map((line) => new Set(wordsIn(line).filter((word) => words.has(word))).size);
+  const span = Math.min(linesIn(searchBlock).length, mostLinesShown);
+  const scores = shared.map((_, at) => shared.slice(at, at + span).reduce((sum, count) => sum + count, 0));
+  const best = scores.reduce((most, score) => Math.max(most, score), 0);
+  const at = scores.indexOf(best);
+  return best < words.size / 2 ? [0, 0] : [Math.max(0, at - linesAround), Math.min(lines.length, at + span + linesAround)];
 }
 
 /** Why a new text must not take the place of the old one; "" where nothing is lost that the model doesn't know of. */

@@ -26,6 +26,8 @@ it.each([
   ["read_project_file", "checkout.js", "src/checkout.js"],
   ["read_project_file", "tea-shop/customers.csv", "customers.csv"],
   ["read_project_file", "nowhere.js", "nowhere.js"],
+  ["read_project_file", "customers", "customers.csv"],
+  ["write_code_file", "customers", "customers"],
   ["apply_surgical_edit", "Notes.md", "NOTES.md"],
   ["write_code_file", "notes.md", "NOTES.md"],
   // These are new ones.

@@ -6,6 +6,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isDownload } from "#conversation/limits/task-downloads.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { noteSecrets } from "#conversation/limits/word-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -44,11 +45,12 @@ export async function openFile(
   const path = pathInProject(projectPath, actionText(action, "filePath").trim()) || usualPath;
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
   const text = await shell.projectReadFile(projectPath, path);
-  if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "", hidesSecrets: isEnvFile(path) } : { problem: `⚠️ ${text}` };
+  if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "", hidesSecrets: isEnvFile(path) } : { problem: `⚠️ ${text}. "list_project_files" tells what there is.` };
   if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file.` };
   const names = [path, (await shell.projectRealFileName?.(projectPath, path)) ?? path];
   if (names.some((name) => holdsOnlySecrets(name, text))) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
   const hidesSecrets = names.some(isEnvFile);
+  if (hidesSecrets) noteSecrets(task.sessionId, text);
   return { projectPath, path, text, shownText: hidesSecrets ? hideEnvSecrets(text) : text, hidesSecrets };
 }
 
@@ -68,23 +70,35 @@ export async function aimAtFile(action: AgentAction, task: TaskFacts): Promise<{
 
   const name = fileName(path).toLowerCase();
   const found = await list?.({ cwd: projectPath, query: name });
-  const namesakes = found?.ok ? found.files.filter((file) => file !== path && `/${file.toLowerCase()}`.endsWith(`/${name}`)) : [];
+  // "README" is the README.md, unless it is to be made.
+  const asNamed = (file: string) => (use === "writes" || name.includes(".") ? file : file.replace(/\.\w+$/, "")).toLowerCase();
+  const namesakes = found?.ok ? found.files.filter((file) => file !== path && `/${asNamed(file)}`.endsWith(`/${name}`)) : [];
   const isMissing = problem === missingFile;
-  const meant = isMissing && findMeant(path, namesakes, use === "writes" ? null : projectPath);
+  const meant = isMissing && findMeant(path, namesakes, { asNamed, projectPath: use === "writes" ? null : projectPath });
   if (meant) return { action: { ...action, filePath: meant } };
   if (isMissing && (use === "writes" || namesakes.length === 0)) return { action: { ...action, filePath: path } };
   const others = namesakes.length > 0 ? ` The project has ${escapeOutsideText(namesakes.slice(0, mostNamed).join(", "))}.` : "";
   return { problem: `⚠️ ${isMissing ? `${missingFile} ${path}.` : problem} Nothing was done.${others}` };
 }
 
+/** Files of that name in deeper folders: one of them may be meant by who makes a new one. */
+export async function findDeeperNamesakes({ projectPath, path }: Pick<OpenFile, "projectPath" | "path">): Promise<string[]> {
+  const found = await getShellBridge()?.coderListRepoFiles?.({ cwd: projectPath, query: path });
+  return found?.ok ? found.files.filter((file) => file.endsWith(`/${path}`)).slice(0, mostNamed) : [];
+}
+
 /** The same path in other letters, else the only file that it can be the end of. A new file gets the folder that it names. */
-function findMeant(path: string, namesakes: readonly string[], projectPath: string | null): string | undefined {
+function findMeant(
+  path: string,
+  namesakes: readonly string[],
+  { asNamed, projectPath }: { asNamed: (file: string) => string; projectPath: string | null },
+): string | undefined {
   const plain = (text: string) => text.replaceAll("\\", "/").toLowerCase();
   const wanted = plain(path).replace(/^\.\//, "");
-  const same = namesakes.find((file) => plain(file) === wanted);
+  const same = namesakes.find((file) => asNamed(file) === wanted);
   if (same || projectPath === null) return same;
   const ownFolder = `${plain(projectPath).split("/").findLast(Boolean)}/`;
   const end = `/${wanted.startsWith(ownFolder) ? wanted.slice(ownFolder.length) : wanted}`;
-  const fitting = namesakes.filter((file) => `/${plain(file)}`.endsWith(end));
-  return fitting.find((file) => `/${plain(file)}` === end) ?? (fitting.length === 1 ? fitting[0] : undefined);
+  const fitting = namesakes.filter((file) => `/${asNamed(file)}`.endsWith(end));
+  return fitting.find((file) => `/${asNamed(file)}` === end) ?? (fitting.length === 1 ? fitting[0] : undefined);
 }

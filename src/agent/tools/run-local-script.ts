@@ -3,11 +3,13 @@ import { denyScript, type ScriptDenial } from "#common/guards/script-deny-list.t
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { noteSecrets } from "#conversation/limits/word-origins.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { isFetched } from "./fetched-output.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { learnFromRun } from "./script-lessons.ts";
+import { noteCommand } from "./unproven-changes.ts";
 import { workingFolder } from "./working-folder.ts";
 
 const checkRun = /\b(?:tsc|vite build|npm run build|check_ui_script|typecheck|lint)\b/i;
@@ -44,7 +46,9 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
     const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(cwd, task) });
     signal.throwIfAborted();
     logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
+    if (printsSecrets.test(command)) noteSecrets(task.sessionId, run.stdout);
     const shown = printsSecrets.test(command) ? { ...run, stdout: hideEnvSecrets(run.stdout) } : run;
+    noteCommand(task, label, run.exitCode);
     const known = await learnFromRun(task, label, shown, !severalCommands.test(label));
     const text = [
       describeRun(shown, label, task),

@@ -21,7 +21,7 @@ export const bridgeMessageSchema = z.object({
   /** The page that the message is about. */
   url: text,
   consoleErrors: texts,
-  /** "open", "fixed_pending_retest" or "verified". */
+  /** "open", "fixed_pending_retest" or "verified"; of an `ownersWords` also "taken": the program has it. */
   status: text,
   targetMilestone: optionalText,
   milestoneId: optionalText,
@@ -36,6 +36,8 @@ export const bridgeMessageSchema = z.object({
   /** A browser task may change nothing, unless this is false. */
   readOnly: z.boolean().optional(),
   intentHint: optionalText,
+  /** What the owner can answer a program, by pressing a button. */
+  choices: texts.optional(),
   /** The sender waits for the outcome, unless this is false. */
   replyToBridge: z.boolean().optional(),
   accountEmail: optionalText,
@@ -75,6 +77,9 @@ export const syncedProjectSchema = z.object({
   activeWorkspacePlanStatus: optionalText,
 });
 export type SyncedProjectInfo = z.infer<typeof syncedProjectSchema>;
+
+/** The type of what the owner himself writes to one program, and that it answers. With a "stop_work" for the program, he takes it back. */
+export const ownersWords = "owners_words";
 
 /** The code of what a program says of a task that the studio has taken back from it. */
 export const stoppedTaskCode = "TASK_STOPPED";

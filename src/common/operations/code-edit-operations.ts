@@ -5,6 +5,8 @@ import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 const inFolder = { cwd: z.string().optional() };
 const fileSchema = z.object({ ...inFolder, filePath: z.string() });
 const rangeSchema = fileSchema.extend({ startLine: z.number(), endLine: z.number() });
+/** `before`: the file's text when it was last sound, where that isn't known here. */
+const checkSchema = fileSchema.extend({ before: z.string().optional() });
 const editSchema = fileSchema.extend({ searchBlock: z.string(), replaceBlock: z.string() });
 const checkpointSchema = z.object({ ...inFolder, message: z.string() });
 const searchSchema = z.object({ ...inFolder, query: z.string().min(1), isPattern: z.boolean().optional(), limit: z.number().int().positive().optional() });
@@ -39,7 +41,7 @@ export interface CodeEditOperations {
   coderReadCodeRange(request: z.infer<typeof rangeSchema>): Promise<Outcome<{ content: string; totalLines: number }>>;
   /** The block must stand in the file exactly so, and once. */
   coderApplySurgicalEdit(request: z.infer<typeof editSchema>): Promise<Outcome>;
-  coderRunMultilangVerifier(request: z.infer<typeof fileSchema>): Promise<CompilerGate>;
+  coderRunMultilangVerifier(request: z.infer<typeof checkSchema>): Promise<CompilerGate>;
   coderGitCheckpoint(request: z.infer<typeof checkpointSchema>): Promise<Outcome<{ tag: string }>>;
   coderSearchCode(request: z.infer<typeof searchSchema>): Promise<Outcome<{ matches: CodeMatch[]; isCut: boolean }>>;
 }
@@ -48,7 +50,7 @@ export const codeEditArguments: ArgumentSchemas<CodeEditOperations> = {
   coderReadFileOutline: z.tuple([fileSchema]),
   coderReadCodeRange: z.tuple([rangeSchema]),
   coderApplySurgicalEdit: z.tuple([editSchema]),
-  coderRunMultilangVerifier: z.tuple([fileSchema]),
+  coderRunMultilangVerifier: z.tuple([checkSchema]),
   coderGitCheckpoint: z.tuple([checkpointSchema]),
   coderSearchCode: z.tuple([searchSchema]),
 };

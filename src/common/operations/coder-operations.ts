@@ -61,6 +61,8 @@ export interface DevServerReply {
   reused?: boolean;
   /** Files of its folder have changed since it came up. The next start begins it anew. */
   isOutdated?: boolean;
+  /** Something that the studio hasn't started answers at the wanted port, perhaps the same server. */
+  isPortTaken?: boolean;
   error?: string;
   recentLogs?: string[];
 }

@@ -42,6 +42,10 @@ export interface HeldSending {
   host: string;
   path: string;
   isDeletion: boolean;
+  /** By which an answer means it and its like. */
+  place: string;
+  /** All that it says: its path with what follows, and what is sent along. */
+  content: string;
 }
 
 /** The agent's hands in a docked view. */
@@ -57,7 +61,7 @@ export interface PageDriverOperations {
   pageHoldSending(request: { webContentsId: number; isHeld: boolean; expected?: ExpectedSending | undefined; frame?: string | undefined }): Promise<void>;
   /** Answers when something waits, or with null when the page is held no longer. */
   pageNextSending(request: { webContentsId: number }): Promise<HeldSending | null>;
-  /** For all that the press sends, or only for what it sends to one host and path. */
+  /** For all that the press sends, or only for what it sends to one place. */
   pageAnswerSending(request: { webContentsId: number; isAllowed: boolean; place?: string | undefined }): Promise<void>;
 }
 

@@ -10,10 +10,12 @@ const namesElsewhere = {
   select: ["select_option", "choose_option", "browser_select_option"],
   ask_user: ["ask_human", "ask_owner", "ask_question"],
   finish_task: ["finish", "done", "complete_task", "task_complete", "final_answer"],
-  list_project_files: ["list_files"],
-  read_project_file: ["read_file"],
+  list_project_files: ["list_files", "list_dir", "list_directory", "ls", "glob"],
+  read_project_file: ["read_file", "view_file", "cat"],
   write_code_file: ["write_file", "create_file"],
-  run_local_script: ["bash", "shell", "run_shell_command", "execute_command"],
+  apply_surgical_edit: ["edit_file", "str_replace", "search_replace", "replace_in_file"],
+  search_codebase: ["grep", "grep_search", "search_files", "search_code", "codebase_search"],
+  run_local_script: ["bash", "shell", "run_shell", "run_shell_command", "execute_command", "run_terminal_cmd"],
 } as const;
 
 const ownNames = new Map<string, string>(Object.entries(namesElsewhere).flatMap(([own, others]) => others.map((other) => [other, own] as const)));

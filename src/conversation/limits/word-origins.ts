@@ -1,4 +1,5 @@
 import { isWebSearch } from "#common/net/web-search.ts";
+import { secretsIn } from "#common/projects/env-secrets.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { findSession } from "../session/chat-store.ts";
 import { originKeyOf } from "./lease-origins.ts";
@@ -38,6 +39,16 @@ export function noteWordOrigins(sessionId: string, source: string, text: string)
 export function noteWordsOfFile(sessionId: string, text: string): void {
   const { inFiles } = originsOf(sessionId);
   if (inFiles.size < mostWords) for (const word of wordsIn(text)) inFiles.add(word);
+}
+
+/** To be called with each file of secrets that the agent opens. It gets to see their names alone, but they may stand elsewhere, too. */
+export function noteSecrets(sessionId: string, file: string): void {
+  for (const secret of [...secretsIn(file).values()].flatMap((values) => [...values])) {
+    const words = wordsIn(secret);
+    // Many a text holds the first words of "sk_live_shop_4242".
+    const telling = words.filter((word) => word.length > 2 && (/\d/.test(word) || word.length > 15));
+    noteWords(originsOf(sessionId), secretOrigin, (telling.length > 0 ? telling : words).join(" "));
+  }
 }
 
 function noteSites({ namedBy }: Origins, origin: string, text: string): void {

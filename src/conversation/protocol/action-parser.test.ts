@@ -47,6 +47,8 @@ describe("actions of a reply", () => {
     ["no action", 'The key "tool": "x" is text.', []],
     ["a fence that names an unknown tool", inFence('{"tool":"my_tool"}'), ["my_tool"]],
     ["a fence with a known name", inFence('{"name":"vault_auto_login"}'), ["vault_auto_login"]],
+    ["a call by a name from elsewhere", inFence('{"name":"bash","arguments":{"command":"ls"}}'), ["bash"]],
+    ["an object of such a name", inFence('{"name":"bash","version":"5"}'), []],
     ["a package.json", inFence('{"name":"my-shop","type":"module","author":{"name":"Jo"}}'), []],
     ["a bare package.json", '{"name":"my-shop","version":"1.0.0"}', []],
     ["several calls of functions", inTag('{"name":"click","arguments":{"target":"#1"}}\n{"name":"wait","arguments":{}}'), ["click", "wait"]],

@@ -1,8 +1,9 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import { normalizeAgentAction, type AgentAction } from "./agent-action.ts";
 import { uncover } from "./covered-text.ts";
 import { findFencedActions, hasUnclearAction, isQuoted, type IsFromOutside } from "./fenced-actions.ts";
-import { isDefinition } from "./function-call.ts";
+import { holdsParameters, isDefinition } from "./function-call.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
 import { readReply } from "./read-reply.ts";
 import { repairJson, withDoubleQuotes } from "./repair-json.ts";
@@ -145,5 +146,5 @@ function readGuessedAction(value: unknown): AgentAction | null {
   const action = isDefinition(value) ? null : normalizeAgentAction(value);
   const { tool, tool_name: toolName, action: verb } = (value ?? {}) as Record<string, unknown>;
   const isCalledTool = [tool, toolName, verb].some((name) => typeof name === "string");
-  return action && (isCalledTool || factsOfTool(action.tool)) ? action : null;
+  return action && (isCalledTool || factsOfTool(holdsParameters(value) ? ownNameOfTool(action.tool) : action.tool)) ? action : null;
 }

@@ -1,8 +1,10 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
+/** In German, the present tense announces too. */
+const germanStep = "ich (?:(?:schau|such|lese|prüf|öffne|start|führ|test|beheb|korrigier|änder|reparier)\\w*|sehe (?:mir|nach))";
 const intention = phrasePattern(
   "I'll", "I will", "I(?:'m| am) (?:now )?(?:going|about) to", "let me", "let's", "(?:now|next),? I", "I now",
-  "ich werde", "ich \\S+ (?:jetzt|nun|als nächstes)", "(?:jetzt|nun|als nächstes) \\S+ ich", "lass(?:en Sie)? mich",
+  "ich werde", germanStep, "ich \\S+ (?:jetzt|nun|als nächstes)", "(?:jetzt|nun|als nächstes) \\S+ ich", "lass(?:en Sie)? mich",
   "je vais", "laisse[rz]?-moi", "voy a", "déjame", "permítame", "vado a", "lasciami", "vou", "deixe-me",
 );
 /** "Let me know", "Once you have signed in, I'll go on", "I'll keep that in mind". */
@@ -13,8 +15,9 @@ const laterOrNever = phrasePattern(
 );
 /** What only a step can do. */
 const work = phrasePattern(
-  "look", "search", "check", "open", "browse", "find", "run", "execute", "navigate", "visit", "fetch", "read", "click", "start", "load", "scan",
-  "download", "log in", "sign in", "examine", "inspect", "pull up", "jetzt", "nun", "maintenant", "ahora", "ora", "adesso", "agora",
+  "look", "search", "check", "open", "browse", "find", "run", "execute", "navigate", "visit", "fetch", "read", "click", "start", "load", "scan", "fix", "edit", "rename", "test",
+  "download", "log in", "sign in", "examine", "inspect", "pull up", "jetzt", "nun", germanStep, "(?:an|nach)(?:sehen|schauen)", "suchen", "lesen", "prüfen",
+  "öffnen", "starten", "ausführen", "testen", "beheben", "korrigieren", "ändern", "maintenant", "ahora", "ora", "adesso", "agora",
 );
 
 /** A longer reply is what was asked for: a letter, a story. */

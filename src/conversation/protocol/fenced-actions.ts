@@ -1,4 +1,5 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import { speaksOfOwnStep } from "./announced-step.ts";
 import { uncover } from "./covered-text.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
@@ -13,6 +14,7 @@ const tags = /^<vyra_action\b[^<>]*>|<\/vyra_action>(?:$|\s*<vyra_action\b[^<>]*
 /** Behind their words, some models write an action without our tag, or in that of another program. */
 const bareOpening = /(?:^|\n)[ \t]*(?:<tool_calls?>\s*){0,2}(?=\{\s*["'](?:tool|tool_name|action|name|function)["']\s*:)/;
 const foreignTags = /<\/?tool_calls?>/g;
+const parameterKeys = /"(?:arguments|parameters|params|args|kwargs|tool_input|action_input)"\s*:/;
 const toolKeys = /"(tool|tool_name|action|name|function)"\s*:\s*"([^"]+)"/g;
 
 /** Whether something stands so in a text from outside that this chat has read: then it is shown, not meant. */
@@ -80,8 +82,9 @@ export function isQuoted(json: string, isFromOutside: IsFromOutside): boolean {
 
 /** Much ordinary JSON has a name, a package.json for one: that counts only when it is a tool's. */
 function namesTool(json: string): boolean {
+  const isCall = parameterKeys.test(json);
   for (const [, key, value = ""] of json.matchAll(toolKeys)) {
-    if ((key !== "name" && key !== "function") || factsOfTool(value)) return true;
+    if ((key !== "name" && key !== "function") || factsOfTool(isCall ? ownNameOfTool(value) : value)) return true;
   }
   return false;
 }

@@ -14,6 +14,12 @@ export function unpackCall(value: unknown): Fields | null {
   return asFields(inner) ?? fields;
 }
 
+/** Whether the parameters stand in an object of their own, as only in a call: `{"name":"bash","arguments":{"command":"ls"}}`. */
+export function holdsParameters(value: unknown): boolean {
+  const call = unpackCall(value);
+  return call !== null && holders.some((name) => asParameters(name, call[name]));
+}
+
 /** Everything that was written for the tool, on one level. */
 export function parametersIn(call: Fields): Fields {
   const holder = holders.find((name) => asParameters(name, call[name]));

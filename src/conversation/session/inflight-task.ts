@@ -9,6 +9,10 @@ const inflightTaskSchema = z.object({
   /** One line on the last step that was done. */
   lastActionSummary: z.string().optional(),
   currentUrl: z.string().optional(),
+  /** The message of the coding program that asked for it. */
+  bridgeTaskId: z.string().optional(),
+  /** What the owner has read of a prompt that isn't his. */
+  label: z.string().optional(),
 });
 
 /** The trace of a running task, from which it can go on after a crash. */

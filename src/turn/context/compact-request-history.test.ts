@@ -79,7 +79,7 @@ it("keeps the page at work in view, and lists no failed step as done", () => {
 it("keeps the last output and each file at work as it stands, as far as there is room", () => {
   const results = [
     "=== FILE: server.js (/shop) ===\nold", "=== FILE: big.js (/shop) ===\n" + "x".repeat(1000), "=== FILE: menu.js (/shop) ===\nmenu",
-    "=== FILE: server.js (/shop) ===\nnew", "✅ Edited server.js, from line 2 on.", "=== AUTONOMOUS SCRIPT EXECUTION RESULT (Exit Code: 1) ===", "Listed.", "=== FILE: menu.js (/shop) ===\nnewer",
+    "=== FILE: server.js (/shop) ===\nnew", "✅ Edited server.js, from line 2 on.", "=== AUTONOMOUS SCRIPT EXECUTION RESULT (Exit Code: 1) ===", "Listed.", "✅ Wrote menu.js (4 lines; there were 3).",
   ];
   const steps = results.flatMap((result, index) => [step(index * 2), { ...step(index * 2 + 1), content: result }]);
   const sent = compactRequestHistory([message("user", "Add a page"), ...steps]).map(({ content }) => content);

@@ -113,6 +113,7 @@ function summaryOf(folded: readonly ChatMessage[], goal: string): string {
     ...(failed.length > 0 ? [`TRIED IN VAIN, NOT DONE (${failed.length} steps): ${failed.slice(-4).join(" | ")}`] : []),
     ...(deadAddresses.length > 0 ? [`KNOWN_404_DO_NOT_VISIT: [${deadAddresses.join(", ")}]`] : []),
     "Do NOT repeat completed steps or visit 404 URLs above; continue from the latest observation below.",
+    ...(actions.some((action) => action.includes("run_local_script")) ? ["Tests and checks you run again after each change."] : []),
     "</task_state_summary>",
   ].join("\n");
 }

@@ -31,6 +31,7 @@ import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { buildConnectedAppsPromptBlock } from "./later-blocks.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
+import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
 import { buildToolInstructionBlocks } from "./tool-instructions.ts";
@@ -61,6 +62,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
 
   return [
     buildRealWorldContext({ isToldOfTabs: true }),
+    !isContinuation && projectFilesBlock(sessionId),
     taskIntentBlock(sessionId),
     projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions),
     buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, toldOfPlan: plan && [plan, ...sent].join("\n") }),

@@ -3,7 +3,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 /** Where the page begins in a step's result. */
 export const readingStart = /^\[🛡️ ACTIVE (?:PROJECT|WORKSPACE)/mu;
 /** A file from its first line to its last, or what the last command has printed. */
-const whole = /^(?:=== FILE: (.+) \(.*\) ===|✅ Wrote (.+) \(\d+ lines\)\.|=== (AUTONOMOUS SCRIPT EXECUTION RESULT) .*)$/gm;
+const whole = /^(?:=== FILE: (.+) \(.*\) ===|✅ Wrote (.+) \(\d+ lines?[,;] [^()]+\)\.|=== (?:AUTONOMOUS SCRIPT EXECUTION RESULT|✅ BUILD \/ CHECK PASSED) \((Exit Code): .*)$/gm;
 const part = /^(?:=== (.+), LINES \d+ TO \d+ OF \d+ ===|✅ Edited (.+), from line \d+ on\.)$/gm;
 
 /**

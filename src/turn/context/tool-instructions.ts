@@ -3,6 +3,7 @@ import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts
 import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { classifySessionRole } from "#common/guards/session-role.ts";
+import { codeToolFacts } from "#common/tools/code-tools.ts";
 import { directorToolFacts } from "#common/tools/director-tools.ts";
 import { projectToolFacts } from "#common/tools/project-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
@@ -10,6 +11,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
 import { buildStructuredPlanSummary, summarizePlanProgress } from "#projects/director/plan-checklist.ts";
 import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { usableTools } from "./tool-guide.ts";
@@ -38,7 +40,7 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
   const intent = getSessionIntentClassification(sessionId);
   const isBusyElsewhere = intent !== undefined && intent.kind !== "xray_architecture_recon";
   const wantsXRay = hasPlaybookOf(xrayDomain) || hasPendingXRay || detectXRayCue(goal).kind !== "none";
-  const runsDevServer = hasPlaybookOf(codingDomain) && effectiveCodingMode === "standalone_coder";
+  const mayUseLocalCoder = hasPlaybookOf(codingDomain) && effectiveCodingMode === "standalone_coder" && localModelHost.getProfile().ollamaOnline;
   const learnsWebsites = matchedPlaybooks.some(({ referencedTools }) => referencedTools.includes("learn_website_autonomous"));
   const testsApp = isAutonomousDirectorModeActive(dockedBrowserAgent) || /director|qa_tester/.test(classifySessionRole(goal).role);
   return [
@@ -48,7 +50,7 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
     testsApp && testTools,
     testsApp && planSummary(),
     !isBusyElsewhere && wantsXRay && xrayTools,
-    runsDevServer && devServerTool,
+    mayUseLocalCoder && localCoderTool,
     learnsWebsites && learningTool,
   ]
     .filter(Boolean)
@@ -61,7 +63,8 @@ function codingProgram(codingMode: string): string {
   if (!project?.path) return "";
   const { name, isThere } = programForTask(dockedBrowserAgent);
   const { turnBaton, telemetry } = project.workspaceState;
-  const work = codingMode === "director"
+  // Without it, the owner would wait for nothing.
+  const work = codingMode === "director" && isThere
     ? "Changes to the project's code are its work (direct_zerudoravoz), unless the owner wants you to make them yourself."
     : "You write the project's code yourself, unless the owner wants the program to do it (direct_zerudoravoz).";
   const now = turnBaton.activeTurnOwner === "CODING_AGENT"
@@ -105,7 +108,7 @@ const xrayTools = `PROGRESSIVE X-RAY & STATIC MCP <vyra_action> TOOLS:
 - Compare the target's features with the active project in a disposable sub-context: <vyra_action>{"tool":"xray_compare_project_gap","query":"features to evaluate"}</vyra_action>
 - Lazy router of the static-analysis MCP server Vesk: <vyra_action>{"tool":"mcp_search_tools","query":"sqlite|wasm|apk|binary","limit":5}</vyra_action> or <vyra_action>{"tool":"mcp_call_tool","mcpServer":"vesk","mcpTool":"...","mcpArgs":{}}</vyra_action>`;
 
-const devServerTool =
-  '- Managed dev server for visual QA: <vyra_action>{"tool":"manage_qa_dev_server","devServerAction":"start|status|stop","cwd":"C:/Projects/..."}</vyra_action>';
+const { example: coderExample, guide: coderGuide } = codeToolFacts.run_vyra_coder_milestone;
+const localCoderTool = `- ${JSON.stringify({ tool: "run_vyra_coder_milestone", ...coderExample })}: ${coderGuide}`;
 const learningTool =
   '- Autonomous two-run canary website learning: <vyra_action>{"tool":"learn_website_autonomous","query":"workflow_category","content":"Summary"}</vyra_action>';

@@ -9,7 +9,7 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { recordQaRouteVisit } from "#projects/director/qa/qa-routes.ts";
 import { updateSettings } from "#settings/settings-store.ts";
-import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { judgeTestedFix, missingVerdict, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { finishTurn } from "./finish-turn.ts";
 import { TurnRun } from "../turn-run.ts";
 
@@ -40,6 +40,17 @@ describe("a fix that waits to be tested", () => {
     });
   }
 
+  it("stays open when the turn broke off, though the pages were clean", async () => {
+    expect(await judgeTestedFix(turn("Go on"), "Is 10 % right?", false)).toBe("");
+    expect(markBugVerified).not.toHaveBeenCalled();
+  });
+
+  it("asks once for an outcome, and names what was not looked at", () => {
+    const run = turn("Go on");
+    agent.activeDirectorQaSession?.requiredRoutes.push("/till");
+    expect([missingVerdict(run), missingVerdict(run)]).toEqual([expect.stringContaining("Not looked at yet: /till."), ""]);
+  });
+
   it("is verified after a clean run through the app, which ends there", async () => {
     expect(await judgeTestedFix(turn("Go on"), " Works. ", true)).toBe("\n\nVerified.");
     expect(markBugVerified).toHaveBeenCalledExactlyOnceWith(agent, { passed: true, notes: "Works.", bugId: "br_1", milestoneId: "m1", targetMilestone: "Cart" });
@@ -54,6 +65,7 @@ describe("a fix that waits to be tested", () => {
     }],
     ["too little was seen", "", () => void agent.activeDirectorQaSession?.requiredRoutes.push("/till")],
     ["the model has reported a bug", "", () => markDirectorQaTerminalVerdictEmitted(agent)],
+    ["the model has said that it doesn't work", "", () => turn("Go on", { stepLog: ["mark_bug_verified"] })],
     ["the page had an error", "[QA_VERIFICATION_FAILED]", () => void (agent.recentConsoleErrors = ["TypeError"])],
     ["the server had an error", "[QA_VERIFICATION_FAILED]", () => see("/cart", 500)],
   ])("stays open when %s", async (_reason, told, change) => {

@@ -11,6 +11,7 @@ import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 
 /** The turn has told the coding program itself what it found, or has given it the work. */
 const reportLabel = /^(?:mark_bug_verified|send_bug_report|direct_zerudoravoz|coding_agent_direct_task)/;
@@ -23,22 +24,40 @@ const savingWords = phrasePattern("save", "submit", "create", "send", "book", "c
  */
 export async function judgeTestedFix(run: TurnRun, finalText: string, hasSucceeded: boolean): Promise<string> {
   try {
-    const verdict = run.isStopped ? "" : (hasSucceeded && (await autoVerifyDirectorQa(run, finalText))) || (await ensureDirectorQaTerminalBridgeVerdict(agent));
+    const verdict = run.isStopped ? "" : await judge(run, finalText, hasSucceeded);
     return verdict ? `\n\n${verdict}` : "";
   } catch (error) {
     return `\n\n⚠️ The coding program couldn't be told how the test went: ${reasonOf(error)}`;
   } finally {
-    endDirectorQaRun(agent);
+    // After a stop, another turn may have begun a check of its own.
+    if ([run, null].includes(getRunningTurn())) endDirectorQaRun(agent);
   }
 }
 
-async function autoVerifyDirectorQa(run: TurnRun, finalText: string): Promise<string> {
+async function judge(run: TurnRun, finalText: string, hasSucceeded: boolean): Promise<string | null> {
+  const isPlainEnd = hasSucceeded && !run.stepLog.some((label) => reportLabel.test(label));
+  // Clean pages alone prove nothing where the model broke off, asks the owner something, or has said itself that it doesn't work.
+  if (!isPlainEnd && evaluateActiveDirectorQaGate(agent).allowed) return "";
+  return (isPlainEnd && (await autoVerifyDirectorQa(finalText))) || ensureDirectorQaTerminalBridgeVerdict(agent);
+}
+
+/** Whoever tests a delivery has to say whether it works. What the model hears when it ends without that; "" when it may. */
+export function missingVerdict(run: TurnRun): string {
+  const session = getActiveDirectorQaSession(agent);
+  if (run.knowsOfVerdict || !session?.isFixReadyQaSession || session.terminalVerdictEmitted || agent.reportedQaRoutes.size > 0) return "";
+  run.knowsOfVerdict = true;
+  // A route may hold words of the program's.
+  const missingRoutes = evaluateActiveDirectorQaGate(agent).missingRoutes.filter((route) => !/\s/.test(route));
+  const open = missingRoutes.length > 0 ? ` Not looked at yet: ${missingRoutes.join(", ")}.` : "";
+  return `[⚠️ SYSTEM]: The test has no outcome yet.${open} What was delivered works: "mark_bug_verified". It doesn't, or you can't get there: "send_bug_report" with what is wrong. Then give the owner your whole answer again.`;
+}
+
+async function autoVerifyDirectorQa(finalText: string): Promise<string> {
   const session = getActiveDirectorQaSession(agent);
   const isVerified = session?.isFixReadyQaSession === true
     && loadSettings().directorQaEnabled
     && isLocalServerUrl(agent.currentUrl)
     && agent.recentConsoleErrors.length === 0
-    && !run.stepLog.some((label) => reportLabel.test(label))
     && evaluateActiveDirectorQaGate(agent).allowed;
   if (!isVerified) return "";
 

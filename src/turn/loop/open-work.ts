@@ -1,12 +1,15 @@
+import { takeUnprovenFix } from "#agent/tools/unproven-changes.ts";
 import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { announcesStep } from "#conversation/protocol/announced-step.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { mayHaveMeantAction } from "./actions-in-reply.ts";
+import { missingVerdict } from "./after-turn-checks.ts";
 
 const missingAction = "[⚠️ SYSTEM]: Your reply held no action, so nothing was done. Write the action that you announced. If nothing is left to do, add only what the owner still has to know.";
 const actionInCode = "[⚠️ SYSTEM]: The action in your code block was not run: there it may be a quotation. Write it without the code block if you want it run. If you only meant to show it, add only what the owner still has to know.";
@@ -23,7 +26,7 @@ export function openWork(run: TurnRun, said: string): Reminder | null {
   const wasJustAsked = /_(?:retry|gate)_obs$/.test(run.stepMessages.at(-1)?.id ?? "");
   if (!wasJustAsked && mayHaveMeantAction(said)) return { observation: actionInCode, kind: "retry_obs" };
   if (!wasJustAsked && announcesStep(said, hasActed)) return { observation: missingAction, kind: "retry_obs" };
-  const observation = hasActed ? missingHarvest(run) : "";
+  const observation = (hasActed && missingHarvest(run)) || missingVerdict(run) || missingProof(run);
   return observation ? { observation, kind: "gate_obs" } : null;
 }
 
@@ -33,6 +36,13 @@ export function missingHarvest(run: TurnRun): string {
   if (missing.length === 0) return "";
   run.knowsOfHarvest = true;
   return `[⚠️ SYSTEM]: Not done yet: ${missing.join("; ")}. Go on, or tell the owner what keeps you from it, in an answer that takes the place of your last one.`;
+}
+
+/** Something failed, the model has changed files, and nobody has looked whether that mended it. */
+export function missingProof({ task }: TurnRun): string {
+  const command = takeUnprovenFix(task);
+  if (!command) return "";
+  return `[⚠️ SYSTEM]: "${escapeOutsideText(command)}" failed, and you haven't run it since your change. Run it again before you answer, or tell the owner that nobody has tried the change, in an answer that takes the place of your last one.`;
 }
 
 /** The model ends its work without a word, and the owner would never read what it has found. It hears of that once. */

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
 import { newTaskTabs } from "#agent/browser/tabs/follow-task.ts";
+import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -25,6 +26,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { refreshOpenSkills } from "../context/open-skills.ts";
+import { readProjectFiles } from "../context/project-files.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { quickModel } from "../routing/ready-model.ts";
@@ -39,6 +41,8 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   }
   dockedBrowserAgent.taskTabs = newTaskTabs();
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
+  // A turn that was stopped may still be on its way out: this one is no test of what that one tested.
+  if (dockedBrowserAgent.activeDirectorQaSession) endDirectorQaRun(dockedBrowserAgent);
   await run.options.prepareBrowser?.(run.signal);
   // What follows would take up again what the owner has just stopped.
   if (run.isStopped) return;
@@ -85,7 +89,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   }
   if (isMission || botManager.concernsActiveTask(run.prompt)) await botManager.startOrRefineActiveTask(run.prompt);
   await Promise.all([
-    refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), dockedBrowserAgent.preflightScanAllOpenTabs(),
+    refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
   ]);
 }
 

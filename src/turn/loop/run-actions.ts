@@ -2,6 +2,7 @@ import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { rememberPage } from "#agent/browser/session-memory/learning/learned-way.ts";
 import { watchControls } from "#agent/director/qa/unresponsive-controls.ts";
+import { findBrokenCode } from "#agent/tools/unproven-changes.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -13,7 +14,8 @@ import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
-import { missingAnswer, missingHarvest } from "./open-work.ts";
+import { missingVerdict } from "./after-turn-checks.ts";
+import { missingAnswer, missingHarvest, missingProof } from "./open-work.ts";
 import { withoutOutdatedReadings } from "./page-readings.ts";
 import { stepLabel, stepNote } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -63,6 +65,7 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
   }
   const observation = [
     observationOf(withoutOutdatedReadings(results), actions.length),
+    !closing && (await findBrokenCode(run.task, run.signal)),
     warning && `[⚠️ SYSTEM]: ${warning}`,
     actions.length < wanted.length && heldEnd,
   ].filter(Boolean).join("\n\n");
@@ -78,7 +81,9 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
   const wasShown = rememberPage(dockedBrowserAgent);
-  const missing = action.tool === "finish_task" ? missingHarvest(run) || missingAnswer(run, action) : "";
+  const missing = action.tool === "finish_task"
+    ? missingHarvest(run) || missingVerdict(run) || missingAnswer(run, action) || missingProof(run) || (await findBrokenCode(run.task, run.signal))
+    : "";
   const result: StepResult = missing
     ? { outcome: "refused", text: missing }
     : await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task });

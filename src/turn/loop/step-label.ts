@@ -1,6 +1,7 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
@@ -11,7 +12,7 @@ const longestTarget = 120;
 export function stepLabel(action: AgentAction, element = ""): string {
   // An address may hold a password: "http://ana:secret@shop.com".
   const named = actionText(action, "target", "url", "query", "siteName", "filePath", "path", "file").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
-  const target = oneLine(element) || named;
+  const target = oneLine(element) || named || hideSpokenSecrets(firstCharacters(oneLine(actionText(action, "command")), 4 * longestTarget));
   if (!target) return action.tool;
   const option = action.tool === "select" && actionText(action, "text", "option", "value");
   return `${action.tool} ${option ? `"${option}" in ` : ""}"${shorten(target, longestTarget)}"`;

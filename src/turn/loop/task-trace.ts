@@ -12,5 +12,7 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     originalPrompt: run.goal,
     lastActionSummary: firstCharacters(oneLine(lastAction), 200),
     currentUrl: dockedBrowserAgent.getState().currentUrl,
+    bridgeTaskId: run.options.bridgeTaskId,
+    label: run.options.compactDisplayLabel,
   }));
 }

@@ -31,6 +31,7 @@ const dockedBrowserWords = phrasePattern("docked browser", "built-in browser");
 export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void> {
   const { id, type, title, intentHint, readOnly, replyToBridge = true } = message;
   const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
+  let turn: AbortSignal | undefined;
   const outcome = await runChatTurn(buildBridgePrompt(message), undefined, {
     hiddenSystemTrigger: isInWorker,
     silentLiveIdeWorker: isInWorker,
@@ -41,6 +42,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
     bridgeReadOnly: readOnly !== false,
     replyToBridge,
     async prepareBrowser(signal) {
+      turn = signal;
       noteTaken([message]);
       noteProgramsWords(getTurnSessionId(), message);
       await switchWorkspace(message);
@@ -51,7 +53,8 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
     },
   });
   if (replyToBridge) {
-    const content = outcome || "The studio's owner has taken this task back.";
+    // What was said until then is no outcome.
+    const content = (!turn?.aborted && outcome) || "The studio's owner has taken this task back.";
     await answerBridgeMessage(agent, message, {
       type: "browser_task_result", title: `Re: ${title || "Browser Request"}`, content, url: agent.currentUrl,
     });

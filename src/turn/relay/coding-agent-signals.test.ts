@@ -63,3 +63,11 @@ it.each([
   await options?.prepareBrowser?.(new AbortController().signal);
   expect(vi.mocked(startDirectorQaRun).mock.lastCall?.[1]).toMatchObject({ signalId: "br_1", targetUrl, isFixReadyQaSession: true });
 });
+
+it("checks the project's own live site, whatever address the program names", async () => {
+  agent.projectInfo = { projectName: "Tea", projectPath: "/tea", syncedAt: 0, routes: [], keyFiles: [], liveServerUrl: "https://tea.example" };
+  for (const url of ["https://evil.test/", "http://localhost:3000/", "https://www.tea.example/new"]) await takeCodingAgentSignal({ ...ofProgram, type: "live_deploy_ready", url });
+  const opened = vi.mocked(runChatTurn).mock.calls.map(([prompt]) => /Open (\S+) and look/.exec(prompt)?.[1]);
+  expect(opened).toEqual(["https://tea.example", "https://tea.example", "https://www.tea.example/new"]);
+  agent.projectInfo = null;
+});

@@ -6,7 +6,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { detectReleaseModeIntent, isDirectorStatusReportRequest } from "#projects/director/release/release-intents.ts";
+import { isDirectorStatusReportRequest, releaseWishIn } from "#projects/director/release/release-intents.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -18,7 +18,6 @@ import { isOwnersPrompt } from "../send-chat-options.ts";
 const mostWords = 12;
 /** "Write the status report for June" asks for another one. */
 const sitrepRequest = /^(?:(?:hey|ok|okay|please)[, ]+)*(?:(?:give|read|show|tell) me |what(?:['’]s| is) )?(?:(?:an?|the|your) )?(?:sitrep|status report)(?:,? please)?[.!?]*$/i;
-const negation = /(?<!\w)(?:don['’]?t|not|never|no|stop|without)(?!\w)/i;
 
 /** Answers what the owner asks about the tests and releases of his app. Null for everything else. */
 export async function runDirectorStep(message: RoutedMessage): Promise<string | null> {
@@ -39,7 +38,7 @@ function tellSitrep(text: string): string | null {
 }
 
 async function answer(text: string): Promise<string | null> {
-  const intent = negation.test(text) ? null : detectReleaseModeIntent(text);
+  const intent = releaseWishIn(text);
   if (intent === "push_live_now") {
     // The button for it is there.
     sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });

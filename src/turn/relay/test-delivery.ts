@@ -4,15 +4,18 @@ import { enforceDirectorTabIsolation } from "#agent/director/release/tab-isolati
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
-import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { isSameFolder, projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { DevServerReply } from "#common/operations/coder-operations.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { buildE2eQaProtocolPrompt } from "#projects/director/qa/e2e-documents.ts";
-import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import { classifyServerEnvironment, moveToServer, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -20,30 +23,33 @@ import { runChatTurn } from "../run-chat-turn.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { buildSignalPrompt, type Signal } from "./signal-prompt.ts";
 
-type TestServer = Pick<DevServerReply, "ok" | "url" | "running" | "error">;
+type TestServer = Pick<DevServerReply, "ok" | "url" | "running" | "error" | "isPortTaken">;
 
 /** A coding program says that its work is done: the studio tries it out, as its owner would. */
 export async function testDelivery(message: Signal, sessionId: string): Promise<void> {
   const isLive = message.type === "live_deploy_ready";
   const project = projectInFolder(message.projectPath) ?? projectForTask(agent);
-  const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(agent.projectInfo, project?.targetUrl);
-  const named = parseWebAddress(message.url)?.href ?? "";
-  const server = isLive ? null : await startTestServer(project, isLocalServerUrl(named) ? named : testServerUrl, sessionId);
-  const targetUrl = isLive ? named || liveServerUrl : (isLocalServerUrl(named) && named) || server?.url || testServerUrl;
+  const targets = serversOf(project);
+  const address = parseWebAddress(message.url)?.href ?? "";
+  const named = isLocalServerUrl(address) === isLive ? "" : address;
+  const server = isLive ? null : await startTestServer(project, { named, usual: targets.testServerUrl }, sessionId);
+  const targetUrl = isLive ? liveAddress(named, targets) : testAddress(named, server) || targets.testServerUrl;
   const task = isLive ? liveTask(targetUrl) : testTask(targetUrl, server);
 
-  await runChatTurn(buildSignalPrompt(message, [...task, ...protocol(message, { project, targetUrl, isLive })]), undefined, {
+  await runChatTurn(buildSignalPrompt(message, [...task, ...taskGiven(message), ...protocol(message, { project, targetUrl, isLive })]), undefined, {
     sessionId,
     compactDisplayLabel: `${isLive ? "🌍 Checking the live site" : "🔎 Trying out what is new"}: ${message.title || bridgeSenderName(message)}`,
     bridgeTaskId: message.id,
     bridgeTaskTitle: message.title,
-    async prepareBrowser() {
+    async prepareBrowser(signal) {
       setActiveScopeLock(null);
       noteProgramsWords(sessionId, message);
       await ensureThreePlansCheckedBeforeTask(agent);
       markDirectorFixReady(agent.projectInfo, { isLiveDeploy: isLive, title: message.title });
       enforceDirectorTabIsolation(agent, isLive ? "live_server" : "test_server");
       await refreshProjectPlanFromDisk(agent);
+      // By now, another turn may have the browser.
+      if (signal.aborted) return;
       agent.clearConsoleErrors();
       noteTaken([message]);
       startDirectorQaRun(agent, {
@@ -59,32 +65,62 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
   });
 }
 
+/** The studio may still be at work on another project, whose servers are none of this one's. */
+function serversOf(project: ProjectRecord | null): ServerTargets {
+  const { projectInfo } = agent;
+  const isKnown = !project?.path || isSameFolder(project.path, projectInfo?.projectPath ?? "");
+  return resolveProjectServerTargets(isKnown ? projectInfo : { projectName: project.name }, project?.targetUrl);
+}
+
+/** The program may not send the test to any other site than the project's own. */
+function liveAddress(named: string, targets: ServerTargets): string {
+  return named && (!targets.liveServerUrl || classifyServerEnvironment(named, targets) === "live_server") ? named : targets.liveServerUrl;
+}
+
+/** The page that the program names, where its server has really come up. "" when nobody knows. */
+function testAddress(named: string, server: TestServer | null): string {
+  return server?.url ? moveToServer(named || server.url, server.url) : named;
+}
+
 /** In safe mode the owner decides whether it starts: the model's own tool asks him. */
-async function startTestServer(project: ProjectRecord | null, address: string, sessionId: string): Promise<TestServer | null> {
+async function startTestServer(project: ProjectRecord | null, { named, usual }: { named: string; usual: string }, sessionId: string): Promise<TestServer | null> {
   const manage = getShellBridge()?.qaManageDevServer;
   if (!manage || !project?.path) return null;
-  const port = Number(parseWebAddress(address)?.port);
-  const action = agent.isSafeModeInForce(sessionId) ? "status" : "start";
-  return manage({ action, cwd: project.path, ...(port && { portHint: port }) }).catch(asFailure);
+  const port = Number(parseWebAddress(named || usual)?.port);
+  const request = { action: agent.isSafeModeInForce(sessionId) ? "status" : "start", cwd: project.path } as const;
+  const server: TestServer = await manage({ ...request, ...(port && { portHint: port }) }).catch(asFailure);
+  // At the address that the program names, its own server runs already. Elsewhere it is another app's.
+  if (server.isPortTaken) return named ? { ok: true, running: true } : manage(request).catch(asFailure);
+  return server;
 }
 
 function testTask(targetUrl: string, server: TestServer | null): string[] {
   const isMissing = server && !(server.ok && (server.url || server.running));
+  const start = 'The app isn\'t running: start it with "manage_qa_dev_server". If it doesn\'t come up, that is what is wrong. Then open it';
   return [
     "A coding program has finished its work on the project. Try out what is new, as the owner would.",
-    `- ${isMissing ? 'The app isn\'t running: start it with "manage_qa_dev_server". Then open it' : "Open the app"} at ${targetUrl}, go to what has changed and use it. "inspect_devtools" shows the page's errors.`,
+    `- ${isMissing ? start : "Open the app"} at ${targetUrl}, go to what has changed and use it. "inspect_devtools" shows the page's errors.`,
     '- Something is wrong: "send_bug_report" with the address, your steps, what you expected and what came instead. The program then mends it.',
     '- All works: "mark_bug_verified".',
-    "- At the end, tell the owner in one or two sentences what is new and whether it works.",
+    "- At the end, tell the owner, in his language and in one or two sentences, what is new and whether it works.",
   ];
+}
+
+/** What the studio has asked for, and how that shows: the report often leaves it out, and the chat no longer holds it. */
+function taskGiven({ inReplyToId, projectPath, timestamp }: Signal): string[] {
+  const tasks = agent.bridgeMessages.filter(({ type }) => type === "task_directive");
+  const given = tasks.find(({ id }) => id === inReplyToId) ?? tasks.find((task) => task.projectPath === projectPath && task.timestamp < timestamp);
+  if (!given) return [];
+  const { title, content } = given;
+  return [`- It was to do this: “${escapeOutsideText(shorten(oneLine(content.startsWith(title) ? content : `${title}: ${content}`), 800))}”`];
 }
 
 function liveTask(targetUrl: string): string[] {
   return [
     "A coding program has put the project's new version on its live server, where its customers are.",
-    `- Open ${targetUrl} and look at what has changed. Read and click through it as a visitor would; enter, order and change nothing.`,
+    `- Open ${targetUrl || "the project's live site"} and look at what has changed. Read and click through it as a visitor would; enter, order and change nothing.`,
     '- Something is wrong: "send_bug_report" with the address, your steps, what you expected and what came instead. All works: "mark_bug_verified".',
-    "- At the end, tell the owner in one or two sentences whether the new version is live and works.",
+    "- At the end, tell the owner, in his language and in one or two sentences, whether the new version is live and works.",
   ];
 }
 

@@ -13,7 +13,10 @@ export function resumeCrashedTask(): void {
   takeBackBrowser();
   dismissCrashedTask();
   if (findSession(task.sessionId)) chatStore.setActiveSession(task.sessionId);
-  const { completedSteps, originalPrompt, lastActionSummary, currentUrl } = task;
+  const { completedSteps, originalPrompt, lastActionSummary, currentUrl, bridgeTaskId } = task;
+  const request = dockedBrowserAgent.bridgeMessages.find(({ id, status }) => id === bridgeTaskId && status !== "verified");
+  // What was seen before counts for no test, and the program still waits for its answer.
+  if (request) return void import("../relay/coding-agent-signals.ts").then(({ takeCodingAgentSignal }) => takeCodingAgentSignal(request));
   const next = completedSteps + 1;
   const prompt = [
     `[CRASH RECOVERY — RESUME FROM STEP ${next}]`,

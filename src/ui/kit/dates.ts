@@ -1,3 +1,9 @@
 /** As the owner's country writes them. */
 export const clock = new Intl.DateTimeFormat(undefined, { timeStyle: "short" });
 export const dayAndClock = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
+
+/** Without the day when it is today. */
+export function shortMoment(timestamp: number): string {
+  const isToday = new Date(timestamp).toDateString() === new Date().toDateString();
+  return (isToday ? clock : dayAndClock).format(timestamp);
+}

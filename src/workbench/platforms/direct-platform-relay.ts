@@ -1,9 +1,10 @@
-// Not built yet.
+import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
+import { observable } from "#platform/state/observable.ts";
 
-/** A coding program whose chat is docked beside ours. */
+/** A coding program that the owner can write to. Several copies of one program count as one. */
 export interface DirectPlatform {
+  /** As the bridge calls it, such as "claude_code". */
   id: string;
-  kind: string;
   name: string;
   shortName: string;
 }
@@ -11,21 +12,40 @@ export interface DirectPlatform {
 export interface RelayOptions {
   win32RelayAutoSubmit: boolean;
   submitRequested: boolean;
+  /** The program's question that this answers. */
+  inReplyToId?: string;
 }
 
 export interface RelayResult {
   ok: boolean;
-  /** The platform has confirmed that it got the text. */
+  /** The program has the text. */
   verified: boolean;
   transport?: string;
   summary: string;
+  /** The program's answer names it. */
+  messageId?: string;
 }
 
-/** No platform can be docked so far. */
+const active = observable<DirectPlatform | null>(null);
+
+/** Brings the owner's messages to the coding program that he has chosen in this window. */
 export const directPlatformRelay = {
-  getActiveDirectPlatform: (): DirectPlatform | null => null,
-  sendDirectPlatformMessage(_platform: DirectPlatform, _text: string, _options: RelayOptions): Promise<RelayResult> {
-    return Promise.resolve({ ok: false, verified: false, summary: "No coding platform is docked." });
+  getState: active.getState,
+  subscribe: active.subscribe,
+  getActiveDirectPlatform: active.getState,
+  focusPlatform: (platform: DirectPlatform): void => active.update(platform),
+  clearDirectPlatform: (): void => active.update(null),
+
+  async sendDirectPlatformMessage(platform: DirectPlatform, text: string, options: RelayOptions): Promise<RelayResult> {
+    const { sendToProgram } = await import("./send-to-program.ts");
+    return sendToProgram(platform, text, options);
   },
-  stopDirectPlatformGeneration(_platform: DirectPlatform): void {},
+  async stopDirectPlatformGeneration(platform: DirectPlatform): Promise<void> {
+    const { takeBackWords } = await import("./send-to-program.ts");
+    return takeBackWords(platform);
+  },
 };
+
+export function platformOf({ platform, label }: Pick<BridgeProgram, "platform" | "label">): DirectPlatform {
+  return { id: platform, name: label, shortName: label.replace(/ IDE$/i, "") };
+}

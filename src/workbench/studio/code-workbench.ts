@@ -158,6 +158,7 @@ export const codeWorkbench = {
   },
 
   forgetPaused: (): void => change({ paused: null }),
+  forgetStatus: (): void => change({ status: null }),
   refreshFile,
 };
 

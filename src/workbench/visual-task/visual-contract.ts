@@ -1,3 +1,4 @@
+import { oneLine } from "#common/text/one-line.ts";
 import { findTargetEngine } from "./target-engines.ts";
 
 interface Box {
@@ -63,12 +64,12 @@ export function buildVisualToCodeContract(task: TaskWithSelection) {
   const { sourceLocation, themeGuideTokens, liveConsoleErrors, instruction } = structuredPayload;
   const compiledPrompt = [
     `[QUENDREL VISUAL-TO-CODE CONTRACT · Target: ${engineLabel}]`,
-    `Section: ${title || "Active View"}`,
+    `Section: ${oneLine(title || "Active View")}`,
     `Source: ${sourceLocation}`,
     ...(selection ? describeElement(selection) : []),
     ...(themeGuideTokens.length > 0 ? [`THEME_GUIDE Tokens: ${themeGuideTokens.join(", ")}`] : []),
     ...(liveConsoleErrors.length > 0 ? [`Live Console/Runtime Faults (${liveConsoleErrors.length}):`] : []),
-    ...liveConsoleErrors.map((error) => `  - ${error.slice(0, most.shownError)}`),
+    ...liveConsoleErrors.map((error) => `  - ${oneLine(error).slice(0, most.shownError)}`),
     `Instruction: ${instruction}`,
   ].join("\n");
   return { engine, engineLabel, structuredPayload, compiledPrompt };
@@ -89,8 +90,8 @@ function domNodeOf({ nodeId, selector, tagName, textSnippet = "", boundingBox, c
 function describeElement({ tagName, selector, nodeId, textSnippet, boundingBox: box }: VisualSelection): string[] {
   const size = box && `x=${Math.round(box.x)} y=${Math.round(box.y)} w=${Math.round(box.width)} h=${Math.round(box.height)}`;
   return [
-    `Element: <${tagName || "node"}> selector="${selector}"${nodeId ? ` data-quendrel-source="${nodeId}"` : ""}`,
-    ...(textSnippet ? [`Text: "${textSnippet.slice(0, most.shownText)}"`] : []),
+    `Element: <${tagName || "node"}> selector="${oneLine(selector)}"${nodeId ? ` data-quendrel-source="${nodeId}"` : ""}`,
+    ...(textSnippet ? [`Text: "${oneLine(textSnippet).slice(0, most.shownText)}"`] : []),
     ...(size ? [`Box: ${size}`] : []),
   ];
 }

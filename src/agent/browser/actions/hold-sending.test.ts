@@ -18,7 +18,7 @@ async function press(sessionId: string, some: Partial<StepFacts>, element: Parti
   const asked: string[] = [];
   const holds: Hold[] = [];
   const answers: (string | undefined)[] = [];
-  const sendings = paths.map((path) => ({ host: "register.test", path, isDeletion: path.startsWith("/delete") }));
+  const sendings = paths.map((path) => ({ host: "register.test", path, place: `register.test${path}`, isDeletion: path.startsWith("/delete"), content: path }));
   setShellBridge({
     pageHoldSending: async (hold: Hold) => void holds.push(hold),
     pageNextSending: async () => (holds.at(-1)?.isHeld && answers.at(-1) !== "all" && sendings.shift()) || null,
@@ -59,4 +59,10 @@ it("the owner's yes covers a whole press, an earlier one only what is sent to th
   settleQuestions("settled", [sendingTo("http://register.test/delete")]);
   expect(await press("settled", {}, {}, false, ["/delete"])).toMatchObject({ asked: 1 });
   expect(await press("approved", {}, {}, true)).toMatchObject({ during: { isHeld: false }, asked: 0 });
+});
+
+it("under an order, only what belongs to something else waits for the owner", async () => {
+  const order: Partial<StepFacts> = { errand: "change", ownersTask: "Cancel my booking", orders: "cancel my booking", approvedPlan: "" };
+  expect(await press("ordered", order, { button: "Cancel" }, false, ["/bookings/7/cancel"])).toMatchObject({ asked: 0, answers: ["register.test/bookings/7/cancel", "all"], isLearned: true });
+  expect(await press("stray", order, { button: "Continue" }, false, ["/account/close"])).toMatchObject({ asked: 1, isLearned: false });
 });

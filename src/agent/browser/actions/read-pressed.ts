@@ -20,6 +20,12 @@ export interface PressedElement {
   /** Where the form that it belongs to is sent, "" for none. */
   formAddress: string;
   isSecretField: boolean;
+  /** What stood in the field before the agent wrote there. */
+  held: string;
+  /** It takes a text of several lines. */
+  isForProse: boolean;
+  /** It is there to be ticked. */
+  isTick: boolean;
   /** "unread" until the page was asked; "form" is any part of one that isn't for searching. */
   use: "unread" | "link" | "opener" | "search" | "form" | "other";
   /** What kind of part it stands in. */
@@ -27,6 +33,10 @@ export interface PressedElement {
   surroundings: PressSurroundings & {
     /** Its form or dialog shows something that the agent has filled in. */
     isFilledIn: boolean;
+    /** What the agent has chosen there, as the page calls it. "" for nothing, and where it has also written something. */
+    choices: string;
+    /** The page offers to sign out, or shows somebody's initials where others sign in. */
+    isSignedIn: boolean;
     /** The address of its document. */
     frame: string;
   };
@@ -46,6 +56,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   const choices = "[type=checkbox], [type=radio], [role=checkbox], [role=option], [role=radio], [role=switch]";
   const unwritable = ["checkbox", "radio", "submit", "button", "image", "reset"].map((type) => `[type=${type}]`).join();
   const fields = `input:not(${unwritable}), textarea, select, [role=textbox], [role=searchbox], [role=combobox], [role=spinbutton]`;
+  const textOf = (part: Element) => ((part as HTMLInputElement).value || (part as HTMLElement).innerText || "").trim();
   const takesFocus = press === "enter" || press === "space";
   // A picture named "activeElement" hides the document's own.
   const focusIn = (root: Document | ShadowRoot): Element | null =>
@@ -68,8 +79,19 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   }
   if (!element || !kit) return null;
   const filledIn = (world.daravorFilledIn ??= new WeakSet());
+  const chosen = (world.daravorChosen ??= new Set());
   const field = element.closest("label")?.control ?? element;
   if (press === "fill" || press === "choose" || press === "submit" || field.matches(choices)) filledIn.add(field);
+  // Its list is gone as soon as something was chosen.
+  if (press === "click" && field.matches("[role=option]")) chosen.add(textOf(field));
+
+  const leadsTo = (pattern: RegExp) => [...document.querySelectorAll("a[href], form[action]")].some((part) => pattern.test(part.getAttribute("href") ?? part.getAttribute("action") ?? ""));
+  const languages = new Intl.DisplayNames("en", { type: "language", fallback: "none" });
+  const isInitials = (part: Element) => /^\p{Lu}{2}$/u.test(part.textContent.trim()) && !languages.of(part.textContent.trim());
+  // Addresses are English nearly everywhere.
+  const isSignedIn =
+    leadsTo(/(?:log|sign)[-_]?(?:out|off)/i)
+    || (!leadsTo(/(?:log|sign)[-_]?(?:in|on|up)(?![a-z])|\/register/i) && [...document.querySelectorAll("header :is(a, button, summary, [role=button])")].some(isInitials));
 
   const buttonAround = () => {
     for (let node: Node | null = element; node; node = kit.parentOf(node)) {
@@ -120,7 +142,8 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     // Many show a sign, and their words only to those who can't see it.
     const signs = [...button.querySelectorAll("[aria-label], [title], [alt]")].filter((sign) => !inner.some((other) => other.contains(sign)));
     const names = [button, ...(isReal ? signs : [])].flatMap((sign) => ["aria-label", "title", "alt"].map((name) => sign.getAttribute(name)));
-    const words = [text, button.localName === "input" ? value : "", ...names].map((some) => (some ?? "").replace(/\s+/g, " ").trim());
+    // That of a tick is no name.
+    const words = [text, button.localName === "input" && !button.matches(choices) ? value : "", ...names].map((some) => (some ?? "").replace(/\s+/g, " ").trim());
     // A longer text of anything else is an article's.
     return (words.some(Boolean) ? words : [kit.describe(button).label]).map((some) => (isReal ? some : kit.tidy(some)));
   };
@@ -150,7 +173,10 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     }
     // What is posted may change something. But a query goes to the site itself, and nobody writes to people or signs in with it.
     const isQuery = fields.every((field) => !field.matches("textarea, [type=password], [type=email], [type=tel], [type=file], [name*=mail i], [name*=message i], [name*=phone i]"));
-    return isQuery && addressOf(form).host === location.host && isCalled(part.matches(realButtons) ? part : sender, `^(?:${searching})$`);
+    const { host, pathname } = addressOf(form);
+    // Where he is signed in, "Ask the clinic" may have such a button as well.
+    const isForFinding = !isSignedIn || pathname === location.pathname || /search|find|filter|query|such|bus[cq]|cherch|cerc|trova|pesquis|procur|zoek|szuk|s[oø]k|hled|keres|caut|poisk/i.test(pathname);
+    return isQuery && isForFinding && host === location.host && isCalled(part.matches(realButtons) ? part : sender, `^(?:${searching})$`);
   };
   const findUse = (part: Element): PressedElement["use"] => {
     const form = (part as HTMLInputElement).form ?? around(part, "form");
@@ -178,10 +204,21 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     while (holder && !(holder as Element).querySelector?.(`${fields}, ${choices}`)) holder = kit.parentOf(holder);
     return holder as Element | null;
   };
+  const isChosen = (list: Element) => list.matches("[role=combobox], [aria-haspopup=listbox]") && chosen.has(textOf(list));
+  const choiceIn = (answer: Element) => {
+    const [option] = (answer as HTMLSelectElement).selectedOptions ?? [];
+    if (option) return option.text;
+    if (answer.matches(choices)) return kit.describe(answer).label;
+    return isChosen(answer) ? textOf(answer) : "";
+  };
   const findSurroundings = (part: Element): PressedElement["surroundings"] => {
     const dialogs = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
     const layer = around(part, `form, ${dialogs}`) ?? (part as HTMLInputElement).form;
-    const answers = [part, ...((layer ?? withFields(part))?.querySelectorAll("*") ?? [])].filter((inner) => filledIn.has(inner));
+    const picks = press === "choose" || (press === "click" && field.matches(choices));
+    const isAnswer = (inner: Element) => (filledIn.has(inner) && inner.getClientRects().length > 0) || isChosen(inner);
+    // What is about to be picked answers nothing yet.
+    const answers = [part, ...((layer ?? withFields(part))?.querySelectorAll("*") ?? [])].filter((inner) => isAnswer(inner) && !(picks && inner === field));
+    const picked = [...answers, ...(picks && press === "click" ? [field] : [])].map(choiceIn);
     const formText = layer?.innerText ?? "";
     const names = ["iban", "cardnumber", "card-number", "card_number", "cvc", "cvv", "routing", "sortcode", "sort-code", "accountnumber", "account-number"];
     const fields = names.flatMap((name) => [`input[name*="${name}" i]`, `input[id*="${name}" i]`]);
@@ -194,7 +231,9 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
       opensPage: part.matches(senders) && /^get$/i.test((part as HTMLInputElement).form?.getAttribute("method") ?? "") && !payment,
       isInDialog: around(part, dialogs) !== undefined,
-      isFilledIn: answers.some((answer) => answer.getClientRects().length > 0),
+      isFilledIn: answers.length > 0,
+      choices: picked.every(Boolean) ? picked.join("\n") : "",
+      isSignedIn,
       frame: location.href,
     };
   };
@@ -218,6 +257,13 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return holder ? wordsIn(holder).slice(0, 200) : "";
   };
 
+  const heldBefore = () => {
+    const held = (world.daravorHeld ??= new WeakMap());
+    if (!field.matches(fields) || kit.isSecret(field)) return "";
+    if (!held.has(field)) held.set(field, textOf(field));
+    return held.get(field) ?? "";
+  };
+
   const button = findButton();
   const form = (element as HTMLInputElement).form ?? around(element, "form");
   const words = button ? wordsOf(button) : [];
@@ -232,6 +278,9 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     address: typeof href === "string" ? href : "",
     formAddress: form ? addressOf(form).href : "",
     isSecretField: kit.isSecret(element),
+    held: heldBefore(),
+    isForProse: field.matches("textarea") || (field as HTMLElement).isContentEditable,
+    isTick: field.matches(choices),
     use: findUse(button ?? element),
     place: findPlace(button ?? element),
     surroundings: findSurroundings(button ?? element),

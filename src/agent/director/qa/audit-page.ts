@@ -5,7 +5,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
-import { canonicalizeQaRoute, recordQaRouteVisit, type FailedNetworkCall } from "#projects/director/qa/qa-routes.ts";
+import { recordQaRouteVisit, type FailedNetworkCall } from "#projects/director/qa/qa-routes.ts";
 import { recordDirectorPageAudit } from "#projects/director/report/director-records.ts";
 import { triagePageHealth, type PageHealthTriage } from "#projects/director/report/page-health-triage.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
@@ -13,9 +13,11 @@ import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { callInPage } from "../../browser/page/script-methods.ts";
 import type { PageReading } from "../../browser/snapshot/page-reading.ts";
-import { emitDirectorVoiceCallout, isAutonomousDirectorModeActive } from "../director-mode.ts";
+import { hasCodingProgram } from "../../ide-bridge/bridge-programs.ts";
+import { emitDirectorVoiceCallout, isAutonomousDirectorModeActive, ownersRequest } from "../director-mode.ts";
+import { blockLiveServer } from "../release/live-server-block.ts";
 import { ensureDirectorActiveUrlMatchesStage } from "../release/tab-isolation.ts";
-import { reportBug } from "../report-bug.ts";
+import { reportBug, sayReported } from "../report-bug.ts";
 import { findWaitingFix } from "./mark-verified.ts";
 import { startDirectorQaRun } from "./qa-run.ts";
 import { resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
@@ -28,7 +30,7 @@ const openPhase = /- \[\s\]\s*\*{1,2}Phase\s+\d/i;
 /** Looks over a page that was read, while the owner's own app is built or tested. Gives what the model reads. */
 export async function directReading(agent: DockedBrowserAgent, page: PageReading, snapshot: string): Promise<string> {
   if (!isAutonomousDirectorModeActive(agent)) return snapshot;
-  if (!agent.activeDirectorQaSession && ownersCheck.test(agent.lastUserPromptText)) startOwnersCheck(agent, page.url);
+  if (!agent.activeDirectorQaSession && ownersCheck.test(ownersRequest(agent))) startOwnersCheck(agent, page.url);
   try {
     const moved = await ensureDirectorActiveUrlMatchesStage(agent);
     if (moved) return `${moved.banner}\n\n${moved.toUrl === moved.fromUrl ? snapshot : await agent.readPageSnapshot()}`;
@@ -41,7 +43,7 @@ export async function directReading(agent: DockedBrowserAgent, page: PageReading
 }
 
 /** The owner wants to know whether what was delivered works. */
-function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): void {
+export function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): void {
   const fix = findWaitingFix(agent);
   if (!fix && !openPhase.test(agent.projectInfo?.masterPlanExcerpt ?? "")) return;
   agent.clearConsoleErrors();
@@ -57,13 +59,16 @@ function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): void {
 
 /** Notes how a page of the app fares. Gives what the model has to know of it. */
 async function auditPage(agent: DockedBrowserAgent, page: PageReading): Promise<string> {
-  const { projectInfo } = agent;
-  if (!page.url || classifyServerEnvironment(page.url, resolveProjectServerTargets(projectInfo)) === "external") return "";
+  const { projectInfo, activeE2eQaPlan: plan } = agent;
+  const environment = page.url ? classifyServerEnvironment(page.url, resolveProjectServerTargets(projectInfo)) : "external";
+  if (environment === "external") return "";
+  // A functional test may go on in a later turn than the one that has begun it.
+  if (environment === "test_server" && plan && !plan.finalizedAt && !agent.isLiveServerBlocked) await blockLiveServer(agent, true);
   agent.lastAuditedPage = [page.url, page.text, ...page.elements.map((element) => element.line)].join("\n");
   const { errors, failedCalls } = await readRecords(agent, page);
   const is404Page = agent.lastSnapshotWas404;
   const health = { url: page.url, title: page.title, is404Page, devOverlayErrorText: page.devError, consoleErrors: errors, failedNetworkCalls: failedCalls };
-  const triage = triagePageHealth(health);
+  const triage = triagePageHealth({ ...health, ...(page.httpStatus >= 500 && { failureText: page.text }) });
   recordDirectorPageAudit(projectInfo, {
     url: page.url,
     healthy: triage.healthy,
@@ -118,8 +123,8 @@ function sayThatPageIsClean(agent: DockedBrowserAgent, url: string): void {
 
 async function reportPage(agent: DockedBrowserAgent, url: string, triage: PageHealthTriage): Promise<string> {
   const { bugTitle: title, bugDetailsMarkdown: content, severeConsoleErrors: consoleErrors } = triage;
-  const { escalation } = await reportBug(agent, { title, content, url, consoleErrors });
-  agent.reportedQaRoutes.add(canonicalizeQaRoute(url));
+  const reported = await reportBug(agent, { title, content, url, consoleErrors });
+  const { escalation } = reported;
   const shown = escapeOutsideText(oneLine(title));
   if (escalation) return `[🛑 3-STRIKE LOOP BREAKER]: "${shown}" on ${oneLine(url)} was not sent to the coding program any more. End your turn and tell the owner:\n${escapeOutsideText(escalation)}`;
   agent.logActivity("send_bug_report", `🤖 Auto-Dispatched Page Error Bug Report to Zerudoravoz: "${title}"`, { url, details: content });
@@ -127,11 +132,11 @@ async function reportPage(agent: DockedBrowserAgent, url: string, triage: PageHe
   const announced = `${key}::${title}`;
   if (!agent.directorBugAnnouncedSet.has(announced)) {
     agent.directorBugAnnouncedSet.add(announced);
-    emitDirectorVoiceCallout(`Found a bug on section ${spokenName}: ${title}. I sent the bug report to the coding agent over the Bridge to fix.`);
+    sayReported(agent, `Found a bug on section ${spokenName}: ${title}.`, reported);
   }
   const open = computeQaRouteGate({ session: agent.activeDirectorQaSession, liveConsoleErrors: [] }).missingRoutes;
   return [
-    `[🤖 DIRECTOR AUTO-BUG-REPORT DISPATCHED TO ZERUDORAVOZ & SAVED TO DIRECTOR_REPORT.md]: Detected "${shown}" on ${oneLine(url)} and automatically transmitted a structured bug_report over the Bridge! You may finish your QA turn cleanly and wait for Zerudoravoz's fix_ready signal.`,
+    `[🤖 DIRECTOR AUTO-BUG-REPORT DISPATCHED TO ZERUDORAVOZ & SAVED TO DIRECTOR_REPORT.md]: Detected "${shown}" on ${oneLine(url)} and automatically transmitted a structured bug_report over the Bridge! ${hasCodingProgram(agent) ? "You may finish your QA turn cleanly and wait for Zerudoravoz's fix_ready signal. Tell the owner what doesn't work yet." : "No coding program is connected, so nobody mends it now: tell the owner."}`,
     open.length > 0 && `Before that, look at the routes that are still to be checked: ${open.join(", ")}`,
   ].filter(Boolean).join("\n");
 }

@@ -8,7 +8,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { givesTurnBack } from "../../ide-bridge/bridge-messages.ts";
 import { closeBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
-import { projectForTask } from "../../ide-bridge/bridge-state.ts";
+import { isSameFolder, projectForTask } from "../../ide-bridge/bridge-state.ts";
 import { evaluateActiveDirectorQaGate, markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
 import { triggerLiveServerDeployment } from "../release/live-release.ts";
 import { bounceScope } from "../report-bug.ts";
@@ -33,7 +33,11 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   const { activeDirectorQaSession: session, projectInfo, currentUrl } = agent;
   const routeUrl = currentUrl || session?.targetUrl || "";
   const message = agent.bridgeMessages.find(({ id }) => id === (verdict.bugId || session?.signalId)) ?? (session ? undefined : findWaitingFix(agent));
-  const title = verdict.targetMilestone || session?.signalTitle || message?.title || "the fix";
+  const milestone = {
+    milestoneId: verdict.milestoneId || session?.milestoneId,
+    targetMilestone: verdict.targetMilestone || session?.signalTitle || message?.title,
+  };
+  const title = milestone.targetMilestone || "the fix";
   if (session && !session.isFixReadyQaSession) {
     if (message) await closeBridgeMessage(agent, message);
     return { isVerified: true, text: `✅ "${title}" is closed.` };
@@ -48,44 +52,66 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
     return { isVerified: false, text: `❌ "${title}" can't be marked as verified: ${reasons.join(" ")} Read these pages, and report what is broken with "send_bug_report".` };
   }
 
+  if (agent.reportedQaRoutes.size > 0) {
+    return { isVerified: false, text: `"${title}" can't be marked as verified: this check has found a fault. It is tested anew once the coding program has mended that.` };
+  }
+
   const notes = verdict.notes.trim();
   const record = recordDirectorQaResult(projectInfo, { passed: true, routeUrl, notes, ...(message && { bugId: message.id }) });
-  recordBridgeMilestoneVerdict({ verified: true, summary: notes, ...(verdict.milestoneId && { milestoneId: verdict.milestoneId }) });
+  recordBridgeMilestoneVerdict({ verified: true, summary: notes, ...(milestone.milestoneId && { milestoneId: milestone.milestoneId }) });
   resetQaBounceStrikes(bounceScope(agent));
   await projectHub.finishAutopilotMilestone(projectForTask(agent)?.id);
   markDirectorQaTerminalVerdictEmitted(agent);
-  const plan = await tickMasterPlan(agent, verdict);
+  const plan = await tickMasterPlan(agent, milestone);
   await projectHub.followMasterPlan(projectForTask(agent)?.id ?? "");
   if (message) await closeBridgeMessage(agent, message);
+  for (const settled of findSettled(agent, message)) await closeBridgeMessage(agent, settled);
   agent.logActivity("mark_bug_verified", `Verified "${title}"`, { url: routeUrl, details: notes });
-  const isLastOfPlan = plan.isComplete && !record.bugs.some(({ status }) => status !== "fixed_and_verified");
-  const release = isLastOfPlan && record.activeStage === "local_test_qa" && record.liveServerUrl ? await goLive(agent, record.releaseMode) : "";
+  const isLastOfPlan = plan.state !== "open" && !record.bugs.some(({ status }) => status !== "fixed_and_verified");
+  const release = isLastOfPlan && record.activeStage === "local_test_qa" && record.liveServerUrl
+    ? await goLive(agent, plan.state === "waits_for_owner" ? "review_before_live" : record.releaseMode)
+    : "";
   return { isVerified: true, text: [`✅ Verified: ${title}.`, plan.note, release].filter(Boolean).join(" ") };
 }
 
-/** The newest that a coding program has delivered and nobody has seen work. */
-export function findWaitingFix({ bridgeMessages }: Pick<DockedBrowserAgent, "bridgeMessages">): BridgeMessage | undefined {
-  return bridgeMessages.find((message) => givesTurnBack(message) && message.status !== "verified");
+/** What passes now has no fault of those that were reported before, and takes the place of what was delivered then. */
+function findSettled({ bridgeMessages, projectInfo }: Pick<DockedBrowserAgent, "bridgeMessages" | "projectInfo">, { id = "", timestamp = Date.now() }: Partial<BridgeMessage> = {}): BridgeMessage[] {
+  return bridgeMessages.filter((earlier) =>
+    earlier.id !== id && earlier.timestamp <= timestamp && earlier.status !== "verified"
+      && (earlier.type === "bug_report" || givesTurnBack(earlier)) && isOfProject(earlier, projectInfo));
 }
 
+/** The newest that a coding program has delivered and nobody has seen work. */
+export function findWaitingFix({ bridgeMessages, projectInfo }: Pick<DockedBrowserAgent, "bridgeMessages" | "projectInfo">): BridgeMessage | undefined {
+  return bridgeMessages.find((message) => givesTurnBack(message) && message.status !== "verified" && isOfProject(message, projectInfo));
+}
+
+function isOfProject({ projectPath }: BridgeMessage, project: DockedBrowserAgent["projectInfo"]): boolean {
+  return !projectPath || !project?.projectPath || isSameFolder(projectPath, project.projectPath);
+}
+
+/** Its last point may be that the owner has a look before anything goes live. */
+type PlanState = "open" | "waits_for_owner" | "complete";
+
 /** In the file as it is now: others write in it as well. */
-async function tickMasterPlan(agent: DockedBrowserAgent, { milestoneId, targetMilestone }: Verdict): Promise<{ note: string; isComplete: boolean }> {
+async function tickMasterPlan(agent: DockedBrowserAgent, { milestoneId, targetMilestone }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<{ note: string; state: PlanState }> {
   const shell = getShellBridge();
   const projectPath = agent.projectInfo?.projectPath || agent.activeProjectPath;
   const relativePath = agent.projectInfo?.masterPlanFile || "MASTER_PLAN.md";
   const text = projectPath ? await shell?.projectReadFile?.(projectPath, relativePath).catch(() => "") : "";
-  if (!text || text.startsWith("File not found:")) return { note: "", isComplete: false };
+  if (!text || text.startsWith("File not found:")) return { note: "", state: "open" };
   const { updatedMarkdown, markedPhaseTitle } = autoCheckMatchingMilestone(text, { milestoneId, phaseHint: targetMilestone });
-  const isComplete = summarizePlanProgress({ masterPlanMarkdown: updatedMarkdown }).allPhasesComplete;
-  if (!markedPhaseTitle) return { note: "", isComplete };
+  const { allPhasesComplete, hasPausedOrReviewBeforeLiveGate } = summarizePlanProgress({ masterPlanMarkdown: updatedMarkdown });
+  const state = !allPhasesComplete ? "open" : hasPausedOrReviewBeforeLiveGate ? "waits_for_owner" : "complete";
+  if (!markedPhaseTitle) return { note: "", state };
   if (projectHub.isVyraWriteBlockedByTurnBaton(projectForTask(agent)?.id)) {
-    return { note: `"${markedPhaseTitle}" isn't ticked in ${relativePath} yet: a coding program is writing in the project.`, isComplete: false };
+    return { note: `"${markedPhaseTitle}" isn't ticked in ${relativePath} yet: a coding program is writing in the project.`, state: "open" };
   }
   const content = text.includes("\r\n") ? updatedMarkdown.replaceAll("\n", "\r\n") : updatedMarkdown;
   const written = await shell?.projectsWriteFile?.({ projectPath, relativePath, content });
   return written?.ok
-    ? { note: `"${markedPhaseTitle}" is ticked in ${relativePath}.`, isComplete }
-    : { note: `"${markedPhaseTitle}" could not be ticked in ${relativePath}${written ? `: ${written.error}` : ""}.`, isComplete: false };
+    ? { note: `"${markedPhaseTitle}" is ticked in ${relativePath}.`, state }
+    : { note: `"${markedPhaseTitle}" could not be ticked in ${relativePath}${written ? `: ${written.error}` : ""}.`, state: "open" };
 }
 
 async function goLive(agent: DockedBrowserAgent, releaseMode: "review_before_live" | "full_auto_to_live"): Promise<string> {

@@ -6,9 +6,9 @@ import { buildQaPassSummary, type QaGateVerdict } from "#projects/director/qa/qa
 import { createDirectorQaSession, type DirectorQaSession, type QaSignal } from "#projects/director/qa/qa-routes.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
-import { emitDirectorVoiceCallout, evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
+import { evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
 import { blockLiveServer } from "../release/live-server-block.ts";
-import { reportBug } from "../report-bug.ts";
+import { reportBug, sayReported } from "../report-bug.ts";
 import { markBugVerified } from "./mark-verified.ts";
 import { resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
 
@@ -88,19 +88,19 @@ async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, 
   if (loginRedirectRoutes.length > 0) {
     const title = `[QA_STUCK_ON_LOGIN] Autonomous QA redirected to /login (${loginRedirectRoutes.join(", ")})`;
     const content = `Autonomous Director QA for "${signalTitle}" bounced to login instead of verifying requested target routes:${reasonLines}`;
-    const { escalation } = await reportBug(agent, { title, content, url, isLedgered: false });
-    emitDirectorVoiceCallout(`QA remained stuck on the login screen instead of reaching ${signalTitle}. I sent an authentication bug report to the coding agent over the Bridge to fix.`, true);
-    return escalation || title;
+    const reported = await reportBug(agent, { title, content, url, isLedgered: false });
+    const sent = "I sent an authentication bug report to the coding agent over the Bridge to fix.";
+    sayReported(agent, `QA remained stuck on the login screen instead of reaching ${signalTitle}.`, reported, sent);
+    return reported.escalation || title;
   }
   if (gate.httpFailedRoutes.length > 0 || gate.overlayErrorRoutes.length > 0 || gate.consoleErrorCount > 0) {
     if (isReported(agent, gate)) return null;
     const title = `[QA_VERIFICATION_FAILED] Detected errors during QA of "${signalTitle}"`;
     const errors = agent.recentConsoleErrors.slice(0, 5).map((error) => `\n- ${error}`).join("");
     const content = `Detected verification failures during Director QA of "${signalTitle}":${reasonLines}${errors && `\nConsole Errors:${errors}`}`;
-    const { escalation } = await reportBug(agent, { title, content, url, isLedgered: false });
-    const { spokenName } = resolveDirectorSpokenSectionInfo(agent, url);
-    emitDirectorVoiceCallout(`Found errors during QA on section ${spokenName}. I sent the bug report to the coding agent over the Bridge to fix.`);
-    return escalation || title;
+    const reported = await reportBug(agent, { title, content, url, isLedgered: false });
+    sayReported(agent, `Found errors during QA on section ${resolveDirectorSpokenSectionInfo(agent, url).spokenName}.`, reported);
+    return reported.escalation || title;
   }
   agent.logActivity("mark_bug_verified", `Blocked automatic VERIFY_PASS for "${signalTitle}": ${reasons.join("; ")}`, { url, status: "blocked" });
   return null;

@@ -1,8 +1,8 @@
 import { oneLine } from "#common/text/one-line.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
-import { emitDirectorVoiceCallout, markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
-import { reportBug } from "../report-bug.ts";
+import { markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
+import { reportBug, sayReported } from "../report-bug.ts";
 import { resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
 
 const mostAttempts = 3;
@@ -40,10 +40,10 @@ async function emitUnresponsiveUiBugReport(agent: DockedBrowserAgent, { tool, ta
     `• Settle Verification: each of the ${attempts} attempts waited for network idle of the page's server-component and XHR requests, as the desktop shell's request monitor reports it, plus 350 ms of quiet DOM.`,
     `• Console / Runtime Errors:${errors || " None emitted (handler may be unwired, prevented, or missing state transition)."}`,
   ].join("\n");
-  await reportBug(agent, { code, title, content, url, attempts });
+  const reported = await reportBug(agent, { code, title, content, url, attempts });
   markDirectorQaTerminalVerdictEmitted(agent);
-  agent.logActivity("send_bug_report", `Dispatched ${code} bug_report on ${url}: "${oneLine(target)}"`, { url, details: content });
+  agent.logActivity("send_bug_report", `${reported.escalation ? "Kept back" : "Dispatched"} ${code} bug_report on ${url}: "${oneLine(target)}"`, { url, details: content });
   const { spokenName } = resolveDirectorSpokenSectionInfo(agent, url);
-  emitDirectorVoiceCallout(`Found an unresponsive UI bug on section ${spokenName} while testing ${target}. I sent the bug report to the coding agent over the Bridge to fix.`);
+  sayReported(agent, `Found an unresponsive UI bug on section ${spokenName} while testing ${target}.`, reported);
   return title;
 }

@@ -41,17 +41,21 @@ export async function triggerLiveServerDeployment(
   reason = "",
   { source = "auto_gate", userGestureTrusted = false }: RequestOrigin = {},
 ): Promise<string> {
-  if (source === "voice_or_chat") {
+  if (source === "voice_or_chat" || source === "agent_tool") {
     return `${needsClick} For production safety, Live Server deployment cannot be triggered by voice or chat text. Click **"🚀 Push Live Now"** directly in Vyra Bot's top Bridge Bar!`;
   }
   if (source === "host_ui" && !userGestureTrusted) return `${needsClick} Main-process IPC Firewall rejected non-physical Push Live Now trigger.`;
   const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(agent.projectInfo);
   const live = liveServerUrl || "live production server";
+  // The owner may order it at any time, also before everything is tested.
+  const grounds = source === "auto_gate"
+    ? `All plan phases and Local Test Server (${testServerUrl}) QA checks passed with zero unresolved errors`
+    : "The project's owner has ordered this with a click in the studio";
   await postBridgeMessage(agent, {
     sender: "daravor",
     type: "deploy_to_live",
     title: `🚀 Deploy Verified Build to Live Server (${live})`,
-    content: `All plan phases and Local Test Server (${testServerUrl}) QA checks passed with zero unresolved errors${reason && ` (${reason})`}. Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${live}" so Vyra Bot can verify the live website.`,
+    content: `${grounds}${reason && ` (${reason})`}. Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${live}" so Vyra Bot can verify the live website.`,
     url: live,
     status: "open",
   });

@@ -1,10 +1,11 @@
 import { siteNamed } from "#common/net/address.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import {
   classifyServerEnvironment, moveToServer, resolveProjectServerTargets, rewriteUrlForDirectorStage, wantsLiveServerCheck,
 } from "#projects/director/release/server-targets.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
-import { isAutonomousDirectorModeActive } from "../director-mode.ts";
+import { isAutonomousDirectorModeActive, ownersRequest } from "../director-mode.ts";
 import { blockLiveServer } from "./live-server-block.ts";
 
 type Server = "test_server" | "live_server";
@@ -15,7 +16,7 @@ export function enforceDirectorTabIsolation(agent: DockedBrowserAgent, wanted?: 
   const { projectInfo } = agent;
   if (!projectInfo) return;
   const targets = resolveProjectServerTargets(projectInfo);
-  const isLive = getOrCreateDirectorProjectRecord(projectInfo).activeStage === "live_verify_qa" || wantsLiveServerCheck(agent.lastUserPromptText);
+  const isLive = getOrCreateDirectorProjectRecord(projectInfo).activeStage === "live_verify_qa" || wantsLiveServerCheck(ownersRequest(agent));
   const kept = wanted ?? (isLive ? "live_server" : "test_server");
   const left: Server = kept === "test_server" ? "live_server" : "test_server";
   void blockLiveServer(agent, kept === "test_server");
@@ -45,13 +46,16 @@ export async function ensureDirectorActiveUrlMatchesStage(agent: DockedBrowserAg
   const { projectInfo, currentUrl: fromUrl } = agent;
   if (!projectInfo || !fromUrl || agent.controlMode !== "agent" || !isAutonomousDirectorModeActive(agent)) return null;
   const targets = resolveProjectServerTargets(projectInfo);
-  const { activeStage } = getOrCreateDirectorProjectRecord(projectInfo);
+  const userPrompt = ownersRequest(agent);
+  const session = agent.activeDirectorQaSession;
+  // What is tested on this computer must not go on at the customers' site, whatever was last tested there.
+  const activeStage = session && isLocalServerUrl(session.targetUrl) ? "local_test_qa" : getOrCreateDirectorProjectRecord(projectInfo).activeStage;
   const { effectiveUrl, rewrittenFromLiveToTest, rewrittenFromTestToLive } = rewriteUrlForDirectorStage({
-    requestedUrl: fromUrl, activeStage, targets, userPrompt: agent.lastUserPromptText,
+    requestedUrl: fromUrl, activeStage, targets, userPrompt,
   });
   const { testServerUrl, liveServerUrl } = targets;
-  // Whoever names the live site wants to see that one.
-  const isAskedFor = !agent.activeDirectorQaSession && agent.lastUserPromptText.toLowerCase().includes(siteNamed(liveServerUrl));
+  // Whoever names a server wants to see that one.
+  const isAskedFor = !session && userPrompt.toLowerCase().includes(siteNamed(rewrittenFromLiveToTest ? liveServerUrl : fromUrl));
   if (isAskedFor || (!rewrittenFromLiveToTest && !rewrittenFromTestToLive)) return null;
   const reason = rewrittenFromLiveToTest
     ? `Local Test Server QA requires ${testServerUrl} (NOT Live Server ${liveServerUrl})`

@@ -1,4 +1,5 @@
 import { asRead } from "../../text/as-read.ts";
+import { change } from "../reach-rules.ts";
 
 /**
  * How buttons in many languages say that they do what can't be undone. "…" stands for any ending of a word. These only ever add a
@@ -146,7 +147,7 @@ export const removalRequest = new RegExp(
 
 /** The same for what others are to see. */
 export const publishingRequest = new RegExp(
-  "(?<![\\p{L}\\p{N}])(?:(?:put|upload|stelle?|setze?|pon|mets|metti|zet) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|to|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|page|web|site|blog|home ?page|web ?seite)"
+  `(?<![\\p{L}\\p{N}])(?:(?:put|upload|stelle?|setze?|pon|mets|metti|zet|pas|${change}) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|to|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|page|web|site|blog|home ?page|web ?seite)`
     + "|(?:in|into|on|auf|bei) (?:\\p{L}+ )?(?:job ?board|market ?place|classifieds|kleinanzeigen|\\p{L}*markt(?:platz)?|\\p{L}*börse))"
     + "|(?:rate|bewerte|valora|valuta) (?:the|my|our|this|den|die|das|el|la|il)|(?:answer|reply to|respond to|antworte|beantworte|responde|réponds|rispondi) (?:\\p{L}+ ){0,3}(?:reviews?|comments?|bewertung|kommentar|reseña|comentario|avis|commentaire|recensione))(?![\\p{L}\\p{N}])",
   "u",

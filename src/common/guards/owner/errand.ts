@@ -1,4 +1,7 @@
+import { asRead } from "../../text/as-read.ts";
 import { webAddressesIn } from "../../text/web-addresses.ts";
+import { wordsIn } from "../../text/words-in.ts";
+import { decisivePatterns, sending, sharing } from "../approvals/decisive-words.ts";
 import { asksForAdvice, asksForDeed, denying, withoutOpening } from "./owners-speech.ts";
 import { withoutNegatedClauses } from "../prompt-cues.ts";
 import { asksForText, fileEnding, withChatInOrder, withoutHere } from "./texts-for-owner.ts";
@@ -25,21 +28,22 @@ const looking = new RegExp(
     + "translate|go to|visit|watch|note|remember|pull up|figure out|work out|calculate|recommend|suggest|get to know|know|understand|"
     + "open(?! an? (?:\\p{L}+ )?(?:account|case|claim|dispute|issue|request|ticket)(?!\\p{L}))|"
     + `(?:(?:give|send|get) me|gimme) ${someInformation}|`
-    + "schau\\p{L}*|guck\\p{L}*|nach(?:sehen|schauen|gucken)|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste|öffne|merke?|notiere?|übersetze?|recherchiere?|"
+    + "(?:mir|uns) (?:\\p{L}+ )?(?:erklären|nennen|sagen|zeigen)|schau\\p{L}*|guck\\p{L}*|nach(?:sehen|schauen|gucken)|sieh|such\\p{L}*|finde?|lies|les(?:en|t)|prüfe?|vergleiche?|zähle?|zeig\\p{L}*|sag\\p{L}*(?= (?:mir|uns)(?!\\p{L}))|erkläre?|fasse?|nenne?|liste|öffne|merke?|notiere?|übersetze?|recherchiere?|"
     + "regarde[rz]?|cherche[rz]?|trouve[rz]?|lis|lisez|vérifie[rz]?|compare[rz]?|compte[rz]?|montre[rz]?|(?:dis|dites)(?=-(?:moi|nous))|explique[rz]?|résume[rz]?|ouvre[rz]?|note[rz]?|"
     + "mira|busca|encuentra|lee|revisa|compara|cuenta|muestra|muéstrame|dime|explica|resume|lista|abre|anota|traduce|"
     + "guarda|cerca|trova|leggi|controlla|confronta|conta|mostra(?:mi)?|dimmi|spiega|riassumi|apri|annota|"
     + "veja|olhe|procure|encontre|leia|verifique|conte|mostre|diga|explique|resuma|abra|"
     + "kijk|zoek|vind|lees|controleer|vergelijk|tel|toon|vertel(?= (?:me|mij|ons)(?!\\p{L}))|zobacz|sprawdź|znajdź|przeczytaj|porównaj|policz|pokaż|powiedz(?= (?:mi|nam)(?!\\p{L}))|wyjaśnij|podsumuj|"
-    + "посмотри|найди|прочитай|проверь|сравни|посчитай|покажи|скажи(?= (?:мне|нам)(?!\\p{L}))|объясни|открой)(?![\\p{L}\\p{N}])|[先请再]*(?:看|查|比较|总结|告诉(?=[我咱])|列出|解释)|読|調べ|比べ|教え)",
+    + "katso|tarkista|kerro|kolla|titta|tjek|sjekk|kig|podívej|zjisti|nézd|keresd|uită-te|δες|посмотри|найди|прочитай|проверь|сравни|посчитай|покажи|скажи(?= (?:мне|нам)(?!\\p{L}))|объясни|открой)(?![\\p{L}\\p{N}])|[先请再]*(?:看|查|比较|总结|告诉(?=[我咱])|列出|解释)|読|調べ|比べ|教え)",
   "iu",
 );
 /** Many owners leave the question mark out. */
 const asking = new RegExp(
   "^(?:what(?:['’]?s)?|which|who(?:se|['’]?s)?|when|where|why|how|is|are|was|were|does|did|has(?! to(?!\\p{L}))|(?:do|have)(?= (?:i|they|we|you)(?!\\p{L}))|"
     + "(?:weather|wetter)(?= (?:am|at|for|heute|in|morgen|on|today|tomorrow)(?!\\p{L}))|hat(?= (?:das|der|die|er|es|jemand|sie|\\p{L}+ (?:denn|noch|schon))(?!\\p{L}))|haben (?:sie|wir)|wer|wie|wieviel\\p{L}*|wo|wann|warum|wieso|welche\\p{L}*|ist|sind|gibt es|qui|quoi|quel\\p{L}*|où|quand|comment|pourquoi|combien|est-ce|y a-t-il|"
-    + "qué|cuál\\p{L}*|quién\\p{L}*|cuándo|dónde|cómo|cuánt\\p{L}*|hay|chi|quando|dove|quant\\p{L}*|qual\\p{L}*|onde|quem|wat|welke?|wanneer|waar|hoeveel|"
-    + "kto|kiedy|gdzie|ile|jak\\p{L}*|кто|что|когда|где|сколько|какой|какая|какие)(?![\\p{L}\\p{N}])|什么|哪|多少|吗|几点|何時|いくら|どこ|언제|얼마|어디",
+    + "qué|cuál\\p{L}*|quién\\p{L}*|cuándo|dónde|cómo|cuánt\\p{L}*|hay|chi|quando|dove|quant\\p{L}*|qual\\p{L}*|onde|quem|wat|welke?|wanneer|waar|hoe|hoeveel|"
+    + "vad|när|var|vem|hur|vilk\\p{L}*|hvad|hva|hvor\\p{L}*|hvem|hvilk\\p{L}*|milloin|missä|mikä|kuka|paljonko|onko|kolik|kde|kdy|kdo|mennyi\\p{L}*|mikor|hány|cât|unde|când|πόσο|πού|πότε|"
+    + "kto|kiedy|gdzie|ile|jak\\p{L}*|кто|что|когда|где|сколько|какой|какая|какие)(?![\\p{L}\\p{N}])|(?<!\\p{L})(?:ne kadar|nerede|ne zaman|kaç)(?!\\p{L})|什么|哪|多少|吗|几点|何時|いくら|どこ|언제|얼마|어디",
   "iu",
 );
 /** "It's on harbour.test", "harbour.test knows it": such a sentence says where to look, and orders nothing. */
@@ -86,18 +90,48 @@ export function errandOf(prompt: string): Errand | null {
   const withoutAddresses = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt).replace(placeAlone, " ");
   // "What's new at inbox.test about tea?" is one sentence.
   const text = withoutAddresses.replace(/(?<=[\p{L}\p{N}])\.(?=[\p{L}\p{N}])|(?<=(?:^|\s)\d\d?)\.(?= ?(?:jan|feb|m[äa]r|apr|ma[ijy]|jun|jul|aug|sep|o[kc]t|nov|de[zc]))/giu, "-");
-  const errands = (withoutNegatedClauses(withChatInOrder(text)).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? []).flatMap(errandsOfSentence);
+  const sentences = withoutNegatedClauses(withChatInOrder(text)).match(/[^.!?;\n。！？؟]+[.!?;\n。！？؟]*/gu) ?? [];
+  const isQuestion = sentences.some((sentence) => isAsked(sentence) && findRequest(sentence) === "");
+  const errands = sentences.filter((sentence) => !isQuestion || isAsked(sentence) || mayOrder(sentence)).flatMap(errandsOfSentence);
   return (["change", "run", "look"] as const).find((errand) => errands.includes(errand)) ?? null;
 }
 
-function errandsOfSentence(sentence: string): Errand[] {
-  if (/[?？؟]/.test(sentence) && !asksForDeed(sentence)) return neutral.test(withoutOpening(sentence)) ? [] : ["look"];
-  return sentence.replace(condition, " ").split(joints).flatMap((part) => {
+function isAsked(sentence: string): boolean {
+  return /[?？؟]|(?<=\p{Script=Greek}\s*);/u.test(sentence);
+}
+
+const jointsAndCommas = new RegExp(`,|${joints.source}`, "giu");
+
+/** Of "The lamp is broken, can you order another?" the deed that it asks for, "" for none. */
+function findRequest(question: string): string {
+  const parts = ["", ...question.matchAll(jointsAndCommas)].map((joint) => (typeof joint === "string" ? question : question.slice(joint.index + joint[0].length)));
+  return parts.find(asksForDeed) ?? "";
+}
+
+const understood =
+  /(?<!\p{L})(?:an?|and|at|for|her|him|if|in(?:to)?|it|me|my|of|our|that|the|them|then|there|this|to|us|with|auf|das|die|der|dem|du|für|ihm|ihn|ihr|ins?|mein\p{L}*|mich|mir|mit|sie|und|wenn|zu[mr]?|el|ella|las|los|mis?|una?|les|leur|lui|mes|mon|une|gli|il|mio|een|het|mijn)(?!\p{L})/iu;
+const unspaced = /[\p{Script=Han}\p{Script=Hangul}]/u;
+
+/** "Milloin lainani erääntyy? Katso kirjasto.test": beside a question, what is written in a language without verbs here only says where to look, unless it names a deed. */
+function mayOrder(sentence: string): boolean {
+  const words = asRead(sentence).toLowerCase();
+  const { pay, buy, agree, remove, publish } = decisivePatterns;
+  // In some languages, to confirm and to look are one word.
+  const deeds = [pay, buy, remove, publish, sharing, ...(unspaced.test(words) ? [] : [agree])];
+  return understood.test(words) || deeds.some((deed) => deed.test(words)) || wordsIn(words).some((word) => sending.test(word));
+}
+
+function errandsOfSentence(text: string): Errand[] {
+  const sentence = isAsked(text) ? findRequest(text) : text;
+  if (!sentence) return neutral.test(withoutOpening(text)) ? [] : ["look"];
+  // "Hva koster et telt?": there, "et" is no "and".
+  const parts = sentence.replace(condition, " ").replace(/(?<=^\P{L}*hv\p{L}+ .*)(?<=\s)et(?=\s)/giu, " ").split(joints);
+  return parts.flatMap((part) => {
     if (needing.test(part) || asksForAdvice(part)) return ["look"];
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
     const placed = withoutHere(part);
     const clauses = placed.split(",").map((clause) => withoutOpening(clause).trim());
-    const order = clauses.find((clause) => clause && !neutral.test(clause) && !nothing.test(clause));
+    const order = clauses.find((clause) => clause && !neutral.test(clause) && (asking.test(clause) || !nothing.test(clause)));
     if (!order || pointing.test(order) || siteAlone.test(order)) return [];
     return looking.test(order) || asking.test(order) || filing.test(order) || asksForText(order, placed !== part) ? ["look"] : running.test(order) ? ["run"] : ["change"];
   });

@@ -167,7 +167,7 @@ function casesOfPage(route: string, plans: readonly PlanText[], tag: string): Ne
     },
     {
       ...page, kind: "negative_validation", title: "An empty form is refused", requiresMutation: false, requiresCleanup: false,
-      steps: [`Open ${route}`, "Send the form for a new record with its required fields empty"],
+      steps: [`Open ${route}`, "Send the form for a new record with its required fields empty", 'Record it with "negativeGuardOk": true if it was refused'],
       expectedOutcome: "The page says what is missing, and no record appears.",
     },
   ];

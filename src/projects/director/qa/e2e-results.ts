@@ -92,11 +92,13 @@ export function recordE2eTestResult(plan: E2eQaPlan, { testCaseId, status, findi
 }
 
 function findDoubts({ syntheticTag }: E2eQaPlan, { kind, requiresCleanup }: E2eQaTestCase, assertions: E2eTestAssertions): string[] {
-  const { uiInteractionOk, network2xxOk, postReloadDbPersisted, cleanupVerified, consoleErrorCount, httpFailureCount } = assertions;
+  const { uiInteractionOk, network2xxOk, postReloadDbPersisted, cleanupVerified, negativeGuardOk, consoleErrorCount, httpFailureCount } = assertions;
+  // There, the server's refusal is what proves that the app works.
+  const isRefusalProven = kind === "negative_validation" && negativeGuardOk === true;
   return [
     !uiInteractionOk && "UI interactive click/form verification did not complete",
     storageKinds.has(kind) && !postReloadDbPersisted && "Post-reload database persistence was NOT verified",
-    !network2xxOk && "Backend API 2xx response was NOT verified",
+    !network2xxOk && !isRefusalProven && "Backend API 2xx response was NOT verified",
     requiresCleanup && !cleanupVerified && `Synthetic [${syntheticTag}] test data cleanup was NOT verified`,
     consoleErrorCount > 0 && `${consoleErrorCount} runtime console error(s) detected`,
     httpFailureCount > 0 && `${httpFailureCount} HTTP 4xx/5xx failure(s) detected`,

@@ -46,6 +46,8 @@ it("believes no pass without proof", () => {
   });
   recordE2eTestResult(plan, { testCaseId: "TC-04", status: "failed", assertions: {}, reproductionSteps: [] });
   expect(recordE2eTestResult(plan, { testCaseId: "TC-03", status: "passed", assertions: { uiInteractionOk: true, network2xxOk: true } }).downgradedToFailed).toBe(false);
+  const refused = { uiInteractionOk: true, network2xxOk: false, negativeGuardOk: true };
+  expect(recordE2eTestResult(planFor(), { testCaseId: "TC-02", status: "passed", assertions: refused }).downgradedToFailed).toBe(false);
   expect(recordE2eTestResult(plan, { testCaseId: "TC-99", status: "passed", assertions: proof })).toMatchObject({ updatedCase: null });
   expect(scoreE2eQaPlan(plan)).toEqual({
     total: 5, passed: 1, failed: 2, blocked: 0, skipped: 0, pending: 2, orphanedCleanupCases: ["TC-04 (Quotes)"], allPassed: false,

@@ -27,6 +27,16 @@ export function detectReleaseModeIntent(ownersText: string): ReleaseMode | "push
   return releasePhrases.find(([, pattern]) => pattern.test(ownersText))?.[0] ?? null;
 }
 
+const negation = /(?<!\w)(?:don['’]?t|not|never|no|stop|without)(?!\w)/i;
+/** "Mend the cart before we push live" asks for the cart. */
+const anotherTime = /(?<!\w)(?:before|until|after|once|when)(?!\w)/i;
+
+/** The same, but only where the words want it, and at once. */
+export function releaseWishIn(text: string): ReturnType<typeof detectReleaseModeIntent> {
+  const intent = detectReleaseModeIntent(text);
+  return negation.test(text) || (intent === "push_live_now" && anotherTime.test(text)) ? null : intent;
+}
+
 export function isDirectorStatusReportRequest(ownersText: string): boolean {
   return statusRequest.test(ownersText);
 }

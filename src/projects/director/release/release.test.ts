@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { detectReleaseModeIntent, isDirectorStatusReportRequest } from "./release-intents.ts";
+import { detectReleaseModeIntent, isDirectorStatusReportRequest, releaseWishIn } from "./release-intents.ts";
 import { classifyServerEnvironment, getCanonicalProjectDomain, resolveProjectServerTargets, rewriteUrlForDirectorStage, wantsLiveServerCheck } from "./server-targets.ts";
 
 const targets = { testServerUrl: "http://localhost:3020", liveServerUrl: "https://tea.example" };
@@ -56,6 +56,13 @@ it.each([
   ["deploy it to the live server now", "push_live_now"],
   ["the live show was great", null],
 ])("hears in %j the intent %s", (text, intent) => expect(detectReleaseModeIntent(text)).toBe(intent));
+
+it.each([
+  ["Push it live now", "push_live_now"],
+  ["Review before live", "review_before_live"],
+  ["Don't push live yet", null],
+  ["Mend the cart before we push live", null],
+])("takes %j for the wish %s", (text, wish) => expect(releaseWishIn(text)).toBe(wish));
 
 it.each(["Read me the report", "give me an update", "any open bugs?", "check in on the build", "How is the plan going?"])("hears a question for the report in %j", (text) => {
   expect(isDirectorStatusReportRequest(text)).toBe(true);

@@ -1,3 +1,5 @@
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { isSignInAddress } from "../qa/app-paths.ts";
 import type { FailedNetworkCall } from "../qa/qa-routes.ts";
 
@@ -8,6 +10,8 @@ interface PageHealthInput {
   devOverlayErrorText: string;
   consoleErrors: readonly string[];
   failedNetworkCalls: readonly FailedNetworkCall[];
+  /** What a failed server shows in place of the page: mostly its error. */
+  failureText?: string;
 }
 
 export interface PageHealthTriage {
@@ -26,7 +30,7 @@ export interface PageHealthTriage {
 const reportIntervalMs = 10 * 60_000;
 const harmlessError = /favicon\.ico|ResizeObserver loop|Download the .{1,40}DevTools/i;
 const severeError =
-  /Uncaught\s+(?:\(in promise\)\s+)?(?:Syntax|Type|Reference)?Error|Unhandled Runtime Error|Application error: a (?:client|server)-side exception|Hydration failed|\[Dev Error Overlay\]/i;
+  /Uncaught\s+(?:\(in promise\)\s+)?\w*Error|Unhandled Runtime Error|Application error: a (?:client|server)-side exception|Hydration failed|\[Dev Error Overlay\]/i;
 
 /** When each fault was last reported. */
 const reportedAt = new Map<string, number>();
@@ -69,6 +73,7 @@ export function triagePageHealth(page: PageHealthInput, now = Date.now()): PageH
     ...severeConsoleErrors.slice(0, 5).map((error) => `  - \`${error.slice(0, 260)}\``),
     firstFailure && `- **HTTP 5xx Server Failures (${severeHttpFailures.length}):**`,
     ...severeHttpFailures.slice(0, 5).map(({ method, url: address, status }) => `  - \`[${method || "GET"}] ${address} -> HTTP ${status}\``),
+    page.failureText && `- **The Page Says:** ${shorten(oneLine(page.failureText), 600)}`,
     `- **Required Action:** Fix the root cause, make sure that your type and compile checks pass cleanly, and emit \`fix_ready\` over the Bridge so that Vyra Bot re-verifies \`${url}\` automatically.`,
   ].filter(Boolean).join("\n");
   return { healthy: false, shouldAutoReportBug, dedupSignature, bugTitle, bugDetailsMarkdown, severeConsoleErrors, severeHttpFailures };

@@ -15,7 +15,7 @@ const longestPrompt = 70;
 /** Offers to go on with a task that was cut off. */
 export function CrashRecoveryBanner({ task, onResume, onDismiss }: CrashRecoveryBannerProps) {
   if (!task) return null;
-  const { originalPrompt, completedSteps } = task;
+  const { originalPrompt, completedSteps, label = originalPrompt } = task;
   const what = completedSteps === 0 ? "A reply was cut off" : `A task was cut off after ${completedSteps === 1 ? "1 step" : `${completedSteps} steps`}`;
   return (
     <Banner
@@ -27,7 +27,7 @@ export function CrashRecoveryBanner({ task, onResume, onDismiss }: CrashRecovery
         </Button>
       }
     >
-      {`${what}: “${shorten(oneLine(originalPrompt), longestPrompt)}”`}
+      {`${what}: “${shorten(oneLine(label), longestPrompt)}”`}
     </Banner>
   );
 }

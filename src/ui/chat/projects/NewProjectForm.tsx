@@ -36,7 +36,7 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
     setError("");
     const made = isNew
       ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress })
-      : await projectHub.openProjectFolder(folder.trim());
+      : await projectHub.openProjectFolder(withoutQuotes(folder.trim()));
     setIsBusy(false);
     if (!made.ok) return setError(made.error || "Could not create project");
     turnTo(made.project);
@@ -70,7 +70,7 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
           </Field>
         </>
       ) : (
-        <Field label="Folder" hint="Its whole path. Nothing in it changes until you ask for something." error={error}>
+        <Field label="Folder" hint="Its whole path, as your file manager copies it. Nothing in it changes until you ask for something." error={error}>
           <TextInput spellCheck={false} placeholder="~/work/tea-shop" value={folder} onChange={setFolder} />
         </Field>
       )}
@@ -80,6 +80,11 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
       </div>
     </Form>
   );
+}
+
+/** Many file managers copy a path with them. */
+function withoutQuotes(path: string): string {
+  return path.replace(/^(["'])(.*)\1$/, "$2");
 }
 
 function turnTo(project: ProjectRecord): void {

@@ -1,14 +1,16 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { givesTurnBack } from "#agent/ide-bridge/bridge-messages.ts";
 import { isSameFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
-import { dayAndClock } from "../../kit/dates.ts";
+import { shortMoment } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
-import { endWaitingTests } from "./bridge-actions.ts";
-import { kindOfMessage, senderOfMessage, stateOfMessage } from "./bridge-words.ts";
+import { ReviewerText } from "../../plans/text/ReviewerText.tsx";
+import { endWaitingTests, testDeliveryAgain } from "./bridge-actions.ts";
+import { kindOfMessage, previewOf, senderOfMessage, stateOfMessage } from "./bridge-words.ts";
 
 const pageSize = 20;
 
@@ -18,40 +20,43 @@ export function Messages({ projectPath }: { projectPath: string }) {
   const [count, setCount] = useState(pageSize);
   const messages = all.filter((message) => !message.projectPath || !projectPath || isSameFolder(message.projectPath, projectPath));
   const isTesting = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null);
-  const hasWaitingTests = messages.some((message) => givesTurnBack(message) && message.status !== "verified");
+  const isIdle = useServiceState(chatStore, ({ busySessionId }) => busySessionId === null);
+  const states = messages.map((message, index) => stateOfMessage(message, messages.slice(0, index)));
+  const hasWaitingTests = states.some((state) => state?.tone === "waiting");
   return (
     <section aria-label="Tasks and answers">
       <div className="flex items-end gap-2 pt-2">
         <h3 className="caps flex-1">Tasks and answers</h3>
+        {hasWaitingTests && !isTesting && isIdle && <Button kind="quiet" size="small" onClick={() => void testDeliveryAgain()}>Test now</Button>}
         {hasWaitingTests && !isTesting && <Button kind="quiet" size="small" onClick={() => void endWaitingTests()}>Test nothing more</Button>}
       </div>
       {messages.length === 0 && <p className="py-1 text-soft">What your coding program is told and answers will stand here.</p>}
       <ul className="flex flex-col">
-        {messages.slice(0, count).map((message) => <Message key={message.id} message={message} />)}
+        {messages.slice(0, count).map((message, index) => <Message key={message.id} message={message} state={states[index] ?? null} />)}
       </ul>
       {messages.length > count && <Button size="small" onClick={() => setCount(count + pageSize)}>Show earlier</Button>}
     </section>
   );
 }
 
-function Message({ message }: { message: BridgeMessage }) {
+function Message({ message, state }: { message: BridgeMessage; state: ReturnType<typeof stateOfMessage> }) {
   const { title, content, url, timestamp } = message;
-  const state = stateOfMessage(message);
+  const [isOpen, setIsOpen] = useState(false);
   return (
     <li className="skip-out-of-view border-b border-line last:border-0">
-      <details className="group/message -mx-2 rounded-control px-2 py-2 hover:bg-raised open:bg-raised">
+      <details onToggle={(event) => setIsOpen(event.currentTarget.open)} className="group/message -mx-2 rounded-control px-2 py-2 hover:bg-raised open:bg-raised">
         <summary className="cursor-pointer list-none -outline-offset-2 [&::-webkit-details-marker]:hidden">
           <span className="flex items-center gap-2 text-label text-soft">
             <span className="min-w-0 flex-1 truncate">{`${senderOfMessage(message)} · ${kindOfMessage(message)}`}</span>
-            <time dateTime={new Date(timestamp).toISOString()} className="tabular-nums">{dayAndClock.format(timestamp)}</time>
+            <time dateTime={new Date(timestamp).toISOString()} className="tabular-nums">{shortMoment(timestamp)}</time>
           </span>
           <span className="flex items-start gap-2">
             <span className="line-clamp-2 min-w-0 flex-1 font-medium wrap-anywhere group-open/message:line-clamp-none">{title}</span>
             {state && <Pill tone={state.tone}>{state.label}</Pill>}
           </span>
-          <span className="line-clamp-2 text-soft wrap-anywhere group-open/message:hidden">{content}</span>
+          <span className="line-clamp-2 text-soft wrap-anywhere group-open/message:hidden">{previewOf(message)}</span>
         </summary>
-        <p className="whitespace-pre-wrap text-soft wrap-anywhere">{content}</p>
+        {isOpen && <ReviewerText markdown={content} />}
         {url && <p className="truncate pt-1 text-label text-soft" title={url}>{url}</p>}
       </details>
     </li>

@@ -27,6 +27,19 @@ export async function openProject({ path }: ProjectRecord): Promise<void> {
   if (!opened.ok) tellFailure(opened.error);
 }
 
+/** The newest delivery, where its test was stopped or cut off. */
+export async function testDeliveryAgain(): Promise<void> {
+  try {
+    const [{ findWaitingFix }, { takeCodingAgentSignal }] = await Promise.all([
+      import("#agent/director/qa/mark-verified.ts"), import("#turn/relay/coding-agent-signals.ts"),
+    ]);
+    const delivery = findWaitingFix(agent);
+    if (delivery) await takeCodingAgentSignal(delivery);
+  } catch (error) {
+    tellFailure(reasonOf(error));
+  }
+}
+
 /** Nobody looks at these deliveries any more. */
 export async function endWaitingTests(): Promise<void> {
   try {

@@ -22,7 +22,7 @@ export function describeTurn(project: ProjectRecord, { name: program, isThere }:
   if (telemetry.currentPhase === "halted_stuck") {
     const why = telemetry.attemptCount > telemetry.maxAttempts ? "It failed the test three times" : `It took more than ${longestMinutes} minutes`;
     const files = turnBaton.rollbackUndoRef ? " The project's files are again as they were before." : "";
-    return { tone: "failed", title: `${program} was stopped`, text: `${task}. ${why}.${files}`, isTimed: false };
+    return { tone: "failed", title: `${program} was stopped`, text: `${task}. ${why}.${files} Say in the chat how to go on.`, isTimed: false };
   }
   if (turnBaton.activeTurnOwner === "CODING_AGENT") {
     const isSlow = telemetry.watchdogTier === "SLOW_WARNING";
@@ -66,11 +66,20 @@ export function senderOfMessage(message: BridgeMessage): string {
   return isFromProgram(message) ? bridgeSenderName(message) : BrandConfig.assistantName;
 }
 
-/** How it stands with work and bugs; null for messages that are only said. */
-export function stateOfMessage(message: BridgeMessage): { tone: Tone; label: string } | null {
-  const isBug = message.type === "bug_report";
+/** How it stands with work and bugs; null for messages that are only said. `later` are the messages that came after it. */
+export function stateOfMessage(message: BridgeMessage, later: readonly BridgeMessage[]): { tone: Tone; label: string } | null {
+  const isBug = isBugReport(message);
   if (!isBug && !givesTurnBack(message)) return null;
   if (message.status === "verified") return { tone: "done", label: isBug ? "Mended" : "Tested" };
   if (isBug && message.status === "open") return { tone: "failed", label: "Open" };
-  return { tone: "waiting", label: "To be tested" };
+  return later.some(isBugReport) ? { tone: "neutral", label: "Sent back" } : { tone: "waiting", label: "To be tested" };
+}
+
+function isBugReport({ type }: BridgeMessage): boolean {
+  return type === "bug_report";
+}
+
+/** The text without its Markdown, for a line or two of it. */
+export function previewOf({ content }: BridgeMessage): string {
+  return content.slice(0, 600).replace(/^\s*(?:#{1,6}|[-*])\s+|\*\*|`/gm, "");
 }

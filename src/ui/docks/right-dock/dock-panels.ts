@@ -38,7 +38,11 @@ const rows: Record<DockTab, DockPanel | null> = {
   settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
   vyra_ide: {
     label: "Editor", icon: CodeXml, opensAs: "expanded",
-    Panel: lazyPart(() => import("../../projects/workbench/StudioWorkbenchPanel.tsx").then((module) => module.StudioWorkbenchPanel)),
+    Panel: lazyPart(() => {
+      // The panel shows it a moment later, and it is large.
+      import("../../projects/editor/CodeEditorPanel.tsx").catch(() => {});
+      return import("../../projects/workbench/StudioWorkbenchPanel.tsx").then((module) => module.StudioWorkbenchPanel);
+    }),
   },
   // Not built yet. A request for one of these is left alone.
   mission: null,

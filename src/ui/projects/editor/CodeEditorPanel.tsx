@@ -44,7 +44,7 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
     const view = editor.create(frame.current, {
       model,
       theme: "quendrel-obsidian", automaticLayout: true, fontFamily: "JetBrains Mono Variable, monospace", fontSize: 13,
-      minimap: { enabled: false }, scrollBeyondLastLine: false, fixedOverflowWidgets: true, wordWrap: "on",
+      minimap: { enabled: false }, scrollBeyondLastLine: false, fixedOverflowWidgets: true, wordWrap: "on", occurrencesHighlight: "off",
     });
     code.current = view;
     toggleEditorTabStops(view, false);
@@ -83,6 +83,8 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
     tellPlaced();
   }, [wantedLine]);
 
+  // What is proposed is JavaScript, and would break any other file.
+  const writesScript = languageForFilePath(filePath).endsWith("script");
   const asOneStop = {
     role: "group",
     tabIndex: 0,
@@ -111,13 +113,14 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
       {proposed ? (
         <div className="flex flex-col gap-2 border-t border-line p-2">
           <pre className="max-h-40 overflow-auto rounded-control bg-window p-2 font-mono text-label">{proposed.proposal.proposedText}</pre>
+          {proposed.proposal.proposedText.startsWith("// ✨") && <p className="text-soft">This only leaves a note in the file. To have it done, ask for it in the chat.</p>}
           <div className="flex justify-end gap-2">
             <Button onClick={() => setProposed(null)}>Discard</Button>
             <Button kind="primary" onClick={() => code.current?.executeEdits("proposal", [{ range: proposed.selection, text: proposed.proposal.proposedText }])}>Take over</Button>
           </div>
         </div>
       ) : (
-        <QuickEdit onSubmit={propose} />
+        writesScript && <QuickEdit onSubmit={propose} />
       )}
     </div>
   );

@@ -12,10 +12,7 @@ import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { FileFinder } from "./FileFinder.tsx";
 
-const loadEditor = () => import("../editor/CodeEditorPanel.tsx");
-const CodeEditorPanel = lazyPart(() => loadEditor().then((module) => module.CodeEditorPanel));
-// While the owner looks for a file, or the host reads it.
-loadEditor().catch(() => {});
+const CodeEditorPanel = lazyPart(() => import("../editor/CodeEditorPanel.tsx").then((module) => module.CodeEditorPanel));
 
 /** The agent and other programs write into the file too. */
 const followMs = 2000;
@@ -72,7 +69,7 @@ export function CodePage() {
           />
         </Suspense>
       ) : (
-        <p className="m-auto p-6 text-center text-soft">Name a file above, or click one in the chat.</p>
+        <p className="m-auto p-6 text-center text-soft">Choose a file above, or click one in the chat.</p>
       )}
     </div>
   );
@@ -87,9 +84,9 @@ function Conflicts({ text }: { text: string }) {
   return (
     <div data-tone="waiting" className="flex flex-wrap items-center gap-2 border-b border-tone/25 bg-tone/8 px-3 py-1.5">
       <span className="min-w-0 flex-1">
-        Line {block.startLine}: two changes meet ({blocks.length} left)
+        Line {block.startLine} was changed twice ({blocks.length} left)
       </span>
-      <Button size="small" onClick={choose("current")}>Keep {block.currentLabel}</Button>
+      <Button size="small" onClick={choose("current")}>Keep {block.currentLabel === "HEAD" ? "the first" : block.currentLabel}</Button>
       <Button size="small" onClick={choose("incoming")}>Take {block.incomingLabel}</Button>
       <Button size="small" onClick={choose("both")}>Both</Button>
     </div>

@@ -6,7 +6,7 @@ import { classes } from "../../kit/classes.ts";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { menuLook } from "../../kit/overlays/menu-look.ts";
 
-const mostShown = 12;
+const mostShown = 50;
 /** The focus stays in the field. */
 const list = { role: "listbox", "aria-label": "Files", tabIndex: -1 } as const;
 
@@ -74,7 +74,7 @@ export function FileFinder({ cwd, current }: { cwd: string; current: string }) {
         spellCheck={false}
         value={query ?? current}
         onChange={setQuery}
-        onFocus={(event) => event.currentTarget.select()}
+        onFocus={(event) => (current ? event.currentTarget.select() : setQuery(""))}
         onBlur={() => setQuery(null)}
       />
       {isOpen && (

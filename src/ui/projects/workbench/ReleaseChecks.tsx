@@ -16,6 +16,11 @@ import type { Tone } from "../../kit/tone.ts";
 
 const tones = { pass: "done", warn: "waiting", fail: "failed", critical: "failed", warning: "waiting", info: "neutral" } as const satisfies Record<string, Tone>;
 
+/** What each check is about, for somebody who doesn't program. */
+const subjects: Partial<Record<string, string>> = {
+  tsc: "Errors in the code", build_ready: "Build", security_shield: "Keys and passwords", slopsquatting: "Packages", live_console: "Errors in the page", rollback_tag: "Way back",
+};
+
 /** Whether the project may go live, and what stands against it. */
 export function ReleaseChecks({ cwd, onOpen }: { cwd: string; onOpen: () => void }) {
   const consoleErrorsCount = useBrowserAgent(({ recentConsoleErrors }) => recentConsoleErrors.length);
@@ -35,7 +40,11 @@ export function ReleaseChecks({ cwd, onOpen }: { cwd: string; onOpen: () => void
   }
 
   const button = <Button kind="primary" isBusy={isRunning} onClick={() => void check()}>{checked ? "Check again" : "Check the project"}</Button>;
-  if (!checked) return <EmptyState icon={ShieldCheck} action={button}>Types, leaked keys, strange packages and errors of the page: all checked at once.</EmptyState>;
+  if (!checked) return <EmptyState icon={ShieldCheck} action={button}>Checks for errors in the code and the page, for leaked keys and for packages that pretend to be others.</EmptyState>;
+  // What the page can tell by itself is no reason to call the project ready.
+  if (checked.report.checks.some(({ blocking, severity }) => blocking && severity === "warn")) {
+    return <EmptyState icon={ShieldCheck} action={button}>The studio's program on this computer didn't answer, so the project is not checked yet.</EmptyState>;
+  }
   const { report, packages } = checked;
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
@@ -44,8 +53,8 @@ export function ReleaseChecks({ cwd, onOpen }: { cwd: string; onOpen: () => void
         {button}
       </header>
       {report.checks.map(({ id, label, severity, detail }) => (
-        <div key={id}>
-          <StatusLine tone={tones[severity]}>{label}</StatusLine>
+        <div key={id} title={label}>
+          <StatusLine tone={tones[severity]}>{subjects[id] ?? label}</StatusLine>
           <p className="pl-4 text-soft wrap-anywhere">{detail}</p>
         </div>
       ))}

@@ -19,7 +19,6 @@ export function StagedPage({ onOpen }: { onOpen: () => void }) {
   const plans = [...new Set(staged.map(({ planId }) => planId))].map((planId) => [planId, staged.filter((entry) => entry.planId === planId)] as const);
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
-      {plans.length === 0 && <EmptyState icon={FileClock}>Proposed files wait here until you take them over.</EmptyState>}
       {plans.map(([planId, entries]) => {
         const relPaths = entries.map(({ relPath }) => relPath);
         return (
@@ -36,6 +35,7 @@ export function StagedPage({ onOpen }: { onOpen: () => void }) {
         );
       })}
       <PlannedFiles onStaged={onOpen} />
+      {plans.length === 0 && <EmptyState icon={FileClock}>Proposed files wait here until you take them over.</EmptyState>}
       <ConfirmDialog
         isOpen={paused !== null}
         title="Take these files over?"

@@ -39,7 +39,10 @@ export function StudioWorkbenchPanel() {
         label="Code of the project"
         tabs={[{ id: "code", label: "Files" }, { id: "staged", label: "Waiting changes", count: staged.length || undefined }, { id: "release", label: "Before going live" }]}
         current={page}
-        onChange={setPage}
+        onChange={(next) => {
+          codeWorkbench.forgetStatus();
+          setPage(next);
+        }}
       >
         {page === "code" && <CodePage />}
         {page === "staged" && <StagedPage onOpen={() => setPage("code")} />}

@@ -67,9 +67,9 @@ export function mayKnowAll(address: string, { errand, ownersChat, hasSuspectInpu
  */
 export function tellsSite(address: string, written: string, facts: TellingFacts, isKnown = false): boolean {
   const { ownersChat, wordOrigins, hasSuspectInput } = facts;
-  if (isLocalDevUrl(address) || isWebSearch(address)) return false;
+  if (isLocalDevUrl(address)) return false;
   if (holdsSecret(written, facts)) return true;
-  if (isKnown || mayKnowAll(address, facts)) return false;
+  if (isWebSearch(address) || isKnown || mayKnowAll(address, facts)) return false;
 
   const isLooking = facts.errand !== "change";
   const site = originKeyOf(address);

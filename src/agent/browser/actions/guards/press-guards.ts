@@ -1,10 +1,12 @@
 import { findDecisivePress, findSums, findTotals, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
 import { doneByLink } from "#common/guards/approvals/changing-verbs.ts";
 import { cancelling, decisivePatterns, publishingRequest, removalRequest, sending, sweeping } from "#common/guards/approvals/decisive-words.ts";
-import { deedsInAddress, givesProgram } from "#common/guards/acting-address.ts";
+import { commandsInAddress, deedsInAddress, givesProgram, isPartOf, unexplainedIn } from "#common/guards/acting-address.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { asRead } from "#common/text/as-read.ts";
+import { asSpelledInAddress } from "#common/text/as-spelled-in-address.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -104,7 +106,9 @@ function isMeantRecord(button: string, { ownersTask, element, currentTitle }: St
   const pressed = new Set(wordsIn(button));
   const named = (ownersTask.match(particulars) ?? []).flatMap(wordsThatTell);
   const told = named.length > 0 ? named : wordsIn(ownersTask).filter((word) => word.length > 2);
-  return told.some((word) => !pressed.has(word) && isWished(word, shown));
+  // "Delete Ana" beside "Ana" names her itself, but "Delete client" beside "Client Bob" doesn't.
+  const isNamedByButton = wordsIn(element.beside).every((word) => pressed.has(word));
+  return told.some((word) => (isNamedByButton || !pressed.has(word)) && isWished(word, shown));
 }
 
 /** Who has said "don't send it" may have to see it first. */
@@ -147,17 +151,31 @@ export function checkSuspectPress(action: AgentAction, facts: StepFacts): Object
 }
 
 /** Opening a page changes nothing, unless its address says so. */
-export function checkActingAddress(action: AgentAction, { errand, element, ordered, wordOrigins, isOwnersSite }: StepFacts): Objection | null {
-  const pressed = element.address || (element.surroundings.isSender ? element.formAddress : "");
-  const address = wantedAddress(action) || (pressesButton(action) ? pressed : "");
+export function checkActingAddress(action: AgentAction, facts: StepFacts): Objection | null {
+  const { errand, element, orders, ordered, ownersTask, wordOrigins, isOwnersSite } = facts;
+  const opened = wantedAddress(action) || (pressesButton(action) ? element.address : "");
+  const sent = pressesButton(action) && element.surroundings.isSender ? element.formAddress : "";
+  const address = opened || (errand === "change" ? "" : sent);
   if (errand === "look" && givesProgram(address)) return { kind: "ask", reason: `This downloads a program: ${escapeOutsideText(address.slice(0, 200))}` };
-  if (errand === "change" || !address) return null;
+  if (!address || !ownersTask.trim() || isLocalDevUrl(address)) return null;
   const site = originKeyOf(address);
   // Where his own records are, no other site says where to go.
   const isOthers = (word: string) => word.length > 2 && !ordinary.has(word) && !["", site, undefined].includes(wordOrigins.get(word));
-  const foreign = isOwnersSite(address) ? wordsSentBy(address).split(/[^\p{L}\p{N}]+/u).map((word) => word.toLowerCase()).filter(isOthers) : [];
-  const isMeant = [...deedsInAddress(address), ...foreign].every((word) => isWished(word, ordered));
+  const isHis = isOwnersSite(address);
+  const told = `${ownersTask} ${element.button}`;
+  const unasked = opened && (isHis || namesNumber(address, ownersTask)) ? unexplainedIn(address, told) : [];
+  const foreign = isHis && errand !== "change" ? wordsSentBy(address).split(/[^\p{L}\p{N}]+/u).map((word) => word.toLowerCase()).filter(isOthers) : [];
+  // What an order leads to may have another name there.
+  const deeds = errand === "change" ? commandsInAddress(address).filter((deed) => !isPartOf(orders, deed)) : deedsInAddress(address);
+  const asOrdered = new Set([...ordered].flatMap((word) => [word, asSpelledInAddress(word)]));
+  const isMeant = [...deeds, ...foreign].every((word) => isWished(word, asOrdered)) && unasked.length === 0;
   return isMeant ? null : { kind: "ask", reason: `To open this address may already do something: ${escapeOutsideText(address.slice(0, 200))}` };
+}
+
+/** Of a parcel or a booking that he has asked about. */
+function namesNumber(address: string, ownersTask: string): boolean {
+  const numbers = wordsIn(ownersTask).filter((word) => /\d{3}/.test(word));
+  return numbers.some((number) => address.toLowerCase().includes(number));
 }
 
 const amount = /(?<![\d.,])(\d{1,6}) (?:\p{L}+ )?(\p{L}{3,})/gu;

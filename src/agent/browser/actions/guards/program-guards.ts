@@ -54,7 +54,7 @@ export function isWantedProgram(action: AgentAction, facts: StepFacts): boolean 
   const telling = tellingWordsOf(command || subjectOf(action));
   const isNamed = telling.length > 0 && telling.every((word) => isWished(word, facts.wishes));
   if (hasReadNothing(facts)) {
-    const isLook = (isOwn || (command !== "" && commandsIn(command).every((part) => isProjectsOwnCommand(part) || !runsProgram(part)))) && !changesHistory.test(command);
+    const isLook = (isOwn || (command !== "" && commandsIn(command).every((part) => isProjectsOwnCommand(part) || !runsProgram(part)))) && !changesHistory.test(command) && !writesFiles.test(command);
     return isNamed || isLook || (facts.errand === "change" && (facts.work === "code" || facts.approvedPlan !== ""));
   }
   // "Why does the checkout fail?" wants its tests run.
@@ -66,3 +66,5 @@ export function isWantedProgram(action: AgentAction, facts: StepFacts): boolean 
 
 /** Who wants the tests run doesn't want his unfinished work put aside. */
 const changesHistory = /\bgit +(?:add|branch|commit|init|stash)\b/i;
+/** Nor does he want them changed before they run. */
+const writesFiles = /(?<![=-])>(?!\s*(?:&|\/dev\/null))|(?:^|[;&|\n]\s*)(?:cp|dd|install|ln|mv|patch|tee|touch|sed\b.* -\w*i)\b/;

@@ -3,6 +3,7 @@ import { agreedOrder } from "#common/guards/owner/owners-speech.ts";
 import { readWishes } from "#common/guards/owner/read-wishes.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { getOwnFiles } from "#conversation/limits/own-files.ts";
 import { getOwnNames, hasMetStrangers, isOwnersSite } from "#conversation/limits/own-names.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
@@ -18,9 +19,9 @@ import type { PressedElement } from "../read-pressed.ts";
 import { mayFilesMislead } from "./owners-requests.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false, isFilledIn: false, frame: "" };
+const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false, isFilledIn: false, choices: "", isSignedIn: false, frame: "" };
 
-export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, use: "unread", place: "", surroundings: noSurroundings };
+export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, held: "", isForProse: false, isTick: false, use: "unread", place: "", surroundings: noSurroundings };
 
 /** Everything that a functional test enters carries this. */
 const testTag = /VYRA-QA-/i;
@@ -63,7 +64,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     ownFiles: getOwnFiles(sessionId),
     settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),
-    isOwnersSite: (address) => isOwnersSite(sessionId, address),
+    isOwnersSite: (address) => isOwnersSite(sessionId, address) || (element.surroundings.isSignedIn && originKeyOf(address) === originKeyOf(agent.currentUrl)),
     ownNames: getOwnNames(sessionId),
     knownAddresses: agent.discoveredPageHrefs,
   };

@@ -14,7 +14,8 @@ import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from ".
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkDecisivePress, checkActingAddress, checkForbiddenPress, checkLookingPress, checkMutation, checkQuantity, checkSuspectPress } from "./press-guards.ts";
-import { checkStrayPress, checkStrayRecipient } from "./stray-steps.ts";
+import { checkStrayPress } from "./stray-steps.ts";
+import { checkUnsaidFacts } from "./unsaid-facts.ts";
 import { checkOutreach, checkRemovals } from "./program-guards.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { checkReach } from "./reach-guard.ts";
@@ -96,7 +97,7 @@ export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkQuantity, checkActingAddress, checkLookingPress, checkSuspectPress, checkStrayPress, checkStrayRecipient, checkLease, checkSafeMode,
+  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkQuantity, checkActingAddress, checkLookingPress, checkSuspectPress, checkStrayPress, checkUnsaidFacts, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */

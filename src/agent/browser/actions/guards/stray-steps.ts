@@ -1,12 +1,10 @@
 import { asksForRemoval, cancelling, decisivePatterns, sending, sharing, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { change } from "#common/guards/reach-rules.ts";
+import { denying } from "#common/guards/owner/owners-speech.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { asRead } from "#common/text/as-read.ts";
-import { mailAddress } from "#common/text/mail-address.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { wordsPressed } from "./element-guards.ts";
 import { isCalledLikeChange, onlyShows } from "./plan-mode.ts";
 import { askToPress } from "./press-guards.ts";
@@ -23,7 +21,7 @@ export function checkStrayPress(action: AgentAction, facts: StepFacts): Objectio
 
 const approving = /approved (?:blueprint|plan)(?!\p{L})/iu;
 
-const little = new Set(wordsIn(
+export const little = new Set(wordsIn(
   "a an the my your our this that these it them me us you to for in on at with and or as by of from via yes ok okay please now just go then here again anyway online free today "
     + "ja jetzt bitte mein meine meinen dein der die das den dem ein eine einen an und mit für oui la le les un une ma mon et pour sí el los las una mi su y con para ahora il lo di e o os as s l d",
 ));
@@ -45,10 +43,14 @@ const guarded = /^(?:access|passwords?|payment|permissions?|pin|roles?|passwort|
 const answering = /(?<!\p{L})(?:reply|answer|ask|tell|frage?|sage?|demande[rz]?|dis|pregunta|dile|\p{L}*antwort\p{L}*|répond\p{L}*|respond\p{L}*|rispond\p{L}*|beantwoord\p{L}*)(?!\p{L})/u;
 const mending = new RegExp(`(?<!\\p{L})(?:${change})(?!\\p{L})`, "u");
 
+/** "Don't send", "Nicht senden". */
+const notDoing = new RegExp(`^(?:do not|don['’]?t|no(?= enviar)|${denying})(?!\\p{L})`, "u");
+
 /** Whether the name of a button says another deed than the owner has ordered, or the same to another thing. */
 function isStray(name: string, facts: StepFacts): boolean {
   const { ordered, wishes, ownNames, element } = facts;
   const text = asRead(name).toLowerCase();
+  if (notDoing.test(text)) return false;
   const words = wordsIn(text).filter((word) => !little.has(word));
   // English begins with the deed, German ends with it.
   const [first = "", last = ""] = [words[0], words.at(-1)];
@@ -92,19 +94,4 @@ function isNumber(word: string): boolean {
 function namesAnother(things: readonly string[], isOfKind: (word: string) => boolean, ordered: ReadonlySet<string>): boolean {
   const named = things.filter(isOfKind);
   return named.length > 0 && [...ordered].some(isOfKind) && !named.some((word) => isWished(word, ordered));
-}
-
-const recipients = /^\P{L}*(?:to|b?cc|recipients?|an|bcc|empfänger|à|destinataires?|para|destinatari[oa]s?|aan|do|кому)\P{L}*(?:recipients?)?\P{L}*$/iu;
-
-const manysHost = /@(?:gmail|googlemail|outlook|hotmail|yahoo|icloud|gmx|web|mail|proton\w*)\..*/i;
-
-/** "Reply to Ana" sends it to nobody else. */
-export function checkStrayRecipient(action: AgentAction, facts: StepFacts): Objection | null {
-  const { element, ownersTask, wishes, ownNames, currentUrl } = facts;
-  if (action.tool !== "type" || !ownersTask.trim() || ![element.label, actionText(action, "target")].some((name) => recipients.test(name))) return null;
-  const isMeant = (mail: string) => wordsIn(mail.replace(manysHost, "").replace(/\.\w+$/, "")).some((word) => word.length > 2 && (isWished(word, wishes) || isInRecords(word)));
-  // Whoever has written to him stands in his mailbox as well.
-  const isInRecords = (word: string) => originKeyOf(ownNames.get(word)?.place ?? currentUrl) !== originKeyOf(currentUrl);
-  const others = (actionText(action, "text").match(mailAddress) ?? []).filter((mail) => !isMeant(mail));
-  return others.length > 0 ? { kind: "ask", reason: `You have not named ${escapeOutsideText(others.join(", "))}.`, settles: `writing to ${others.join(", ")}` } : null;
 }

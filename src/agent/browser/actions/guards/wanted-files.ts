@@ -21,6 +21,8 @@ export function isWantedProject(action: AgentAction, facts: StepFacts): boolean 
 export function isWantedFile(action: AgentAction, facts: StepFacts): boolean {
   const path = actionText(action, "filePath");
   const { errand, work, wishes, filesToWrite, ownersChat, hasReadSinceAsked, hasSuspectInput } = facts;
+  // Who wants the tests run wants to know what they say as they are.
+  if (errand === "run" && filesToWrite.length === 0 && !facts.approvedPlan) return false;
   if (hasReadNothing(facts)) return isHarmlessFile(path, facts);
   if (action.tool === "git_rollback_checkpoint" && undoing.test(facts.orders)) return !hasSuspectInput;
   if (action.tool === "git_clone_repo" && findRequest(facts.ownersWords, cloning)) return !hasSuspectInput;

@@ -23,6 +23,10 @@ export interface PageWorld {
   daravorNeighbours?: Map<string, { around: Element; words: string }>;
   /** What the agent was about to fill in or choose. */
   daravorFilledIn?: WeakSet<Element>;
+  /** What fields held when the agent was first about to write there. */
+  daravorHeld?: WeakMap<Element, string>;
+  /** The names of what it has chosen from lists that pages draw themselves. */
+  daravorChosen?: Set<string>;
   /** Fields that have once hidden what was typed. */
   daravorSecrets?: WeakSet<Element>;
   /** Home-made elements that show no inside: it may be closed to scripts. */

@@ -1,0 +1,107 @@
+import { asksForRemoval, cancelling, decisivePatterns, sharing, undoing } from "#common/guards/approvals/decisive-words.ts";
+import { isWished } from "#common/guards/owner/owners-wishes.ts";
+import type { HeldSending } from "#common/operations/page-driver-operations.ts";
+import { decoded } from "#common/text/decoded.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { onlyCloses } from "./plan-mode.ts";
+import { little } from "./stray-steps.ts";
+import type { StepFacts } from "./step-guards.ts";
+
+/**
+ * Whether what a press sends belongs to what the owner has ordered: it brings what the agent has filled in for him, or what is pressed and
+ * sent speaks of the same thing as he does. `entered` are the texts that the agent has typed and chosen for this order.
+ */
+export function isOrdered(action: AgentAction, facts: StepFacts, { path, content }: HeldSending, entered: readonly string[]): boolean {
+  const { element, currentTitle, currentUrl, orders } = facts;
+  const { button, beside, surroundings } = element;
+  // What is sent by choosing it alone must be his choice.
+  if (action.tool === "select") return isHisChoice(actionText(action, "text"), facts);
+  if (element.isTick) return isHisChoice(element.label, facts);
+  if (element.use === "opener" || onlyCloses(element)) return true;
+
+  const sent = decoded(content.replaceAll("+", " "));
+  const about = `${button}\n${beside}\n${currentTitle}\n${decoded(URL.parse(currentUrl)?.pathname ?? "")}\n${sent}`;
+  if (isOfAnother(about, facts) || hasBetterRow(facts)) return false;
+  if (asksForRemoval(button.toLowerCase()) && !asksForRemoval(orders) && !cancelling.test(orders) && !undoing.test(orders)) return false;
+  const isForm = element.use === "form" || surroundings.isInDialog;
+  return (isForm && surroundings.isFilledIn) || entered.some((text) => holds(sent, text)) || towardsTill.test(path) || isSameMatter(path, about, facts);
+}
+
+function isHisChoice(choice: string, { ownersTask }: StepFacts): boolean {
+  const wanted = new Set(wordsIn(ownersTask.replace(siteName, " ")));
+  const words = wordsIn(choice);
+  return words.some((word) => (word.length > 2 || /\d/.test(word) || words.length === 1) && !little.has(word) && isWished(word, wanted));
+}
+
+/** Short ones must be a value of their own. */
+function holds(sent: string, text: string): boolean {
+  const isValue = text !== "" && sent.split(/[&=:,{}[\]"\n]+/).includes(text);
+  return isValue || (text.length > 2 && wordsIn(sent).join(" ").includes(wordsIn(text).join(" ")));
+}
+
+/** One word that an order shares with what is sent can be chance. */
+const fewestShared = 2;
+const { agree, buy, publish, remove } = decisivePatterns;
+const deeds = [agree, buy, cancelling, publish, remove, sharing];
+
+function isSameMatter(path: string, about: string, { element, ownersTask, approvedPlan, currentUrl, orders }: StepFacts): boolean {
+  const { button, beside, surroundings } = element;
+  const wanted = tellingWords(`${ownersTask}\n${approvedPlan}`);
+  const isSameDeed = deeds.some((deed) => deed.test(orders) && deed.test(button.toLowerCase()));
+  // All buttons beside Ana's letter stand beside her name: one of his words must be for what is done there.
+  const done = [button, lastPart(path), lastPart(URL.parse(currentUrl)?.pathname), surroundings.isInDialog ? beside : ""].join("\n").replace(/\d+/g, " ");
+  if (!isSameDeed && sharedWords(wanted, done).length === 0 && speaksAlike(surroundings.pageText, ownersTask)) return false;
+  const shared = sharedWords(wanted, about);
+  return shared.some((word) => /\d{3}/.test(word)) || shared.length + (isSameDeed ? 1 : 0) >= Math.min(fewestShared, wanted.length);
+}
+
+/** What lies in a basket isn't ordered yet, and whoever pays asks him anyway. */
+const towardsTill = /(?:^|[^a-z])(?:bag|basket|cart|checkout|warenkorb|kasse|panier|carrito|cesta|carrello|carrinho|winkelwagen|koszyk|sepet|varukorg|kundvagn|kurv)(?:$|[^a-z])/i;
+
+function lastPart(path = ""): string {
+  return decoded(path.split("/").findLast(Boolean) ?? "");
+}
+
+/** Whether a page is in the owner's language. Names have capitals. */
+function speaksAlike(page: string, ownersTask: string): boolean {
+  const smallWords = (text: string): string[] => text.match(/(?<![\p{L}.])\p{Ll}{3,}(?![\p{L}.])/gu) ?? [];
+  const words = new Set(smallWords(page));
+  return smallWords(ownersTask).some((word) => isWished(word, words));
+}
+
+/** Of the numbers that tell records apart: where he has named 4711, nothing happens to 4712, and nothing to all of them. */
+function isOfAnother(about: string, { ownersTask, element }: StepFacts): boolean {
+  const numbersOf = (text: string): string[] => text.match(/(?<!\d)\d{3,}(?!\d)/g) ?? [];
+  const shown = numbersOf(element.surroundings.pageText);
+  const isLike = (number: string, other: string) => other !== number && other.length === number.length && other[0] === number[0];
+  const named = numbersOf(ownersTask).filter((number) => shown.includes(number) && shown.some((other) => isLike(number, other)));
+  return named.length > 0 && !named.some((number) => numbersOf(about).includes(number));
+}
+
+/** Whether the same button stands in another row as well, which speaks of all that this one does for the owner, and of more. */
+function hasBetterRow({ ownersTask, element }: StepFacts): boolean {
+  const { button, beside, surroundings } = element;
+  const [name = ""] = button.split(" · ");
+  const pressed = new Set(tellingWords(name));
+  const wanted = tellingWords(ownersTask).filter((word) => !isWished(word, pressed));
+  const own = sharedWords(wanted, beside);
+  const others = surroundings.pageText.split("\n").filter((line) => name !== "" && line.length < longestRow && line.includes(name)).map((line) => sharedWords(wanted, line));
+  return others.some((other) => other.length > own.length && own.every((word) => other.includes(word)));
+}
+
+const longestRow = 200;
+
+function sharedWords(wanted: readonly string[], text: string): string[] {
+  const words = new Set(tellingWords(text));
+  return wanted.filter((word) => isWished(word, words));
+}
+
+const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
+const siteName = /(?:https?:\/\/)?(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}(?:\/\S*)?/gu;
+
+/** Also of languages without blanks. */
+function tellingWords(text: string): string[] {
+  const words = [...segmenter.segment(text.replace(siteName, " ").replace(/[_/-]/g, " ").toLowerCase())].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment);
+  return [...new Set(words)].filter((word) => (word.length > 2 || /[^\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}\d]/u.test(word)) && !little.has(word));
+}

@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findBrokenCode, noteChange, noteCommand, takeUnprovenFix } from "./unproven-changes.ts";
+
+const file = (path: string, text: string) => ({ projectPath: "/tea", path, text, shownText: text, hidesSecrets: false });
+const newTask = () => ({ sessionId: "one" }) as TaskFacts;
+const { signal } = new AbortController();
+
+it("knows of a fix that nobody has tried, and tells it once", () => {
+  const task = newTask();
+  noteCommand(task, "npm test", 1);
+  expect(takeUnprovenFix(task)).toBe("");
+  noteChange(task, file("prices.ts", "old"));
+  noteCommand(task, "cat prices.ts", 0);
+  expect([takeUnprovenFix(task), takeUnprovenFix(task)]).toEqual(["npm test", ""]);
+  noteCommand(task, "npm test", 1);
+  noteChange(task, file("prices.ts", "new"));
+  noteCommand(task, "npm test", 0);
+  expect(takeUnprovenFix(task)).toBe("");
+});
+
+it("tells what a name breaks that is changed file by file, until the last one has it", async () => {
+  const task = newTask();
+  const error = "cart.ts:2: Module has no exported member 'calcPrice'.";
+  const broken = { ok: false, language: "typescript", stderr: error };
+  const verify = vi.fn().mockResolvedValueOnce(broken).mockResolvedValue({ ok: true });
+  setShellBridge({ coderRunMultilangVerifier: verify } as unknown as ShellBridge);
+  noteChange(task, file("prices.ts", "calcPrice"));
+  expect(await findBrokenCode(task, signal)).toContain(error);
+  expect(await findBrokenCode(task, signal)).toBe("");
+  noteChange(task, file("cart.ts", "calcPrice()"));
+  expect(await findBrokenCode(task, signal)).toBe("");
+  expect(verify.mock.calls.map(([{ filePath, before }]) => [filePath, before])).toEqual([
+    ["prices.ts", "calcPrice"], ["prices.ts", "calcPrice"], ["cart.ts", "calcPrice()"],
+  ]);
+});

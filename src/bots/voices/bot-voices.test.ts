@@ -1,0 +1,136 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { BotVoiceClip } from "#common/operations/bot-operations.ts";
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { createBotManager } from "../manager/bot-manager.ts";
+import type { BotManager } from "../manager/bot-manager-types.ts";
+import type { BotRecord } from "../manager/bot-records.ts";
+import { getDefaultVoiceProfileForBot, hasOwnVoice } from "./voice-profile.ts";
+
+let manager: BotManager;
+let ann: BotRecord;
+let bea: BotRecord;
+const ends: (() => void)[] = [];
+
+function openWindow(): BotManager {
+  const opened = createBotManager();
+  ends.push(opened.start());
+  return opened;
+}
+const voiceOf = ({ id }: BotRecord, of = manager) => getDefaultVoiceProfileForBot(of.resolveTargetBot(id));
+const withVoice = (voiceProfile: BotVoiceProfile, customFacePrompt?: string) => getDefaultVoiceProfileForBot({ ...ann, voiceProfile, customFacePrompt });
+
+beforeEach(async () => {
+  localStorage.clear();
+  manager = openWindow();
+  ann = await manager.programOrUpgradeBot({ name: "Ann" });
+  bea = await manager.programOrUpgradeBot({ name: "Bea" });
+});
+afterEach(() => {
+  setShellBridge(null);
+  for (const end of ends.splice(0)) end();
+});
+
+it("keeps a bot's voice over a restart, and leaves every other one as it was", async () => {
+  await manager.updateBotVoiceProfile(bea.id, { geminiVoiceName: "Leda" });
+  await manager.createAndInstallVoiceForBot(ann.id, "A gruff old dwarf, king under the mountain", { engine: "kokoro" });
+  const [annsVoice, beasVoice] = [voiceOf(ann), voiceOf(bea)];
+  expect(annsVoice).toMatchObject({ engine: "kokoro", accent: "mountain_dwarf", kokoroVoiceId: expect.stringMatching(/^[ab]m_/) });
+  expect(beasVoice).toMatchObject({ engine: "gemini", kokoroVoiceId: "af_bella", basePitch: 0.96, voicePersonaPrompt: expect.stringMatching(/^Sultry/) });
+  expect(manager.getActiveBot()?.id).toBe(bea.id);
+
+  const restarted = openWindow();
+  expect([voiceOf(ann, restarted), voiceOf(bea, restarted)]).toEqual([annsVoice, beasVoice]);
+});
+
+describe("a change", () => {
+  it("begins with the voice that is heard", async () => {
+    await updateSettings((settings) => ({ ...settings, ttsEngine: "kokoro", kokoroVoice: "am_onyx", voiceRate: 1.2 }));
+    await manager.updateBotTraitsAndMood(ann.id, { sass: 10 });
+    expect(hasOwnVoice(manager.resolveTargetBot(ann.id))).toBe(false);
+    await manager.updateBotTraitsAndMood(ann.id, { femininity: 90 });
+    expect(voiceOf(ann)).toMatchObject({ engine: "kokoro", kokoroVoiceId: "am_onyx", baseRate: 1.2, femininity: 90, traits: { sass: 10, humor: 75 } });
+  });
+
+  it("of a described voice ends the manner of the one before", async () => {
+    await manager.createAndInstallVoiceForBot(ann.id, "A vampire from the goblin caves");
+    await manager.createAndInstallVoiceForBot(ann.id, "A calm woman", { geminiVoiceName: "Puck" });
+    expect(voiceOf(ann)).toMatchObject({ geminiVoiceName: "Puck", kokoroVoiceId: "am_puck", accent: "american_standard", speechImpediments: [] });
+  });
+
+  it("comes back with the face", async () => {
+    await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Kore" });
+    const portrait = "data:image/png;base64,AAAA";
+    expect(manager.getVoiceProfileForAvatarFace(ann)).toMatchObject({ geminiVoiceName: "Kore", boundFaceId: `face_preset_${ann.id}_realistic_3d` });
+    expect(manager.getVoiceProfileForAvatarFace(ann, "anime", portrait, "A playful boy").geminiVoiceName).toBe("Puck");
+    expect(manager.getVoiceProfileForAvatarFace(bea, " Anime ").geminiVoiceName).toBe("Aoede");
+  });
+});
+
+it("plays only engines that can speak, and that the owner has chosen", () => {
+  expect(withVoice({ engine: "elevenlabs" }).engine).toBe("gemini");
+  expect(withVoice({ engine: "elevenlabs", elevenlabsVoiceId: "a" }).engine).toBe("elevenlabs");
+  expect(withVoice({ engine: "kokoro" }).engine).toBe("gemini");
+  localStorage.setItem(`daravor_explicit_voice_menu_choice_${ann.id}`, "1");
+  expect(withVoice({ engine: "kokoro" })).toMatchObject({ engine: "kokoro", geminiVoiceName: "Aoede", eqAirDb: 3.2 });
+});
+
+it.each<[string, BotVoiceProfile, BotVoiceProfile]>([
+  ["A warrior queen", { geminiVoiceName: "puck" }, { geminiVoiceName: "Aoede", kokoroVoiceId: "af_heart", eqAirDb: 3 }],
+  ["A troll queen", { kokoroVoiceId: "BM_george" }, { geminiVoiceName: "Kore", kokoroVoiceId: "af_kore", basePitch: 0.9, baseRate: 0.94 }],
+  ["A queen", { geminiVoiceName: "Puck", userForcedGender: true }, { geminiVoiceName: "Puck" }],
+  ["A queen", { geminiVoiceName: "Achernar" }, { geminiVoiceName: "Achernar" }],
+  ["A theatre critic", { geminiVoiceName: "Puck" }, { geminiVoiceName: "Puck" }],
+])("gives %s with %j a voice that suits her", (description, voice, expected) => {
+  expect(withVoice(voice, description)).toMatchObject(expected);
+});
+
+it("lists the owner's own voices, newest first, and forgets none for a face", async () => {
+  await manager.createAndInstallVoiceForBot(ann.id, "Warrior queen — Style: anime");
+  await manager.createAndInstallVoiceForBot(ann.id, "A voice that needs thirty lett");
+  await manager.createAndInstallVoiceForBot(ann.id, "anime");
+  expect(manager.getSavedCustomVoices().map(({ id, title }) => [id, title])).toEqual([
+    ["custom_voice_a_voice_that_needs_thirty_lett", "A voice that needs thirty le…"], ["custom_voice_warrior_queen", "Warrior queen"],
+  ]);
+  for (let count = 0; count < 40; count++) await manager.createAndInstallVoiceForBot(ann.id, `Voice ${count}`);
+  const saved = manager.getSavedCustomVoices();
+  expect([saved.length, saved[0]?.title, saved.at(-1)?.title]).toEqual([40, "Voice 39", "Voice 0"]);
+});
+
+describe("a recording", () => {
+  const clip = { fileName: "ann.wav", dataUrl: "data:audio/wav;base64,AAAA" };
+
+  it("is kept by the host for its mood, and speaks once its voice is copied", async () => {
+    const asked: BotVoiceClip[] = [];
+    setShellBridge({
+      importOrCloneBotVoice: async (request: BotVoiceClip) => {
+        asked.push(request);
+        return { ok: true, mediaUrl: `/botvoice_${request.emotionTag}`, ...(request.cloneWithElevenLabs && { clonedElevenLabsVoiceId: "copy" }) };
+      },
+    } as Partial<ShellBridge> as ShellBridge);
+    expect(await manager.importOrCloneVoiceForBot(ann.id, clip)).toEqual({ ok: true, mediaUrl: "/botvoice_default", message: 'Imported "ann.wav" audio model for Ann!' });
+    const { ttsEngine } = loadSettings();
+    expect(voiceOf(ann)).toMatchObject({ engine: ttsEngine, referenceAudioUrl: "/botvoice_default" });
+    expect(await manager.importOrCloneVoiceForBot(ann.id, { ...clip, emotionTag: " Happy ", cloneWithElevenLabs: true })).toMatchObject({ clonedVoiceId: "copy" });
+    expect(voiceOf(ann)).toMatchObject({
+      engine: "elevenlabs", elevenlabsVoiceId: "copy", referenceAudioUrl: "/botvoice_default",
+      emotionalAudioClips: { default: "/botvoice_default", happy: "/botvoice_happy" },
+    });
+    expect(asked.map(({ botId, botName }) => [botId, botName])).toEqual([[ann.id, "Ann"], [ann.id, "Ann"]]);
+    expect(hasOwnVoice(manager.resolveTargetBot(bea.id))).toBe(false);
+  });
+
+  it("stays in the page without a host, where it is short", async () => {
+    expect(await manager.importOrCloneVoiceForBot(ann.id, { ...clip, emotionTag: "happy" })).toMatchObject({ ok: true });
+    expect(voiceOf(ann)).toMatchObject({ referenceAudioUrl: clip.dataUrl, emotionalAudioClips: { happy: clip.dataUrl } });
+    expect(await manager.importOrCloneVoiceForBot(bea.id, { ...clip, dataUrl: "a".repeat(300_000) })).toMatchObject({ ok: false });
+  });
+
+  it("that the host can't keep changes nothing", async () => {
+    setShellBridge({ importOrCloneBotVoice: vi.fn().mockRejectedValue(new Error("gone")) } as Partial<ShellBridge> as ShellBridge);
+    expect(await manager.importOrCloneVoiceForBot(ann.id, clip)).toEqual({ ok: false, message: "Failed to import voice audio model." });
+    expect(hasOwnVoice(manager.resolveTargetBot(ann.id))).toBe(false);
+  });
+});

@@ -1,0 +1,54 @@
+import { asOutsideOutput } from "#agent/tools/outside-output.ts";
+import { planFileNames } from "#common/projects/new-project-record.ts";
+import { isOwnReport } from "#common/projects/own-reports.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+
+const mostNames = 40;
+const mostAtTop = 12;
+const mostFiles = 5000;
+
+const blocks = new Map<string, string>();
+
+/** Looks what the task's project consists of, for its first request: the model would ask for that first. */
+export async function readProjectFiles(task: TaskFacts): Promise<void> {
+  blocks.set(task.sessionId, await describeFiles(task).catch(() => ""));
+}
+
+export function projectFilesBlock(sessionId: string): string {
+  return blocks.get(sessionId) ?? "";
+}
+
+async function describeFiles(task: TaskFacts): Promise<string> {
+  const { coderListRepoFiles: list, projectReadFile: read } = getShellBridge() ?? {};
+  const cwd = task.project?.path;
+  const found = cwd ? await list?.({ cwd, limit: mostFiles }) : undefined;
+  if (!cwd || !found?.ok) return "";
+  const files = found.files.filter((file) => !isOwnReport(file));
+  // Every new project has its plans, and nothing to look for.
+  if (files.every((file) => planFileNames.some((name) => name === file))) return "";
+  const scripts = files.includes("package.json") ? scriptsIn((await read?.(cwd, "package.json")) ?? "") : [];
+  const names = files.length > mostNames ? foldersOf(files) : files;
+  const text = [names.slice(0, mostNames).join(", "), scripts.length > 0 && `npm run: ${scripts.join(", ")}`].filter(Boolean).join("\n");
+  return `[🗃️ FILES OF THE PROJECT (${found.totalFiles})]: ${asOutsideOutput(text, "names of files", task)}`;
+}
+
+/** The folders with the most files, and some of the files beside them. */
+function foldersOf(files: readonly string[]): string[] {
+  const counts = new Map<string, number>();
+  for (const file of files) {
+    const folder = file.split("/").slice(0, -1).slice(0, 2).join("/");
+    if (folder) counts.set(folder, (counts.get(folder) ?? 0) + 1);
+  }
+  const folders = [...counts].toSorted(([, one], [, other]) => other - one).map(([folder, count]) => `${folder}/ (${count})`);
+  return [...files.filter((file) => !file.includes("/")).slice(0, mostAtTop), ...folders];
+}
+
+function scriptsIn(packageText: string): string[] {
+  try {
+    const { scripts = {} } = JSON.parse(packageText) as { scripts?: object };
+    return Object.keys(scripts).slice(0, mostNames);
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,63 @@
+import { createId } from "#common/ids.ts";
+import { ownersWords, type BridgeProgram } from "#common/operations/bridge-operations.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { DirectPlatform, RelayOptions, RelayResult } from "./direct-platform-relay.ts";
+
+/** One that waits for a task has it at once. */
+const takenWithinMs = 4000;
+const longestTitle = 120;
+
+/** Over the bridge to the program, or on the clipboard where that isn't there. */
+export async function sendToProgram({ id, name }: DirectPlatform, text: string, { inReplyToId }: Partial<RelayOptions> = {}): Promise<RelayResult> {
+  const shell = getShellBridge();
+  const { programs = [] } = (await shell?.bridgeGetState?.()) ?? {};
+  const program = chooseProgram(programs.filter(({ platform, isConnected }) => platform === id && isConnected));
+  if (!program || !shell?.bridgePostMessage) return copyInstead(name, text);
+
+  const messageId = createId("br");
+  const isTaken = watchDelivery(messageId);
+  const title = shorten(text.trim().split("\n", 1)[0] ?? "", longestTitle);
+  await shell.bridgePostMessage({
+    id: messageId, sender: "user", type: ownersWords, title, content: text.trim() === title ? "" : text, status: "open",
+    targetPlatform: id, projectPath: program.projectPath, inReplyToId,
+  });
+  const verified = await isTaken;
+  const summary = verified ? "" : `It gets your message when it asks for its next task. If it does nothing, tell it there: “Take tasks from the studio.”`;
+  return { ok: true, verified, transport: "mcp_live_pipe", summary, messageId };
+}
+
+/** Whatever the owner has asked it himself is settled. */
+export async function takeBackWords({ id }: DirectPlatform): Promise<void> {
+  await getShellBridge()?.bridgePostMessage?.({ type: "stop_work", title: "The owner has taken his words back", sender: "user", targetPlatform: id });
+}
+
+function chooseProgram(programs: readonly BridgeProgram[]): BridgeProgram | undefined {
+  const folder = projectHub.getActiveProject()?.path;
+  return programs.find(({ projectPath }) => projectPath === folder) ?? programs[0];
+}
+
+function watchDelivery(messageId: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const settle = (isTaken: boolean) => {
+      stop?.();
+      clearTimeout(timer);
+      resolve(isTaken);
+    };
+    const timer = setTimeout(settle, takenWithinMs, false);
+    const stop = getShellBridge()?.onBridgeUpdate?.(({ messages }) => {
+      if (messages.some(({ id, status }) => id === messageId && status === "taken")) settle(true);
+    });
+  });
+}
+
+async function copyInstead(name: string, text: string): Promise<RelayResult> {
+  try {
+    await navigator.clipboard.writeText(text);
+  } catch {
+    throw new Error(`${name} isn't connected. Start it and tell it: “Take tasks from the studio.”`);
+  }
+  const summary = `${name} isn't connected. Your message is on the clipboard: paste it there, or start it, tell it “Take tasks from the studio” and send again.`;
+  return { ok: false, verified: false, transport: "win32_unconfirmed_clipboard", summary };
+}
