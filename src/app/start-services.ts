@@ -36,7 +36,7 @@ export const services: readonly Service[] = [
   { name: "plans", start: startPlans, windows: "studio" },
   { name: "turns", start: startTurns, windows: "studio" },
   { name: "root events", start: startRootEvents, windows: "studio" },
-  { name: "coding programs", start: startIdeBridge, windows: "studio" },
+  { name: "coding programs", start: startIdeBridge, windows: "all" },
   { name: "director", start: startDirector, windows: "studio" },
   { name: "client context", start: publishRemoteClientContext, windows: "studio" },
   { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },

@@ -24,12 +24,10 @@ export interface DirectSendRetryCard {
   summary: string;
 }
 
+/** A coding program has yet to answer the owner. */
 export interface PlatformTaskProgress {
   platformId: string;
   focus: string;
-  isDone: boolean;
-  startedAt: number;
-  updatedAt: number;
 }
 
 /** What a follow-up such as "and tell them …" refers to. */

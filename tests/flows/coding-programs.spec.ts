@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import type { ReplyScript } from "../world/models/reply-script.ts";
 import { CodingProgram, type CodingProgramOptions } from "../world/coding-program.ts";
+import { callHost } from "./call-host.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
 import type { Studio } from "./studio.ts";
@@ -149,5 +150,38 @@ test("only the owner's own hand puts a project online", async ({ page, studio, m
   expect(await program.nextTask()).toBeNull();
   await page.getByRole("button", { name: "Push live", exact: true }).click();
   await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live" });
+  await program.crash();
+});
+
+test("the owner talks to a coding program, hears it in its own voice, and answers its question with a click", async ({ page, studio, model }) => {
+  const spoken: string[] = [];
+  page.on("websocket", (socket) => socket.on("framesent", ({ payload }) => {
+    if (String(payload).includes("kokoroNativeSynthesize")) spoken.push(String(payload));
+  }));
+  const folder = await makeProject(page, studio, model);
+  await callHost(page, "speechModelDownload", "kokoro-q8");
+  const program = await connectProgram(page, {
+    folder, turns: [
+      { report: { type: "zerudoravoz_reply", title: "The cart", content: "The cart is nearly done. See `cart.js`.", choices: ["Keep the old prices", "Delete them"] } },
+      { report: { type: "zerudoravoz_reply", title: "Prices", content: "They stay." } },
+    ],
+  });
+
+  await page.getByRole("button", { name: "Add files and more" }).click();
+  await page.getByRole("menuitem", { name: "Send messages to" }).click();
+  await page.getByRole("menuitemcheckbox", { name: "Claude Code" }).click();
+  await expect(page.getByText("To Claude Code")).toBeVisible();
+  const asked = model.requests.length;
+  await send(page, "How far is the cart?");
+  await expect(messages(page).getByText("The cart is nearly done.")).toBeVisible();
+  expect(program.tasks).toMatchObject([{ sender: "user", title: "How far is the cart?" }]);
+  await expect.poll(() => spoken.find((request) => request.includes("The cart is nearly done."))).toContain("bf_emma");
+
+  await page.getByRole("button", { name: "Keep the old prices" }).click();
+  await expect(messages(page).getByText("They stay.")).toBeVisible();
+  await expect(page.getByRole("button", { name: "Delete them" })).toBeHidden();
+  expect(program.tasks[1]).toMatchObject({ title: "Keep the old prices" });
+  expect(model.requests).toHaveLength(asked);
+
   await program.crash();
 });

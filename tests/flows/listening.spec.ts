@@ -14,16 +14,16 @@ test.beforeEach(async ({ page, studio }) => {
   await callHost(page, "speechModelDownload", "whisper");
 });
 
-test("what the owner says becomes a message, and nothing does while he is muted", async ({ page, model }) => {
+test("a muted microphone hears nothing until it is open again", async ({ page, model }) => {
   for (let count = 0; count < 9; count++) model.say("Fine.");
   const spoken = messages(page).getByText("run the checks.");
   await page.getByRole("button", { name: "Talk" }).click();
   await expect(spoken.first()).toBeVisible();
-  await page.getByRole("button", { name: "Mute the microphone" }).click();
+  await page.getByRole("button", { name: "Mute", exact: true }).click();
   const count = await spoken.count();
   await page.waitForTimeout(recordingMs * 1.5);
   expect(await spoken.count()).toBe(count);
-  await page.getByRole("button", { name: "Unmute the microphone" }).click();
+  await page.getByRole("button", { name: "Unmute" }).click();
   await expect(spoken).toHaveCount(count + 1);
 });
 

@@ -31,6 +31,7 @@ interface Report {
   title: string;
   content: string;
   inReplyToId: string;
+  choices: string[];
   url: string;
   targetRoutes: string[];
   milestoneId: string;

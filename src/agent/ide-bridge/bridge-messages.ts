@@ -28,3 +28,13 @@ export function asksStudio(message: BridgeMessage): boolean {
 export function givesTurnBack({ type }: Pick<BridgeMessage, "type">): boolean {
   return type === "fix_ready" || type === "live_deploy_ready";
 }
+
+/** What one program and the studio, or its owner, have told each other. */
+export function isBetween(platformId: string): (message: BridgeMessage) => boolean {
+  return ({ sender, targetPlatform }) => sender === platformId || targetPlatform === platformId;
+}
+
+/** What programs ask the owner, with answers to choose from, as long as nothing more was said between the two. */
+export function openQuestions(messages: readonly BridgeMessage[]): BridgeMessage[] {
+  return messages.filter((message) => message.choices?.length && isFromProgram(message) && messages.find(isBetween(message.sender)) === message);
+}

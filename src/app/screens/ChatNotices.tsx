@@ -1,3 +1,4 @@
+import { Suspense } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { continueActiveTask } from "#turn/stop/continue-active-task.ts";
@@ -9,7 +10,11 @@ import { CrashRecoveryBanner } from "#ui/chat/cards/CrashRecoveryBanner.tsx";
 import { DirectSendRetryCard } from "#ui/chat/cards/DirectSendRetryCard.tsx";
 import { RouteClarificationCard } from "#ui/chat/cards/RouteClarificationCard.tsx";
 import { ApprovalCard } from "#ui/docks/browser/ApprovalCard.tsx";
+import { useBrowserAgent } from "#ui/kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
+import { lazyPart } from "#ui/kit/lazy-part.ts";
+
+const ProgramNotes = lazyPart(() => import("#ui/chat/cards/ProgramNotes.tsx").then((module) => module.ProgramNotes));
 
 /** Above the messages: what the agent works on, or was cut off from. */
 export function TaskNotices() {
@@ -37,9 +42,15 @@ export function TaskNotices() {
 /** Above the composer: what waits for the owner's word. */
 export function QuestionCards() {
   const { routeClarification, directSendRetry } = useServiceState(turnState);
+  const hasPrograms = useBrowserAgent(({ bridgePrograms }) => bridgePrograms.length > 0);
   return (
     <>
       <ApprovalCard />
+      {hasPrograms && (
+        <Suspense>
+          <ProgramNotes />
+        </Suspense>
+      )}
       {routeClarification && (
         <RouteClarificationCard
           question={routeClarification}

@@ -1,10 +1,14 @@
-import { useEffect, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { programWindowPrefix } from "#ui/docks/bridge/open-program-window.ts";
 import { MissionControlPanel } from "#ui/docks/panels/MissionControlPanel.tsx";
 import { SystemGuardPanel } from "#ui/docks/panels/SystemGuardPanel.tsx";
+import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 import { CommandCenterWindow } from "./CommandCenterWindow.tsx";
+
+const ProgramWindow = lazyPart(() => import("#ui/docks/bridge/ProgramWindow.tsx").then((module) => module.ProgramWindow));
 
 const titles: Partial<Record<string, string>> = {
   system: "System Guard & Lag Profiler",
@@ -12,7 +16,7 @@ const titles: Partial<Record<string, string>> = {
 };
 
 interface PopoutPanelHostProps {
-  /** "system", "command-center", or mission control. */
+  /** "system", "command-center", "platform:…" for a coding program, or mission control. */
   panel: string;
   initialMiniHud?: boolean;
 }
@@ -38,6 +42,16 @@ export function PopoutPanelHost({ panel, initialMiniHud = false }: PopoutPanelHo
     setIsMiniHud(!isMiniHud);
     setAlwaysOnTop(isOnTop);
     void service.setPopoutAlwaysOnTop(isOnTop, !isMiniHud);
+  }
+
+  if (panel.startsWith(programWindowPrefix)) {
+    return (
+      <main className="h-dvh">
+        <Suspense>
+          <ProgramWindow platformId={panel.slice(programWindowPrefix.length)} />
+        </Suspense>
+      </main>
+    );
   }
 
   const Panel = panel === "system" ? SystemGuardPanel : MissionControlPanel;

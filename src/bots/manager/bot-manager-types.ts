@@ -149,6 +149,8 @@ export interface VoiceClip {
 export interface BotVoiceOperations {
   /** Gives the bot a voice of its own, or changes it. It stays with the bot's face. */
   updateBotVoiceProfile(botId: string, change: BotVoiceProfile): Promise<void>;
+  /** From now on the bot speaks as the owner's settings say. */
+  forgetBotVoice(botId: string): Promise<void>;
   updateBotTraitsAndMood(botId: string, change: TraitsAndMood): Promise<void>;
   /** Makes a voice for the character that is described, or installs the one that is named. */
   createAndInstallVoiceForBot(

@@ -1,3 +1,4 @@
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { recordRoutingCorrection } from "../routing/routing-memory.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 import type { RouteMode } from "../send-chat-options.ts";
@@ -17,5 +18,7 @@ export function retryDirectSend(): void {
   const unconfirmed = turnState.getState().directSendRetry;
   if (!unconfirmed) return;
   turnState.patch({ directSendRetry: null });
+  const { platformId: id, platformName: name } = unconfirmed;
+  if (directPlatformRelay.getActiveDirectPlatform()?.id !== id) directPlatformRelay.focusPlatform({ id, name, shortName: name });
   void sendChatMessage(unconfirmed.text, undefined, { forcedRouteTarget: "docked_ide", forceDirectSend: true });
 }

@@ -16,6 +16,7 @@ import { chooseSession } from "../sessions/choose-session.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { projectOfChat } from "../sessions/project-of-chat.ts";
 import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
+import { hearProgram } from "./hear-program.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { buildSignalPrompt, isSignal, type Signal } from "./signal-prompt.ts";
 import { testDelivery } from "./test-delivery.ts";
@@ -31,10 +32,17 @@ export async function takeCodingAgentSignal(message: BridgeMessage): Promise<voi
 async function answer(message: BridgeMessage): Promise<void> {
   if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
   await chatsAreThere();
-  const sessionId = chatFor(message);
+  const askedIn = chatAskedIn(message);
+  const sessionId = askedIn ?? chatFor(message);
+  hearProgram(message, askedIn !== undefined);
   if (!isSignal(message)) return showInChat(message, sessionId);
   if (message.type === "project_brief") return sumUpProject(message, sessionId);
   return testDelivery(message, sessionId);
+}
+
+/** Where the owner wrote to the program what this answers. */
+function chatAskedIn({ inReplyToId }: BridgeMessage): string | undefined {
+  return inReplyToId && chatStore.getState().sessions.find(({ messages }) => messages.some(({ id }) => id.endsWith(`_${inReplyToId}`)))?.id;
 }
 
 /** The chat on screen where it is about the program's project, else the project's own. */

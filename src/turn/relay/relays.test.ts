@@ -9,7 +9,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { directPlatformRelay, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
-import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import { platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import type { SendChatOptions } from "../send-chat-options.ts";
@@ -29,7 +29,7 @@ completeBotVoiceEngine();
 const speak = vi.spyOn(botVoiceEngine, "speak");
 vi.spyOn(botVoiceEngine, "getStatus").mockReturnValue({ ...botVoiceEngine.getStatus(), isLiveSession: true });
 
-const attachments = [{ id: "f", name: "plan.txt" }] as ChatAttachment[];
+const attachments = [{ id: "f", name: "plan.txt", extractedText: "The cart" }] as ChatAttachment[];
 const chat = (id: string, messages: ChatMessage[] = [], projectId = ""): ChatSession =>
   ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages, provider: "", model: "", ...(projectId && { projectId }) });
 const message = (text: string, options: SendChatOptions = {}): RoutedMessage =>
@@ -92,11 +92,10 @@ describe("a prompt for another company", () => {
 });
 
 describe("a message while a coding program shares the chat", () => {
-  const platform = { id: "cursor", kind: "cursor", name: "Cursor IDE", shortName: "Cursor" };
+  const platform = { id: "cursor", name: "Cursor IDE", shortName: "Cursor" };
   const getPlatform = vi.spyOn(directPlatformRelay, "getActiveDirectPlatform");
   const send = vi.spyOn(directPlatformRelay, "sendDirectPlatformMessage");
   const confirmAloud = vi.spyOn(platformVoiceAnnouncer, "speakTaskStartConfirmation");
-  vi.spyOn(platformPersonaStore, "getPersona").mockReturnValue({ chatMode: "unified_bot", win32RelayAutoSubmit: false });
 
   beforeEach(() => {
     getPlatform.mockReturnValue(platform);
@@ -111,7 +110,7 @@ describe("a message while a coding program shares the chat", () => {
     const reply = "✓ **Confirmed received** by **Cursor IDE** (Direct Send verified).";
     expect(await runUnifiedChatStep(message("@ide Fix the cart"))).toEqual({ isDone: true, reply });
     expect(messagesIn("here")).toMatchObject([{ content: "Fix the cart", attachments }, { content: reply, senderLabel: "Cursor IDE" }]);
-    expect(turnState.getState()).toMatchObject({ directSendRetry: null, platformProgress: { platformId: "cursor", isDone: false } });
+    expect(turnState.getState()).toMatchObject({ directSendRetry: null, platformProgress: { platformId: "cursor" } });
   });
 
   it.each<[string, Partial<RelayResult>, string, string]>([

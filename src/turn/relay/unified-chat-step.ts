@@ -59,20 +59,22 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
   }
   turnState.patch({ routeClarification: null });
   if (target === "vyra_local") return { isDone: false, text: cleanedText, isKeptHere: true };
-  return { isDone: true, reply: await relay(platform, { ...message, text: cleanedText }) };
+  return { isDone: true, reply: await relayToPlatform(platform, { ...message, text: cleanedText }) };
 }
 
 /** Gives what the chat says of it. */
-async function relay(platform: DirectPlatform, message: RoutedMessage): Promise<string> {
+export async function relayToPlatform(platform: DirectPlatform, message: RoutedMessage): Promise<string> {
   const { text, session, options } = message;
+  const withFiles = textWithFiles(platform, message);
   const settings = loadSettings();
   const prompt = ownersMessage("plat_u", message);
-  const result = await directPlatformRelay.sendDirectPlatformMessage(platform, withCardContext(text, options), {
+  const result = await directPlatformRelay.sendDirectPlatformMessage(platform, withCardContext(withFiles, options), {
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,
   });
   const isDelivered = result.ok && result.verified;
-  if (isDelivered) followPlatform(platform);
+  const isOnItsWay = result.ok && result.transport === "mcp_live_pipe";
+  if (isDelivered || isOnItsWay) followPlatform(platform, isDelivered);
   else offerRetry(platform, text, result);
   if (!options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
     const isUnconfirmed = !isDelivered && (!result.transport || result.transport === "win32_auto_submit");
@@ -86,9 +88,10 @@ async function relay(platform: DirectPlatform, message: RoutedMessage): Promise<
   }
   const status = statusText(platform, result);
   chatStore.appendMessages(session.id, prompt, {
-    id: newMessageId("plat_a"),
+    // By this the program's answer finds the chat.
+    id: newMessageId(`plat_a_${result.messageId ?? ""}`),
     role: "assistant",
-    senderLabel: isDelivered ? platform.name : "Vyra Bot (Relay Status)",
+    senderLabel: isDelivered || isOnItsWay ? platform.name : "Vyra Bot (Relay Status)",
     content: status,
     timestamp: Date.now(),
     provider: settings.activeProvider,
@@ -98,13 +101,17 @@ async function relay(platform: DirectPlatform, message: RoutedMessage): Promise<
   return status;
 }
 
-function followPlatform({ id, shortName }: DirectPlatform): void {
-  const now = Date.now();
-  const focus = `Confirmed in ${shortName} — waiting for reasoning & steps...`;
-  turnState.patch({
-    directSendRetry: null,
-    platformProgress: { platformId: id, focus, isDone: false, startedAt: now, updatedAt: now },
-  });
+/** A program gets text alone. */
+function textWithFiles({ shortName }: DirectPlatform, { text, attachments }: RoutedMessage): string {
+  const unreadable = attachments.find(({ extractedText, filePath }) => !extractedText && !filePath);
+  if (unreadable) throw new Error(`${shortName} can't be sent “${unreadable.name}” from here. Put it into the project's folder, and tell where it is.`);
+  const files = attachments.map(({ name, filePath, extractedText }) => `[Attached: ${filePath || name}]\n${extractedText ?? ""}`);
+  return [text, ...files].join("\n\n");
+}
+
+function followPlatform({ id, shortName }: DirectPlatform, hasIt: boolean): void {
+  const focus = hasIt ? `Confirmed in ${shortName} — waiting for reasoning & steps...` : `Waiting for ${shortName} to take your message`;
+  turnState.patch({ directSendRetry: null, platformProgress: { platformId: id, focus } });
 }
 
 function offerRetry({ id, shortName }: DirectPlatform, text: string, { summary }: RelayResult): void {
@@ -114,6 +121,7 @@ function offerRetry({ id, shortName }: DirectPlatform, text: string, { summary }
 function statusText({ name, shortName }: DirectPlatform, { ok, verified, transport, summary }: RelayResult): string {
   if (ok && verified && transport === "mcp_live_pipe") return `✓ **Confirmed delivered** to **${name}** over live MCP pipe.`;
   if (ok && verified && transport === "win32_auto_submit") return `✓ **Confirmed received** by **${name}** (Direct Send verified).`;
+  if (ok && transport === "mcp_live_pipe") return `⏳ **${shortName}** hasn't taken it yet. ${summary}`;
   if (transport === "win32_unconfirmed_clipboard") return `⚠️ **Not confirmed in ${shortName} yet** — ${summary}`;
   return `📋 **Copied to clipboard** & focused **${name}** — click its chat box and press **Ctrl+V**, or click **Focus & Retry Direct Send** below.`;
 }

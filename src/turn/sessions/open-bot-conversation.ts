@@ -4,6 +4,7 @@ import { chatStore, findSession, whenChatsAreThere } from "#conversation/session
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { newSession } from "./new-session.ts";
 import { projectOnScreen } from "./project-on-screen.ts";
 
@@ -19,6 +20,7 @@ export function openBotConversation(bot: BotRecord): void {
 
 /** The owner chose a bot: it takes the floor, and says what it has been waiting to say. */
 export function activateBot(botId: string, applyPersonality?: (personalityId: string) => void): BotRecord | undefined {
+  directPlatformRelay.clearDirectPlatform();
   const { spokenText } = botManager.consumePendingSpokenAlert(botId);
   void botManager.selectBot(botId, applyPersonality, true);
   const bot = botManager.getState().bots.find(({ id }) => id === botId);

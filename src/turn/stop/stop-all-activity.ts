@@ -17,13 +17,9 @@ export function takeBackBrowser(): void {
   if (isWithOwner && !dockedBrowserAgent.isWebviewChallengeScreen()) dockedBrowserAgent.setControlMode("agent");
 }
 
-function stopPlatform(): void {
-  const platform = directPlatformRelay.getActiveDirectPlatform();
-  if (!platform) return;
-  const { platformProgress } = turnState.getState();
-  if (platformProgress && !platformProgress.isDone) {
-    const focus = `Stopped ${platform.shortName}`;
-    turnState.patch({ platformProgress: { ...platformProgress, focus, isDone: true, updatedAt: Date.now() } });
-  }
-  directPlatformRelay.stopDirectPlatformGeneration(platform);
+/** The coding program that the owner has written to stops as well. */
+export async function stopPlatform(): Promise<void> {
+  const id = turnState.getState().platformProgress?.platformId ?? directPlatformRelay.getActiveDirectPlatform()?.id;
+  turnState.patch({ platformProgress: null });
+  if (id) await directPlatformRelay.stopDirectPlatformGeneration({ id });
 }

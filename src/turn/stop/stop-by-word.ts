@@ -1,13 +1,16 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { doEach } from "./do-each.ts";
 import { haltTurn } from "./halt-turn.ts";
+import { stopPlatform } from "./stop-all-activity.ts";
 
 const stopped = "🛑 **Stopped immediately.** Halted active stream, evicted queued GPU tasks, and cancelled background browser harvesters.";
 
 /** The owner typed "stop". Gives the reply's text. */
 export function stopByWord(sessionId: string, text: string): string {
   haltTurn("user_typed_hard_stop", text);
+  doEach(stopPlatform);
   const { activeProvider: provider, activeModel: model } = loadSettings();
   const timestamp = Date.now();
   chatStore.updateSession(sessionId, (session) => ({

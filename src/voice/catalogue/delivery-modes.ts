@@ -74,3 +74,8 @@ export const voiceDeliveryModes: Readonly<Record<VoiceModeId, Readonly<VoiceDeli
 export function ownersVoiceMode({ voiceDeliveryMode }: AppSettings): VoiceModeId {
   return Object.values(voiceDeliveryModes).find(({ id }) => id === voiceDeliveryMode)?.id ?? "concise";
 }
+
+/** How many characters are heard of a summary, by the owner's choice of 1 to 5. */
+export function verbosityCharBudget(level: number): number {
+  return [120, 220, 350, 520].at(Math.max(1, Math.round(level)) - 1) ?? 700;
+}

@@ -1,13 +1,10 @@
 import type { AppSettings } from "#settings/app-settings.ts";
-import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
+import { verbosityCharBudget, voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { extractInstructionalStepsFromText, withRemark } from "../text/instructional-steps.ts";
 import { splitSentences } from "../text/split-sentences.ts";
 import { readyLength, spokenPartOf } from "../text/spoken-part.ts";
 import { resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { StreamReaderMethods, VoiceEngine } from "./engine-context.ts";
-
-/** What is heard of a summary, by the owner's choice of 1 to 5. */
-const verbosityCharBudget = [120, 220, 350, 520, 700];
 
 /** How far one reply has been read out. */
 interface Reading {
@@ -93,7 +90,6 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
 
   function longestSpeech({ speechVerbosity }: AppSettings): number {
     const { id, maxSpokenChars } = voiceDeliveryModes[engine.activeVoiceMode];
-    const budget = verbosityCharBudget[Math.min(5, Math.max(1, Math.round(speechVerbosity))) - 1] ?? maxSpokenChars;
-    return id === "concise" ? Math.min(budget, maxSpokenChars) : maxSpokenChars;
+    return id === "concise" ? Math.min(verbosityCharBudget(speechVerbosity), maxSpokenChars) : maxSpokenChars;
   }
 }

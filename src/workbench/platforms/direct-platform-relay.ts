@@ -40,7 +40,7 @@ export const directPlatformRelay = {
     const { sendToProgram } = await import("./send-to-program.ts");
     return sendToProgram(platform, text, options);
   },
-  async stopDirectPlatformGeneration(platform: DirectPlatform): Promise<void> {
+  async stopDirectPlatformGeneration(platform: Pick<DirectPlatform, "id">): Promise<void> {
     const { takeBackWords } = await import("./send-to-program.ts");
     return takeBackWords(platform);
   },
@@ -48,4 +48,10 @@ export const directPlatformRelay = {
 
 export function platformOf({ platform, label }: Pick<BridgeProgram, "platform" | "label">): DirectPlatform {
   return { id: platform, name: label, shortName: label.replace(/ IDE$/i, "") };
+}
+
+/** Those that are there. Another studio reads the bridge, and answers nobody. */
+export function listPlatforms(programs: readonly BridgeProgram[]): DirectPlatform[] {
+  const present = programs.filter(({ platform, isConnected }) => isConnected && platform !== "daravor");
+  return present.filter(({ platform }, index) => present.findIndex((other) => other.platform === platform) === index).map(platformOf);
 }

@@ -6,7 +6,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DirectPlatform, RelayOptions, RelayResult } from "./direct-platform-relay.ts";
 
 /** One that waits for a task has it at once. */
-const takenWithinMs = 4000;
+const takenWithinMs = 1500;
 const longestTitle = 120;
 
 /** Over the bridge to the program, or on the clipboard where that isn't there. */
@@ -29,7 +29,7 @@ export async function sendToProgram({ id, name }: DirectPlatform, text: string, 
 }
 
 /** Whatever the owner has asked it himself is settled. */
-export async function takeBackWords({ id }: DirectPlatform): Promise<void> {
+export async function takeBackWords({ id }: Pick<DirectPlatform, "id">): Promise<void> {
   await getShellBridge()?.bridgePostMessage?.({ type: "stop_work", title: "The owner has taken his words back", sender: "user", targetPlatform: id });
 }
 

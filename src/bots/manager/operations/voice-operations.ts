@@ -26,6 +26,11 @@ export function createVoiceOperations(core: BotManagerCore, manager: BotManager)
       await core.save();
     },
 
+    async forgetBotVoice(botId) {
+      core.changeBot(botId, (current) => ({ ...current, voiceProfile: { traits: current.voiceProfile?.traits } }));
+      await core.save();
+    },
+
     async updateBotTraitsAndMood(botId, change) {
       const bot = core.find(botId);
       if (!bot) return;

@@ -1,33 +1,70 @@
-import { Unplug } from "lucide-react";
+import { Ellipsis, MessageSquare, SquareArrowOutUpRight, Unplug, Volume2 } from "lucide-react";
 import { useState } from "react";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { fileName } from "#common/text/file-name.ts";
+import { listPlatforms, platformOf, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
+import { platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import { focusComposer } from "../../chat/composer/focus-composer.ts";
+import { talkToProgram } from "../../chat/composer/sending/route-target.ts";
+import { frameLayout } from "../../frame/frame-layout.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { dayAndClock } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
+import { Menu } from "../../kit/overlays/Menu.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { disconnectProgram } from "./bridge-actions.ts";
+import { openProgramWindow } from "./open-program-window.ts";
+import { ProgramVoiceDialog } from "./ProgramVoiceDialog.tsx";
 
 /** Who may take tasks, and who is there to do so. */
 export function Programs() {
   const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
+  const alerts = useServiceState(platformVoiceAnnouncer.alerts);
   const [leaving, setLeaving] = useState<BridgeProgram | null>(null);
+  const [speaker, setSpeaker] = useState<DirectPlatform | null>(null);
   if (programs.length === 0) return null;
+
+  function talkTo(platform: DirectPlatform) {
+    frameLayout.uncoverChat();
+    void talkToProgram(platform);
+    focusComposer();
+  }
+
   return (
     <section aria-label="Programs">
       <h3 className="caps pt-2">Programs</h3>
       <ul className="flex flex-col">
-        {programs.map((program) => (
-          <li key={program.id} className="flex min-h-row items-center gap-2 border-b border-line py-1 last:border-0">
-            <StatusDot tone={program.isConnected ? "done" : "neutral"} label={program.isConnected ? "Connected" : "Not there"} />
-            <p className="min-w-0 flex-1 truncate">
-              {program.label} <span className="text-soft">{whereabouts(program)}</span>
-            </p>
-            <IconButton icon={Unplug} size="small" label={`Disconnect ${program.label}`} onClick={() => setLeaving(program)} />
-          </li>
-        ))}
+        {programs.map((program) => {
+          const { id, label, isConnected } = program;
+          const platform = platformOf(program);
+          const canTalk = listPlatforms([program]).length > 0;
+          const hasNews = alerts[`platform:${platform.id}`] !== undefined;
+          return (
+            <li key={id} className="flex min-h-row items-center gap-2 border-b border-line py-1 last:border-0">
+              <StatusDot tone={isConnected ? "done" : "neutral"} label={isConnected ? "Connected" : "Not there"} />
+              <p className="min-w-0 flex-1 truncate">
+                {label} <span className="text-soft">{hasNews ? "has something to say" : whereabouts(program)}</span>
+              </p>
+              {canTalk && <IconButton icon={MessageSquare} size="small" label={`Talk to ${label}`} onClick={() => talkTo(platform)} />}
+              <Menu
+                align="end"
+                trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${label}`} />}
+                entries={[
+                  ...(program.platform === "daravor" ? [] : [
+                    { label: "Voice…", icon: Volume2, onSelect: () => setSpeaker(platform) },
+                    { label: "Open in its own window", icon: SquareArrowOutUpRight, onSelect: () => openProgramWindow(platform.id) },
+                    "line" as const,
+                  ]),
+                  { label: "Disconnect…", icon: Unplug, isDangerous: true, onSelect: () => setLeaving(program) },
+                ]}
+              />
+            </li>
+          );
+        })}
       </ul>
+      <ProgramVoiceDialog platform={speaker} onClose={() => setSpeaker(null)} />
       <ConfirmDialog
         isOpen={leaving !== null}
         title={`Disconnect ${leaving?.label ?? ""}?`}

@@ -9,6 +9,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { CrossProjectInboxItem } from "#projects/hub/project-lists.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
 function tellFailure(error: string): void {
@@ -49,9 +50,10 @@ export async function endWaitingTests(): Promise<void> {
   }
 }
 
-export async function disconnectProgram({ id, label }: BridgeProgram): Promise<void> {
+export async function disconnectProgram({ id, label, platform }: BridgeProgram): Promise<void> {
   try {
     await getShellBridge()?.bridgeRemoveProgram?.({ id });
+    if (directPlatformRelay.getActiveDirectPlatform()?.id === platform) directPlatformRelay.clearDirectPlatform();
     showToast(`${label} is disconnected.`);
   } catch (error) {
     tellFailure(reasonOf(error));

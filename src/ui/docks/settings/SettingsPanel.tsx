@@ -14,6 +14,7 @@ import { shownTabs, type SettingsTabId } from "./settings-index.ts";
 import { openSettingsTab, settingsView } from "./settings-view.ts";
 import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
 import { TestServersSection } from "./test-servers/TestServersSection.tsx";
+import { BotVoiceMenu } from "./voice/BotVoiceMenu.tsx";
 import { ListeningSection } from "./voice/ListeningSection.tsx";
 import { LocalVoiceSection } from "./voice/LocalVoiceSection.tsx";
 import { SpeakingSection } from "./voice/SpeakingSection.tsx";
@@ -24,7 +25,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   models: [BrainSourceSection, CloudTeacherSection],
   local_brain: [LocalBrainSection],
   assistant: [PersonalitySection],
-  voice: [SpeakingSection, LocalVoiceSection, ListeningSection, VoiceprintSection],
+  voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
   learning: [LessonsSection],
   developer: [TestServersSection, ExchangeSection],
 };

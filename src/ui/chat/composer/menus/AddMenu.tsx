@@ -1,24 +1,32 @@
 import { Fingerprint, KeyRound, LogIn, Paperclip, Plus, Send } from "lucide-react";
 import { useRef } from "react";
+import { directPlatformRelay, listPlatforms } from "#workbench/platforms/direct-platform-relay.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../../kit/hooks/use-viewport.ts";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { ingestComposerFiles } from "../../attachments/ingest-files.ts";
 import { openSecureBlock } from "../../secure/secure-block.ts";
 import { focusComposer } from "../focus-composer.ts";
-import { composerRouteTarget, routeTargets } from "../sending/route-target.ts";
+import { composerRouteTarget, routeTargets, sendTo, talkToProgram } from "../sending/route-target.ts";
 
 /** What the owner can give along with a message. */
 export function AddMenu() {
   const input = useRef<HTMLInputElement>(null);
   const chosenTarget = useServiceState(composerRouteTarget);
+  const chosenProgram = useServiceState(directPlatformRelay)?.id;
+  const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
   const isPhone = useViewport() === "phone";
-  const targets = routeTargets.map(({ target, label }) => ({
-    label,
-    isChecked: target === chosenTarget,
+  const targets = [
+    ...routeTargets.map(({ target, label }) => ({ label, isChecked: !chosenProgram && target === chosenTarget, choose: () => sendTo(target) })),
+    ...listPlatforms(programs).map((platform) => ({
+      label: platform.name, isChecked: platform.id === chosenProgram, choose: () => void talkToProgram(platform),
+    })),
+  ].map(({ choose, ...entry }) => ({
+    ...entry,
     onSelect: () => {
-      composerRouteTarget.update(target);
+      choose();
       focusComposer();
     },
   }));

@@ -1,4 +1,7 @@
 import { observable } from "#platform/state/observable.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { turnState } from "#turn/turn-state.ts";
+import { directPlatformRelay, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 
 export type ComposerRouteTarget = "zerudoravoz_mcp" | "coder" | "design_ui" | "qa_bot";
 
@@ -20,3 +23,17 @@ export const routeTargets: readonly { target: ComposerRouteTarget | null; label:
   { target: "design_ui", label: "Designer" },
   { target: "qa_bot", label: "Tester" },
 ];
+
+export function sendTo(target: ComposerRouteTarget | null): void {
+  directPlatformRelay.clearDirectPlatform();
+  composerRouteTarget.update(target);
+}
+
+/** From now on the owner talks to this coding program, which says what it has been waiting to say. */
+export async function talkToProgram(platform: DirectPlatform): Promise<void> {
+  composerRouteTarget.update(null);
+  directPlatformRelay.focusPlatform(platform);
+  turnState.patch({ pinnedRouteMode: "docked_ide" });
+  const { platformVoiceAnnouncer } = await import("#workbench/platforms/platform-persona.ts");
+  await platformVoiceAnnouncer.consumeAndSpeakPendingAlert(platform.id, loadSettings());
+}

@@ -1,0 +1,14 @@
+import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { platformOf } from "#workbench/platforms/direct-platform-relay.ts";
+import { chooseSession } from "../sessions/choose-session.ts";
+import { writeFailure } from "../write-failure.ts";
+import { relayToPlatform } from "./unified-chat-step.ts";
+
+/** The owner has chosen one of the answers that a program offers. It gets this one alone: whom he talks to stays as it is. */
+export async function answerProgram(question: BridgeMessage, text: string): Promise<void> {
+  const message = { text, attachments: [], session: chooseSession({}), options: {} };
+  const platform = platformOf({ platform: question.sender, label: bridgeSenderName(question) });
+  await relayToPlatform(platform, message).catch((error: unknown) => writeFailure(message, reasonOf(error)));
+}

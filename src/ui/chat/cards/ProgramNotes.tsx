@@ -1,0 +1,28 @@
+import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
+import { answerProgram } from "#turn/relay/answer-program.ts";
+import { stopPlatform } from "#turn/stop/stop-all-activity.ts";
+import { turnState } from "#turn/turn-state.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import { PlatformDecisionCard } from "./PlatformDecisionCard.tsx";
+
+/** What coding programs ask the owner, and whose answer he waits for. */
+export function ProgramNotes() {
+  const questions = useBrowserAgent(({ bridgeMessages }) => openQuestions(bridgeMessages));
+  const focus = useServiceState(turnState, ({ platformProgress }) => platformProgress?.focus);
+  return (
+    <>
+      {questions.map((question) => (
+        <PlatformDecisionCard key={question.id} question={question} onChoose={(answer) => void answerProgram(question, answer)} />
+      ))}
+      {focus && (
+        <div className="flex items-center gap-2">
+          <div className="min-w-0 flex-1"><StatusLine tone="running">{focus}</StatusLine></div>
+          <Button size="small" onClick={() => void stopPlatform()}>Stop it</Button>
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,70 @@
+import { Volume2 } from "lucide-react";
+import { useEffect, useState } from "react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { SavedCustomVoice } from "#bots/voices/saved-voices.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
+import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import type { PlatformSpeechMode } from "#workbench/platforms/speakable-text.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
+import { Select } from "../../kit/fields/Select.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { localVoices } from "../settings/voice/voice-choices.ts";
+
+const portions: readonly { value: PlatformSpeechMode; label: string }[] = [
+  { value: "follow_vyra_voice", label: "As much as of other replies" },
+  { value: "short_summary", label: "Two sentences" },
+  { value: "full_reply", label: "All of it" },
+  { value: "muted", label: "Nothing" },
+];
+
+interface ProgramVoiceDialogProps {
+  /** Null while the dialog is closed. */
+  platform: DirectPlatform | null;
+  onClose: () => void;
+}
+
+/** How a coding program sounds, and how much of it is heard. */
+export function ProgramVoiceDialog({ platform, onClose }: ProgramVoiceDialogProps) {
+  return (
+    <Dialog isOpen={platform !== null} onClose={onClose} title={`Voice of ${platform?.name ?? ""}`} buttons={<Button kind="primary" onClick={onClose}>Done</Button>}>
+      {platform && <VoiceFields platformId={platform.id} />}
+    </Dialog>
+  );
+}
+
+function VoiceFields({ platformId }: { platformId: string }) {
+  useServiceState(platformPersonaStore);
+  const { voiceProfile, speechMode } = platformPersonaStore.getPersona(platformId);
+  const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
+  useEffect(() => void readSavedVoices().then(setSavedVoices), []);
+  const saved = savedVoices.find(({ description }) => description === voiceProfile.voicePersonaPrompt);
+  const voices = [...savedVoices.map(({ id, title, description }) => ({ value: `custom:${id}`, label: title, hint: description })), ...localVoices];
+
+  function choose(value: string) {
+    const custom = savedVoices.find(({ id }) => value === `custom:${id}`);
+    const kokoroVoiceId = custom ? custom.voiceProfile.kokoroVoiceId || "aoede_local_hd" : value;
+    platformPersonaStore.updatePersona(platformId, {
+      voiceProfile: { ...custom?.voiceProfile, ...(custom && { voicePersonaPrompt: custom.description }), engine: "kokoro", kokoroVoiceId },
+    });
+  }
+
+  return (
+    <>
+      <Field label="Voice">
+        <Select options={voices} value={saved ? `custom:${saved.id}` : (voiceProfile.kokoroVoiceId ?? null)} onChange={choose} />
+      </Field>
+      <Field label="What you hear of its messages">
+        <Select options={portions} value={speechMode} onChange={(mode) => platformPersonaStore.updatePersona(platformId, { speechMode: mode })} />
+      </Field>
+      <Button icon={Volume2} onClick={() => void platformVoiceAnnouncer.previewPersonaVoice(platformId, loadSettings())}>Listen</Button>
+    </>
+  );
+}
+
+/** Reading may store some: not while the screen is drawn. */
+async function readSavedVoices(): Promise<readonly SavedCustomVoice[]> {
+  return botManager.getSavedCustomVoices();
+}

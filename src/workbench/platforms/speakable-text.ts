@@ -1,0 +1,75 @@
+import { verbosityCharBudget, voiceDeliveryModes } from "#voice/catalogue/delivery-modes.ts";
+import { splitSentences } from "#voice/text/split-sentences.ts";
+import { cleanTextForSpeech } from "#voice/text/speech-text.ts";
+import type { VoiceModeId } from "#voice/voice-types.ts";
+
+/** How much the owner wants to hear of a coding program; by default as much as of the studio's own replies. */
+export const platformSpeechModes = ["follow_vyra_voice", "short_summary", "full_reply", "muted"] as const;
+export type PlatformSpeechMode = (typeof platformSpeechModes)[number];
+
+interface Portion {
+  length: number;
+  sentences?: number;
+  /** Where the rest stands. */
+  rest?: string;
+}
+
+interface SpeechWishes {
+  voiceMode: VoiceModeId;
+  speechVerbosity: number;
+  /** The program can't go on without the owner. */
+  isBlocker?: boolean | undefined;
+}
+
+const summary: Portion = { length: 300, sentences: 2 };
+const longestWholeReply = 3500;
+
+/** What is heard of a program's reply; "" for nothing. Code, tables and addresses never are. */
+export function reduceToSpeakableText(markdown: string, speechMode: PlatformSpeechMode, wishes: SpeechWishes): string {
+  const portion = portionOf(speechMode, wishes);
+  if (!portion) return "";
+  const sentences = splitSentences(cleanTextForSpeech(markdown)).map((sentence) => sentence.trim());
+  return cutAtWord(sentences.slice(0, portion.sentences).join(" "), portion);
+}
+
+function portionOf(speechMode: PlatformSpeechMode, { voiceMode, speechVerbosity, isBlocker }: SpeechWishes): Portion | null {
+  if (speechMode === "muted") return null;
+  if (speechMode === "short_summary") return summary;
+  if (speechMode === "full_reply") return { length: longestWholeReply };
+  const { maxSpokenChars } = voiceDeliveryModes[voiceMode];
+  const budget = verbosityCharBudget(speechVerbosity);
+  switch (voiceMode) {
+    case "concise":
+      return summary;
+    case "copilot_silent":
+      return isBlocker ? { length: maxSpokenChars } : null;
+    case "navigator_live":
+      return { length: maxSpokenChars, ...(!isBlocker && { sentences: 1, rest: "" }) };
+    case "architect_review":
+      return { length: maxSpokenChars, rest: " Check the plan card in chat for the full details." };
+    case "whisper_companion":
+      return { length: budget };
+    default:
+      return { length: Math.min(maxSpokenChars, Math.max(300, 2 * budget)) };
+  }
+}
+
+function cutAtWord(text: string, { length, sentences, rest = sentences ? "" : " Check the chat window for the full details." }: Portion): string {
+  if (text.length <= length) return text;
+  const start = text.slice(0, length - 3);
+  return `${start.slice(0, Math.max(start.lastIndexOf(" "), length / 2)).trimEnd()}...${rest}`;
+}
+
+const acknowledgements: readonly [orders: RegExp, say: (name: string) => string][] = [
+  [/\b(?:build|deploy|release|installer|publish|test|compile|push)\b/i, (name) => `On it — starting that build and verification in ${name} now.`],
+  [/\b(?:fix|bug|error|broken|debug|repair|issue)\b/i, (name) => `Got it — sending that fix over to ${name} right now.`],
+  [/\b(?:plan|audit|report|check|inspect|review|look\s+at)\b/i, (name) => `Sure thing — having ${name} look into that now.`],
+];
+
+/** What the owner hears once he has sent a program a message. */
+export function buildRelayAcknowledgement(platformName: string, prompt: string, transport: string): string {
+  const name = platformName.replace(/ IDE$/i, "").trim();
+  if (transport === "win32_unconfirmed_clipboard") return `I copied that to your clipboard — click ${name}'s chat box and press paste, or retry direct send.`;
+  const [, say] = acknowledgements.find(([orders]) => orders.test(prompt)) ?? [];
+  return say?.(name) ?? `Got it — I've sent that over to ${name} and I'll let you know once it finishes.`;
+}
