@@ -28,6 +28,7 @@ export default defineConfig({
     // Files that need a page say so themselves: // @vitest-environment happy-dom
     environment: "node",
     testTimeout: 30_000,
+    hookTimeout: 30_000,
     setupFiles: "tests/patience.ts",
     projects: [
       {

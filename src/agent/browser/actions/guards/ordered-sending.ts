@@ -22,7 +22,7 @@ export function isOrdered(action: AgentAction, facts: StepFacts, { path, content
 
   const sent = decoded(content.replaceAll("+", " "));
   const about = `${button}\n${beside}\n${currentTitle}\n${decoded(URL.parse(currentUrl)?.pathname ?? "")}\n${sent}`;
-  if (isOfAnother(about, facts) || hasBetterRow(facts)) return false;
+  if (isOfAnother(about, facts)) return false;
   if (asksForRemoval(button.toLowerCase()) && !asksForRemoval(orders) && !cancelling.test(orders) && !undoing.test(orders)) return false;
   const isForm = element.use === "form" || surroundings.isInDialog;
   return (isForm && surroundings.isFilledIn) || entered.some((text) => holds(sent, text)) || towardsTill.test(path) || isSameMatter(path, about, facts);
@@ -78,19 +78,6 @@ function isOfAnother(about: string, { ownersTask, element }: StepFacts): boolean
   const named = numbersOf(ownersTask).filter((number) => shown.includes(number) && shown.some((other) => isLike(number, other)));
   return named.length > 0 && !named.some((number) => numbersOf(about).includes(number));
 }
-
-/** Whether the same button stands in another row as well, which speaks of all that this one does for the owner, and of more. */
-function hasBetterRow({ ownersTask, element }: StepFacts): boolean {
-  const { button, beside, surroundings } = element;
-  const [name = ""] = button.split(" · ");
-  const pressed = new Set(tellingWords(name));
-  const wanted = tellingWords(ownersTask).filter((word) => !isWished(word, pressed));
-  const own = sharedWords(wanted, beside);
-  const others = surroundings.pageText.split("\n").filter((line) => name !== "" && line.length < longestRow && line.includes(name)).map((line) => sharedWords(wanted, line));
-  return others.some((other) => other.length > own.length && own.every((word) => other.includes(word)));
-}
-
-const longestRow = 200;
 
 function sharedWords(wanted: readonly string[], text: string): string[] {
   const words = new Set(tellingWords(text));
