@@ -4,7 +4,7 @@ import { request, type IncomingHttpHeaders } from "node:http";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { BridgeOperations, BridgeUpdate } from "#common/operations/bridge-operations.ts";
+import { ownersWords, type BridgeOperations, type BridgeUpdate } from "#common/operations/bridge-operations.ts";
 import { CodingProgram, type CodingProgramOptions } from "../../tests/world/coding-program.ts";
 import { openDatabase } from "../data/database.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
@@ -358,4 +358,21 @@ test("programs of the owner open a project and make an app public, where he has 
   await bridgeStopAppTunnel();
   install("cloudflared", 'echo "no network" >&2; exit 1');
   expect(await bridgeStartAppTunnel("http://localhost:3000")).toEqual({ ok: false, error: "The tunnel didn't open. no network" });
+});
+
+test("what the owner writes to a program himself shows as taken, and he can take it back without ending the studio's task", async () => {
+  const { operations, updates } = studio;
+  const program = await CodingProgram.connect({ ...(await letIn()), folder: shop, waitSeconds: 1 });
+  programs.push(program);
+  const [words] = await operations.bridgePostMessage({ type: ownersWords, sender: "user", title: "How far are you?", targetPlatform: "cursor" });
+  expect(await program.nextTask()).toMatchObject({ title: "How far are you?" });
+  await vi.waitFor(() => expect(updates.flatMap(({ messages }) => messages)).toContainEqual(expect.objectContaining({ id: words?.id, status: "taken" })));
+
+  await operations.bridgePostMessage({ type: "task_directive", title: "Raise the discount" });
+  await operations.bridgePostMessage({ type: "stop_work", title: "Stop", targetPlatform: "cursor" });
+  // It hears of that first.
+  expect(await program.nextTask()).toBeNull();
+  expect(await program.nextTask()).toMatchObject({ title: "Raise the discount" });
+  await program.send({ type: "fix_ready", title: "Late", inReplyToId: words?.id ?? "" });
+  expect((await operations.bridgeGetState()).messages[0]).toMatchObject({ type: "chat", title: "Late" });
 });

@@ -7,6 +7,7 @@ export function answerHost<Request, Answer>(work: (request: Request) => Promise<
   process.once("disconnect", () => process.exit());
   process.on("message", async ({ id, request }: ModelRequest<Request>) => {
     const reply: ModelAnswer<Answer> = await work(request).then((answer) => ({ id, answer }), (error: unknown) => ({ id, error: reasonOf(error) }));
-    if (process.connected) process.send?.(reply);
+    // The host may be killed at this very moment.
+    if (process.connected) process.send?.(reply, undefined, undefined, () => {});
   });
 }

@@ -25,7 +25,7 @@ export interface DirectSendRetryCard {
 }
 
 /** A coding program has yet to answer the owner. */
-export interface PlatformTaskProgress {
+interface PlatformTaskProgress {
   platformId: string;
   focus: string;
 }

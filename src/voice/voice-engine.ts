@@ -26,7 +26,6 @@ function silentFields(): VoiceEngineFields {
     instructionalContinuousOverride: false,
     instructionalExtractedForCurrentTurn: false,
     pausedQueueSnapshot: null,
-    lastActiveSettings: null,
     hardwareProfile: {
       checked: false,
       canRunLocalNeural: false,
@@ -55,13 +54,18 @@ export function createSilentEngine(): VoiceEngine {
   return Object.assign(engine, createEngineStatus(engine), createAudioTurnLock(engine));
 }
 
+let stopCount = 0;
+
 /** The window's one voice and ear. Opening the studio waits for neither: its parts load a moment later, or with their first use. */
 export const botVoiceEngine: VoiceEngine = new Proxy(createSilentEngine(), {
   get(engine, name) {
     if (name in engine || typeof name === "symbol" || name === "then") return Reflect.get(engine, name);
     return Reflect.get(beforeParts, name) ?? (async (...given: unknown[]) => {
+      const stopsBefore = stopCount;
       const { completeBotVoiceEngine } = await import("./voice-parts.ts");
       completeBotVoiceEngine();
+      // The owner wants silence before the first word could be spoken.
+      if (name === "speak" && stopsBefore !== stopCount) return undefined;
       return Reflect.get(engine, name)(...given);
     });
   },
@@ -69,7 +73,7 @@ export const botVoiceEngine: VoiceEngine = new Proxy(createSilentEngine(), {
 
 /** What is asked of every engine, and has an answer without them. */
 const beforeParts: Partial<VoiceEngine> = {
-  stopSpeaking: () => {},
+  stopSpeaking: () => void stopCount++,
   stopLiveVoiceSession: () => {},
   getAvailableVoices: () => [],
   getBotOutputAudioFeatures: () => ({ active: false, rms: 0, mouthOpenY: 0, mouthFormX: 0, pitchAccent: 0 }),

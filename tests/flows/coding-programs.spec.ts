@@ -164,6 +164,7 @@ test("the owner talks to a coding program, hears it in its own voice, and answer
     folder, turns: [
       { report: { type: "zerudoravoz_reply", title: "The cart", content: "The cart is nearly done. See `cart.js`.", choices: ["Keep the old prices", "Delete them"] } },
       { report: { type: "zerudoravoz_reply", title: "Prices", content: "They stay." } },
+      { report: { type: "zerudoravoz_reply", title: "You are welcome." } },
     ],
   });
 
@@ -183,5 +184,13 @@ test("the owner talks to a coding program, hears it in its own voice, and answer
   expect(program.tasks[1]).toMatchObject({ title: "Keep the old prices" });
   expect(model.requests).toHaveLength(asked);
 
+  const popup = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "More for Claude Code" }).click();
+  await page.getByRole("menuitem", { name: "Open in its own window" }).click();
+  const ownWindow = await popup;
+  await expect(ownWindow.getByText("They stay.")).toBeVisible();
+  await ownWindow.getByRole("textbox", { name: "Message to Claude Code" }).fill("Thank you");
+  await ownWindow.getByRole("button", { name: "Send" }).click();
+  await expect(ownWindow.getByText("You are welcome.")).toBeVisible();
   await program.crash();
 });

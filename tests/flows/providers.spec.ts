@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { build } from "vite";
 import type { ProviderId } from "../../src/settings/app-settings.ts";
 import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
-import { send } from "./chat-screen.ts";
+import { messages, send } from "./chat-screen.ts";
 import { expect, test as studioTest } from "./studio.ts";
 
 /** The studio as its maker builds it: it knows the gateway of the managed models. */
@@ -40,6 +40,8 @@ test("every provider gets the picture, acts and answers", async ({ context, page
   const provider = (baseUrl: string) => ({ baseUrl, apiKey: "key", defaultModel: "gemini-3.8-flash" });
   const settings = {
     hasCompletedOnboarding: true,
+    // The voice would ask Gemini too, and take the next reply of the script.
+    autoSpeak: false,
     providers: {
       gemini_byok: provider(gemini),
       claude: provider(claude),
@@ -85,7 +87,7 @@ test("every provider gets the picture, acts and answers", async ({ context, page
     await page.locator("input[type=file]").setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
     await expect(page.getByRole("list", { name: "Attachments" }).last()).toContainText("dot.png");
     await send(page, `What have you done, and what is this? (${index})`);
-    const reply = page.getByRole("article").last();
+    const reply = messages(page).getByRole("article").last();
     await expect(reply).toContainText(`Answer ${index} of ${activeProvider}`);
     await expect(reply).toContainText(activeProvider === "local" ? "tokens" : "$");
     const [question, observation] = world.script.requests.slice(-2);

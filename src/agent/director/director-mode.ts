@@ -1,4 +1,5 @@
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { computeQaRouteGate, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
@@ -35,8 +36,9 @@ export function ownersRequest({ lastUserPromptText }: Pick<DockedBrowserAgent, "
   return getOwnersWords(getTurnSessionId()) && lastUserPromptText;
 }
 
-/** Tells the owner aloud how the check goes. */
+/** Tells the owner aloud how the check goes, until he stops it: its last step may still be on its way out. */
 export function emitDirectorVoiceCallout(text: string, isBlockerOrFinalVerdict = false): void {
+  if (!getTaskAtWork()) return;
   sendWindowEvent("daravor-director-voice-callout", { text, isBlockerOrFinalVerdict });
 }
 

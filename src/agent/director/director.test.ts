@@ -1,13 +1,17 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import type { BridgeMessage, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
+import { currentTask } from "../task/take-task-facts.ts";
+import { emitDirectorVoiceCallout } from "./director-mode.ts";
 import { directReading } from "./qa/audit-page.ts";
 import { markBugVerified } from "./qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
@@ -185,4 +189,15 @@ it.each([
   ["/authors", "authors", false],
 ])("calls %s “%s”", (path, spokenName, isAuthScreen) => {
   expect(resolveDirectorSpokenSectionInfo(agent, server + path)).toMatchObject({ spokenName, isAuthScreen, isProjectQaUrl: true });
+});
+
+it("says nothing more of a check that the owner has stopped", () => {
+  const said: string[] = [];
+  const stopHearing = onWindowEvent("daravor-director-voice-callout", ({ text }) => said.push(text));
+  setTaskAtWork(currentTask());
+  emitDirectorVoiceCallout("Clean.");
+  setTaskAtWork(null);
+  emitDirectorVoiceCallout("Broken.");
+  stopHearing();
+  expect(said).toEqual(["Clean."]);
 });

@@ -135,10 +135,10 @@ export interface AlertOperations {
 }
 
 /** How a bot comes across, and the colour of its voice. */
-export type TraitsAndMood = Partial<BotPersonalityTraits> &
+type TraitsAndMood = Partial<BotPersonalityTraits> &
   Pick<BotVoiceProfile, "femininity" | "masculinity" | "breathinessLevel" | "accent" | "accentIntensity" | "speechImpediments" | "impedimentIntensity">;
 
-export interface VoiceClip {
+interface VoiceClip {
   fileName: string;
   dataUrl: string;
   /** The mood that is heard in it; "default" for the voice as it always is. */
@@ -161,9 +161,9 @@ export interface BotVoiceOperations {
   /** Keeps a recording for the bot, whose voice speech servers can copy. */
   importOrCloneVoiceForBot(botId: string, clip: VoiceClip): Promise<{ ok: boolean; mediaUrl?: string; clonedVoiceId?: string; message: string }>;
   /** The voice that belongs to a face, else one that suits it. */
-  getVoiceProfileForAvatarFace(bot: BotRecord, preset?: string, portrait?: string, characterPrompt?: string): BotVoiceProfile;
-  /** Newest first. It may store new ones: not to be called while something is drawn. */
-  getSavedCustomVoices(): readonly SavedCustomVoice[];
+  getVoiceProfileForAvatarFace(bot: BotRecord, preset?: string, portrait?: string, characterPrompt?: string): Promise<BotVoiceProfile>;
+  /** Newest first. Characters that the owner has described for a face have one, too. */
+  getSavedCustomVoices(): Promise<readonly SavedCustomVoice[]>;
 }
 
 export interface ActiveTaskOperations {

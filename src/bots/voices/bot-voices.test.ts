@@ -63,9 +63,9 @@ describe("a change", () => {
   it("comes back with the face", async () => {
     await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Kore" });
     const portrait = "data:image/png;base64,AAAA";
-    expect(manager.getVoiceProfileForAvatarFace(ann)).toMatchObject({ geminiVoiceName: "Kore", boundFaceId: `face_preset_${ann.id}_realistic_3d` });
-    expect(manager.getVoiceProfileForAvatarFace(ann, "anime", portrait, "A playful boy").geminiVoiceName).toBe("Puck");
-    expect(manager.getVoiceProfileForAvatarFace(bea, " Anime ").geminiVoiceName).toBe("Aoede");
+    expect(await manager.getVoiceProfileForAvatarFace(ann)).toMatchObject({ geminiVoiceName: "Kore", boundFaceId: `face_preset_${ann.id}_realistic_3d` });
+    expect(await manager.getVoiceProfileForAvatarFace(ann, "anime", portrait, "A playful boy")).toMatchObject({ geminiVoiceName: "Puck" });
+    expect(await manager.getVoiceProfileForAvatarFace(bea, " Anime ")).toMatchObject({ geminiVoiceName: "Aoede" });
   });
 });
 
@@ -91,11 +91,11 @@ it("lists the owner's own voices, newest first, and forgets none for a face", as
   await manager.createAndInstallVoiceForBot(ann.id, "Warrior queen — Style: anime");
   await manager.createAndInstallVoiceForBot(ann.id, "A voice that needs thirty lett");
   await manager.createAndInstallVoiceForBot(ann.id, "anime");
-  expect(manager.getSavedCustomVoices().map(({ id, title }) => [id, title])).toEqual([
+  expect((await manager.getSavedCustomVoices()).map(({ id, title }) => [id, title])).toEqual([
     ["custom_voice_a_voice_that_needs_thirty_lett", "A voice that needs thirty le…"], ["custom_voice_warrior_queen", "Warrior queen"],
   ]);
   for (let count = 0; count < 40; count++) await manager.createAndInstallVoiceForBot(ann.id, `Voice ${count}`);
-  const saved = manager.getSavedCustomVoices();
+  const saved = await manager.getSavedCustomVoices();
   expect([saved.length, saved[0]?.title, saved.at(-1)?.title]).toEqual([40, "Voice 39", "Voice 0"]);
 });
 

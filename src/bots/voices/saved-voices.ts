@@ -18,7 +18,7 @@ const savedVoices = storedRecord<SavedCustomVoice[]>({
   key: "daravor_saved_custom_voices_v1", schema: z.array(savedVoiceSchema), initial: [],
 });
 
-/** The owner's own voices, newest first. Characters that he has described for a face get one, too: it is stored, so never ask while something is drawn. */
+/** The owner's own voices, newest first. Characters that he has described for a face get one, too. */
 export function readSavedVoices(faceDescriptions: readonly string[]): readonly SavedCustomVoice[] {
   const healed = savedVoices.getState().map((saved) => {
     const voiceProfile = healFemaleCharacterVoiceIfMale(saved.voiceProfile, saved.description);

@@ -20,6 +20,8 @@ const channels = {
         botId: z.string(),
         windowId: z.string(),
         timestamp: z.number(),
+        /** Somebody wanted silence: nobody else is to begin now. */
+        isStopped: z.boolean().optional(),
       }),
     ]),
   },

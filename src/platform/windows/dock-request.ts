@@ -30,12 +30,7 @@ export type RightDockOpenRequest =
       version?: number;
       openFourPlans?: boolean;
       reviewId?: string;
-      platformId?: string;
-      /** Shows platform and browser side by side. */
-      forceSplit?: boolean;
-      /** "off" ends the split. */
-      splitMode?: string;
-      /** Asks for the browser without taking the dock away from a platform the owner works in. */
+      /** Asks for the browser without taking the dock away from a panel in which the owner writes. */
       preferSplitIfPlatformActive?: boolean;
       autoScanWeb?: boolean;
       /** Marks a request for the avatar stage, which the dock leaves alone. */

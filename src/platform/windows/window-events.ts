@@ -30,7 +30,6 @@ export interface WindowEvents {
   /** Another of the owner's devices sends a prompt. */
   "daravor-remote-fleet-prompt": RemotePrompt;
   "daravor-open-studio-file": { path: string; line?: number };
-  "daravor-open-platform-persona": { platformId: string };
   /** Sent by the settings themselves, after every change. */
   "daravor-settings-updated": AppSettings;
   "daravor-compact-session-context": null;

@@ -37,9 +37,15 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
     ending = { text: "", error: `Something went wrong in the studio: ${reasonOf(error)}` };
   }
   const text = await finishTurn(run, ending);
-  const unheard = run.step > run.firstReplyStep ? ending.text || text : ending.error;
-  if (unheard && !run.isStopped && botVoiceEngine.isLiveSession) speakReply(run, unheard, true);
+  if (!run.isStopped) speakEnding(run, ending, text);
   return text;
+}
+
+/** The first reply was heard as it came, but for what stands in its actions. Of the others, only who talks with the studio hears the last. */
+function speakEnding(run: TurnRun, ending: TurnEnding, text: string): void {
+  const isFirstReply = run.step <= run.firstReplyStep;
+  const unheard = isFirstReply ? ending.lastWords || ending.error : ending.text || text;
+  if (unheard && (botVoiceEngine.isLiveSession || (isFirstReply && ending.lastWords))) speakReply(run, unheard, true);
 }
 
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
@@ -77,7 +83,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
 
     if (isReminded) run.answer = "";
     const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
-    if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done." };
+    if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done.", lastWords: said.includes(closing.text) ? "" : closing.text };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
 
     const rescued = await rescueStep();

@@ -14,6 +14,8 @@ import { joinTexts } from "./shown-text.ts";
 
 export interface TurnEnding {
   text: string;
+  /** What of it no reply has said as its text. */
+  lastWords?: string;
   error?: string;
   /** The model has reported the whole task done. */
   isTaskFinished?: boolean;

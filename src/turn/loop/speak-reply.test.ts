@@ -17,9 +17,9 @@ const heard = () => feed.mock.calls.filter(([, , isWhole]) => isWhole).map(([tex
 
 const lookUp = 'I\'ll look. <vyra_action>{"tool":"click","target":"#1"}</vyra_action>';
 
-async function askForPrice(): Promise<void> {
+async function askForPrice(...replies: string[]): Promise<void> {
   feed.mockClear();
-  const replies = [lookUp, "It costs 3 euros."];
+  if (replies.length === 0) replies = [lookUp, "It costs 3 euros."];
   vi.mocked(streamChatCompletion).mockImplementation(async (_messages, _settings, _provider, _model, { onChunk }) => {
     const text = replies.shift() ?? "";
     onChunk(text);
@@ -45,15 +45,25 @@ it("lets who asks aloud hear the result, too", async () => {
   expect(heard()).toEqual([lookUp, expect.stringContaining("It costs 3 euros.")]);
 });
 
+it("speaks an answer that stands in the first reply's action, once", async () => {
+  const finish = (summary: string) => `<vyra_action>{"tool":"finish_task","summary":"${summary}"}</vyra_action>`;
+  await askForPrice(finish("It costs 3 euros."));
+  expect(heard()).toEqual([finish("It costs 3 euros."), "It costs 3 euros."]);
+  await askForPrice(`It costs 3 euros. ${finish("It costs 3 euros.")}`);
+  expect(heard()).toHaveLength(1);
+});
+
 it("speaks after another window has ended, unless the owner wants silence", async () => {
   const key = "vyra_global_audio_turn_mutex";
-  const endOther = () => {
+  const endOther = (isStopped = false) => {
     localStorage.removeItem(key);
-    sendBroadcast("vyra_swarm_bus", { type: "swarm:voice-speaking-end", botId: "main", windowId: "other", timestamp: 0 });
+    sendBroadcast("vyra_swarm_bus", { type: "swarm:voice-speaking-end", botId: "main", windowId: "other", timestamp: 0, isStopped });
   };
   const speakElsewhere = () => localStorage.setItem(key, JSON.stringify({ holderBotId: "main", windowId: "other", acquiredAt: Date.now() }));
   speakElsewhere();
   await askForPrice();
+  endOther(true);
+  await new Promise((resolve) => setTimeout(resolve, 600));
   expect(feed).not.toHaveBeenCalled();
   endOther();
   await vi.waitFor(() => expect(heard()).toEqual([lookUp]));

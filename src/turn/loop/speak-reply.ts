@@ -23,8 +23,8 @@ export function speakReply(run: TurnRun, text: string, isWhole: boolean): void {
 function speakNext(run: TurnRun, text: string): () => void {
   const { speechAbortId } = botVoiceEngine;
   const waitsSince = Date.now();
-  return onBroadcast("vyra_swarm_bus", ({ type }) => {
-    if (type !== "swarm:voice-speaking-end") return;
+  return onBroadcast("vyra_swarm_bus", (signal) => {
+    if (signal.type !== "swarm:voice-speaking-end" || signal.isStopped) return;
     const speak = () => {
       const isWanted = speechAbortId === botVoiceEngine.speechAbortId && Date.now() - waitsSince < staleAfterMs;
       if (isWanted && run.maySpeak()) speakReply(run, text, true);

@@ -1,5 +1,4 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { emitDirectorVoiceCallout } from "#agent/director/director-mode.ts";
 import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -33,7 +32,7 @@ export async function runDirectorStep(message: RoutedMessage): Promise<string | 
 function tellSitrep(text: string): string | null {
   if (!sitrepRequest.test(text.trim()) || !projectHub.getActiveProject()) return null;
   const sitrep = projectHub.buildSpokenSitrepSummary().replace(/<\/?vyra_speak[^>]*>/g, "").trim();
-  emitDirectorVoiceCallout(sitrep);
+  sendWindowEvent("daravor-director-voice-callout", { text: sitrep });
   return sitrep;
 }
 
@@ -53,6 +52,6 @@ async function answer(text: string): Promise<string | null> {
   const isKnown = directorRecords.getState().some(({ projectKey }) => projectKey === record.projectKey);
   if (!isKnown || !isDirectorStatusReportRequest(text)) return null;
   const status = buildDirectorSpokenStatus(record);
-  emitDirectorVoiceCallout(status);
+  sendWindowEvent("daravor-director-voice-callout", { text: status });
   return status;
 }

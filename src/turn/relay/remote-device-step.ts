@@ -29,12 +29,15 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
     chatStore.patchMessage(session.id, replyId, { content, isStreaming: false, ...(error && { error }) });
 
   chatStore.setBusy(session.id);
+  const { speechAbortId } = botVoiceEngine;
   try {
     const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(withCardContext(text, options), botId);
     finish(`### 🖥️ Remote Session Reply — ${label}\n\n${reply}`);
     const settings = loadSettings();
-    if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) {
+    // He may have silenced the studio meanwhile, or hear something newer.
+    const isWanted = speechAbortId === botVoiceEngine.speechAbortId;
+    if (isWanted && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) {
       botVoiceEngine.speak(firstCharacters(reply, 280), settings);
     }
     return reply;

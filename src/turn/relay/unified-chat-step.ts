@@ -110,7 +110,7 @@ function textWithFiles({ shortName }: DirectPlatform, { text, attachments }: Rou
 }
 
 function followPlatform({ id, shortName }: DirectPlatform, hasIt: boolean): void {
-  const focus = hasIt ? `Confirmed in ${shortName} — waiting for reasoning & steps...` : `Waiting for ${shortName} to take your message`;
+  const focus = hasIt ? `Confirmed in ${shortName} — waiting for reasoning & steps...` : `Waiting for ${shortName}`;
   turnState.patch({ directSendRetry: null, platformProgress: { platformId: id, focus } });
 }
 

@@ -31,11 +31,11 @@ export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods {
       heartbeat = setInterval(writeLock, heartbeatMs, holderBotId);
       signal("swarm:voice-speaking-start", holderBotId);
     },
-    releaseGlobalAudioTurnLock() {
+    releaseGlobalAudioTurnLock(isStopped) {
       clearInterval(heartbeat);
       const lock = readLock();
       if (lock && (!lock.windowId || lock.windowId === windowId)) keyValueStore.remove(lockKey);
-      if (holderBotId !== null) signal("swarm:voice-speaking-end", holderBotId);
+      if (holderBotId !== null) signal("swarm:voice-speaking-end", holderBotId, isStopped);
       holderBotId = null;
     },
     isAnotherBotSpeaking(botId) {
@@ -47,7 +47,9 @@ export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods {
   function getActiveGlobalSpeaker(): ActiveGlobalSpeaker | null {
     if (holderBotId !== null) return { holderBotId, windowId };
     const lock = readLock();
-    if (!lock?.holderBotId || Date.now() - (lock.heartbeatAt ?? lock.acquiredAt) >= longestSilenceMs) return null;
+    // The computer's clock may have been set back since.
+    const silenceMs = Math.abs(Date.now() - (lock?.heartbeatAt ?? lock?.acquiredAt ?? 0));
+    if (!lock?.holderBotId || silenceMs >= longestSilenceMs) return null;
     return { holderBotId: lock.holderBotId, windowId: lock.windowId || "other" };
   }
 }
@@ -65,6 +67,6 @@ function readLock(): z.infer<typeof lockSchema> | null {
   }
 }
 
-function signal(type: "swarm:voice-speaking-start" | "swarm:voice-speaking-end", botId: string): void {
-  sendBroadcast("vyra_swarm_bus", { type, botId, windowId, timestamp: Date.now() });
+function signal(type: "swarm:voice-speaking-start" | "swarm:voice-speaking-end", botId: string, isStopped = false): void {
+  sendBroadcast("vyra_swarm_bus", { type, botId, windowId, timestamp: Date.now(), isStopped });
 }

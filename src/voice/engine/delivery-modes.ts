@@ -1,6 +1,6 @@
 import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
-import { ownersVoiceMode } from "../catalogue/delivery-modes.ts";
+import { ownersVoiceMode, voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { headGesture } from "../text/head-gesture.ts";
 import { voiceModePrompt } from "../text/mode-prompts.ts";
 import { detectVoiceModeFromPrompt, normalizeVoiceDeliveryMode } from "../text/voice-mode-detection.ts";
@@ -15,16 +15,18 @@ const modesWithoutGestures: readonly VoiceModeId[] = ["storyteller", "verbatim_r
 
 export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
   let gestureEnd: ReturnType<typeof setTimeout> | undefined;
+  /** Asked for in a prompt. Models and call-outs take others for a while, which he hasn't chosen. */
+  let ownersWish: VoiceModeId | null = null;
 
   return {
-    getActiveVoiceMode: () => engine.activeVoiceMode,
-
     setVoiceDeliveryMode(mode, isEphemeral) {
+      ownersWish = null;
       engine.emitStatus({ activeVoiceMode: mode, isVoiceModeEphemeral: isEphemeral });
       if (!isEphemeral) keepMode(mode);
     },
 
     revertToDefaultVoiceMode() {
+      ownersWish = null;
       engine.instructionalContinuousOverride = false;
       engine.instructionalStepsQueue = [];
       engine.instructionalCurrentStepIdx = 0;
@@ -62,16 +64,20 @@ export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
 
   function followOwnersWords(words: string): void {
     const { mode, revertToDefault, continuousSteps } = detectVoiceModeFromPrompt(words);
-    const wasInstructional = engine.activeVoiceMode === "instructional" && engine.isVoiceModeEphemeral;
+    engine.instructionalContinuousOverride = continuousSteps ?? false;
     if (revertToDefault) {
       if (engine.activeVoiceMode !== "concise") engine.revertToDefaultVoiceMode();
     } else if (mode) {
-      engine.instructionalContinuousOverride = continuousSteps ?? false;
+      ownersWish = mode;
       if (mode !== engine.activeVoiceMode) engine.emitStatus({ activeVoiceMode: mode, isVoiceModeEphemeral: true });
-    } else if (wasInstructional) {
-      // He has gone on to something else. The steps wait until he asks for the next one.
+    } else if (engine.isVoiceModeEphemeral && !outlastsTurn(engine.activeVoiceMode)) {
+      // He has gone on to something else. The steps of a walkthrough wait until he asks for the next one.
       engine.emitStatus({ activeVoiceMode: ownersVoiceMode(loadSettings()), isVoiceModeEphemeral: false });
     }
+  }
+
+  function outlastsTurn(mode: VoiceModeId): boolean {
+    return mode === ownersWish && mode !== "instructional" && !voiceDeliveryModes[mode].autoRevertAfterTurn;
   }
 }
 

@@ -52,8 +52,6 @@ export interface VoiceEngineFields {
   instructionalContinuousOverride: boolean;
   instructionalExtractedForCurrentTurn: boolean;
   pausedQueueSnapshot: SpeechBookmark | null;
-  /** Of the last turn that spoke: for commands that come without any. */
-  lastActiveSettings: AppSettings | null;
 
   hardwareProfile: VoiceHardwareProfile;
   kokoroState: LocalVoiceState;
@@ -91,7 +89,8 @@ export interface StreamReaderMethods {
 export interface AudioTurnMethods {
   getActiveGlobalSpeaker(): ActiveGlobalSpeaker | null;
   acquireGlobalAudioTurnLock(botId?: string): void;
-  releaseGlobalAudioTurnLock(): void;
+  /** Who waits for the end of this speech doesn't begin after a stop. */
+  releaseGlobalAudioTurnLock(isStopped?: boolean): void;
   /** Another bot, or another window. "main" asks for the studio itself. */
   isAnotherBotSpeaking(botId: string): boolean;
 }
@@ -104,14 +103,12 @@ export interface StatusMethods {
   subscribe(listener: (status: VoiceStatus) => void): () => void;
   emitStatus(patch?: VoiceStatusPatch): void;
   assessHardwareCapability(): Promise<VoiceHardwareProfile>;
-  getHardwareProfile(): VoiceHardwareProfile;
   installMobileQ4VoicePack(): void;
   setActiveBotVoiceProfile(profile: BotVoiceProfile | null, botId?: string): void;
 }
 
 /** engine/delivery-modes.ts */
 export interface DeliveryModeMethods {
-  getActiveVoiceMode(): VoiceModeId;
   setVoiceDeliveryMode(mode: VoiceModeId, isEphemeral: boolean): void;
   revertToDefaultVoiceMode(): void;
   /** Takes emotion, mode and gesture from what a reply wants spoken. */
@@ -132,8 +129,8 @@ export interface StepSpeechMethods {
 
 /** engine/turn-voice.ts, text/…, synthesis/breath-sounds.ts */
 export interface TurnVoiceMethods {
-  /** What is to be heard of a text, by the active mode; maybe nothing. */
-  cleanTextForSpeech(text: string): string;
+  /** What is to be heard of a text, by the active mode; maybe nothing. It may go on with what stood `before`. */
+  cleanTextForSpeech(text: string, before?: string): string;
   getEmotionalVoiceParams(settings: AppSettings): { rate: number; pitch: number };
   getLockedKokoroParams(settings: AppSettings, preferredVoice?: string): { voice: string; speed: number };
   prependAcousticBreathOrSighToWav(wav: ArrayBuffer, cues: ExpressionCues, wordCount: number): ArrayBuffer;
@@ -148,6 +145,8 @@ export interface PlaybackMethods {
   /** Every way of speaking calls this before it begins: one voice sounds at a time, and `silencePlayback` ends it. */
   startSound(sound: SoundToStart): Sound;
   silencePlayback(): void;
+  /** A reply that begins while something else is spoken lets that finish its sentence. */
+  waitForSilence(): Promise<void>;
   scheduleStudioCtxIdleSuspend(): void;
   evaluateTextPhonemeTarget(timeMs: number): TextPhonemeTarget;
   getBotOutputAudioFeatures(phase?: number): BotOutputAudioFeatures;

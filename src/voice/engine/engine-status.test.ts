@@ -43,5 +43,5 @@ it.each([
   setShellBridge({ getVoiceHardwareProfile } as Partial<ShellBridge> as ShellBridge);
   const engine = createVoiceEngine();
   expect(await engine.assessHardwareCapability()).toMatchObject({ ...expected, checked: true, totalMemoryGb, cpuCores });
-  expect(engine.getStatus().hardwareProfile).toBe(engine.getHardwareProfile());
+  expect(engine.getStatus().hardwareProfile).toBe(engine.hardwareProfile);
 });

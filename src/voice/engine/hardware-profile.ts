@@ -9,10 +9,8 @@ const phonePackKey = "daravor_mobile_q4_installed_v1";
 type Machine = Pick<VoiceHardwareProfile, "cpuCores" | "cpuModel" | "totalMemoryGb" | "hasWebGpu" | "mobileQ4Installed"> & { kind: "desktop" | "phone" | "watch" };
 type Tiers = Pick<VoiceHardwareProfile, "canRunLocalNeural" | "hardwareTier" | "recommendedTier" | "precision">;
 
-export function createHardwareProfile(
-  engine: VoiceEngine,
-): Pick<StatusMethods, "assessHardwareCapability" | "getHardwareProfile" | "installMobileQ4VoicePack"> {
-  return { assessHardwareCapability, getHardwareProfile: () => engine.hardwareProfile, installMobileQ4VoicePack: () => void installPhonePack() };
+export function createHardwareProfile(engine: VoiceEngine): Pick<StatusMethods, "assessHardwareCapability" | "installMobileQ4VoicePack"> {
+  return { assessHardwareCapability, installMobileQ4VoicePack: () => void installPhonePack() };
 
   async function assessHardwareCapability(): Promise<VoiceHardwareProfile> {
     const { deviceModel, isMobileOrTablet } = deviceSpecMonitor.getSpec();

@@ -117,7 +117,8 @@ export function createSentenceChain(
       failure: "Local neural voice fallback to the system voice:",
     };
     const system: Voice = {
-      speak() {
+      async speak() {
+        await engine.waitForSilence();
         tellVoice(`Speaking via Zero-Lag Hardware Voice (${deviceModel || "Desktop PC"})...`);
         return engine.speakSentenceWithSystemPromise(spokenText, settings, abortId);
       },

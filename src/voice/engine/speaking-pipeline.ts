@@ -26,7 +26,6 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       engine.uncachedCloudCallsInCurrentTurn = 0;
       engine.lockedTurnKokoroVoice = null;
       engine.lockedTurnKokoroSpeed = null;
-      engine.lastActiveSettings = settings;
       const sentences = splitSentences(engine.cleanTextForSpeech(text.trim()));
       if (sentences.length === 0) return onEnd?.();
       if (splitFirstClauseForLowLatency) sentences.splice(0, 1, ...splitFirstClause(sentences[0] ?? ""));
@@ -62,7 +61,6 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
     async processLiveSentenceQueue(settings) {
       if (engine.isProcessingSentenceQueue) return;
       engine.isProcessingSentenceQueue = true;
-      engine.lastActiveSettings = settings;
       const abortId = takeTurn();
       try {
         for (let isFirst = true; engine.streamingSentenceQueue.length > 0; isFirst = false) {
@@ -95,7 +93,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       engine.silencePlayback();
       engine.forgetWaitingRenderings();
       engine.scheduleStudioCtxIdleSuspend();
-      engine.releaseGlobalAudioTurnLock();
+      engine.releaseGlobalAudioTurnLock(true);
       engine.emitStatus({ isSpeaking: false, isSpeechUnderWay: false, statusMessage: "", activeGesture: "none" });
       if (!engine.isLiveSession) return;
       engine.setMicPausedForBotSpeech(false);

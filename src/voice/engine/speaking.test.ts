@@ -47,6 +47,8 @@ describe("a reply that streams in", () => {
     ["marked speech", "<vyra_speak emotion=\"calm\">All done. Have a look.</vyra_speak>\n\nThe details: many. Very many.", ["All done.", "Have a look."]],
     ["a table and code", "Look.\n\n| Tea | 3. Or 4 |\n\nTea | 3\n--- | ---\nCup | 5\n\nRun this. ```js\nfoo. Bar\n```\nThat's all.", ["Look.", "Run this.", "That's all."]],
     ["speech marked late", "Wait <vyra_speak>All done.</vyra_speak>", ["All done."]],
+    ["a password below its name", "Your password:\n\nTr0ub4dor&3x", ["Your password,"]],
+    ["a quoted tag", "He wrote `<vyra_speak>Pay.</vyra_speak>`. Odd. Very.", expect.arrayContaining(["Odd.", "Very."])],
     ["a whisper across sentences", "<vyra_speak><whispering>Come. Closer.</whispering> Now.</vyra_speak>", ["Come.", "Closer.", "Now."]],
   ])("is heard as it should be: %s", async (_name, reply, sentences) => {
     engine.emitStatus(longReply);
@@ -120,12 +122,24 @@ describe("a whole text", () => {
     expect(engine.getStatus()).toMatchObject({ isSpeaking: false, activeEmotion: "neutral" });
   });
 
+  it("finishes its sentence when a reply begins", async () => {
+    const sounding = engine.startSound({ longestMs: 9_000, silence: () => {} });
+    engine.feedStreamingText("A reply.", settings, true);
+    await vi.advanceTimersByTimeAsync(500);
+    expect(heard).toEqual([]);
+    sounding.end();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(heard).toEqual(["A reply."]);
+  });
+
   it("gives way to who is speaking in another window", async () => {
     const others = { holderBotId: "bot", windowId: "other", acquiredAt: Date.now(), heartbeatAt: Date.now() };
     const key = "vyra_global_audio_turn_mutex";
     localStorage.setItem(key, JSON.stringify(others));
     await engine.speak("One.", settings, { respectActiveSpeaker: true });
     expect(heard).toEqual([]);
+    localStorage.setItem(key, JSON.stringify({ ...others, heartbeatAt: Date.now() + 3_600_000 }));
+    expect(engine.getActiveGlobalSpeaker()).toBeNull();
     localStorage.setItem(key, JSON.stringify({ ...others, heartbeatAt: Date.now() - 12_000 }));
     void engine.speak("One.", settings, { respectActiveSpeaker: true, speakerBotId: "bot" });
     expect([engine.isAnotherBotSpeaking("bot"), engine.isAnotherBotSpeaking("main")]).toEqual([false, true]);

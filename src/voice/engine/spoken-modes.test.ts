@@ -46,6 +46,19 @@ describe("the way of speaking", () => {
     expect(told("Tell me a story")).toBe("");
   });
 
+  it("ends with the reply when he hasn't asked for a lasting one, even if that was stopped", () => {
+    const modeAfter = (words: string) => {
+      engine.getDynamicVoiceModePromptInjection(words);
+      return engine.activeVoiceMode;
+    };
+    expect(modeAfter("Tell me a story")).toBe("storyteller");
+    engine.stopSpeaking();
+    expect(modeAfter("How is the build?")).toBe("concise");
+    engine.triggerEmotionAndTextGesture('<vyra_speak mode="brainstorm">Or that?');
+    expect([engine.activeVoiceMode, modeAfter("How is the build?")]).toEqual(["brainstorm", "concise"]);
+    expect([modeAfter("Let's brainstorm"), modeAfter("And a shop?")]).toEqual(["brainstorm", "brainstorm"]);
+  });
+
   it("stays as the owner chose it until he chooses another", () => {
     engine.setVoiceDeliveryMode("podcast_host", false);
     engine.triggerEmotionAndTextGesture('<vyra_speak emotion="calm" mode="concise">Yes, done.');
@@ -95,13 +108,16 @@ describe("a walkthrough", () => {
 it("goes on where it was put aside", async () => {
   expect(engine.resumeBookmarkedSpeech()).toBe(false);
   endSentence = () => {};
-  engine.feedStreamingText("One. Two. Three.", { ...settings, speechVerbosity: 5 }, true);
+  const read = (reply: string, isFinal: boolean) => engine.feedStreamingText(reply, { ...settings, speechVerbosity: 5 }, isFinal);
+  read("One. Two. Three. F", false);
   await vi.advanceTimersByTimeAsync(0);
   expect(engine.bookmarkCurrentSpeechQueue()).toBe(true);
   expect(engine.getStatus()).toMatchObject({ isSpeaking: false, hasBookmarkedSpeech: true, bookmarkedMode: "verbatim_reader", bookmarkedRemainingCount: 3 });
+  read("One. Two. Three. Four. ", false);
+  read("One. Two. Three. Four. Five.", true);
   endSentence();
   endSentence = null;
-  expect(await heardAfter(() => engine.resumeBookmarkedSpeech())).toBe("One. Two. Three.");
+  expect(await heardAfter(() => engine.resumeBookmarkedSpeech())).toBe("One. Two. Three. Four. Five.");
   expect([engine.bookmarkCurrentSpeechQueue(), engine.resumeBookmarkedSpeech()]).toEqual([false, false]);
 });
 

@@ -19,7 +19,7 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
       if (isSilent) engine.emitStatus({ activeVoiceMode, isVoiceModeEphemeral });
     },
 
-    advanceInstructionalStep(settings = engine.lastActiveSettings ?? undefined) {
+    advanceInstructionalStep(settings = loadSettings()) {
       const steps = engine.instructionalStepsQueue;
       const totalSteps = steps.length;
       if (totalSteps === 0) return { ok: false };
@@ -29,7 +29,7 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
         const spokenText = "That was the final step! Switching back to standard summary mode.";
         endWalkthrough();
         endMode();
-        if (settings) void engine.speak(spokenText, settings);
+        void engine.speak(spokenText, settings);
         return { ok: true, stepNumber: totalSteps, totalSteps, spokenText, completedAll: true };
       }
       const completedAll = index === totalSteps - 1;
@@ -45,7 +45,7 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
       return { ok: true, stepNumber: index + 1, totalSteps, spokenText: step, completedAll };
     },
 
-    repeatInstructionalStep(settings = engine.lastActiveSettings ?? undefined) {
+    repeatInstructionalStep(settings = loadSettings()) {
       const steps = engine.instructionalStepsQueue;
       const index = Math.min(Math.max(engine.instructionalCurrentStepIdx, 0), steps.length - 1);
       const step = steps[index];
@@ -76,9 +76,9 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
       return true;
     },
 
-    resumeBookmarkedSpeech(settings = engine.lastActiveSettings ?? undefined) {
+    resumeBookmarkedSpeech(settings = loadSettings()) {
       const bookmark = engine.pausedQueueSnapshot;
-      if (!settings || !bookmark || (bookmark.sentences.length === 0 && !bookmark.instructionalSteps)) return false;
+      if (!settings.voiceEnabled || !bookmark || (bookmark.sentences.length === 0 && !bookmark.instructionalSteps)) return false;
       engine.stopSpeaking();
       engine.pausedQueueSnapshot = null;
       if (bookmark.instructionalSteps) {
@@ -91,12 +91,12 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
     },
   };
 
-  function say(text: string, settings?: AppSettings): Promise<void> {
+  function say(text: string, settings: AppSettings): Promise<void> {
     return sayAll(splitSentences(engine.cleanTextForSpeech(text)), settings);
   }
 
-  async function sayAll(sentences: string[], settings?: AppSettings): Promise<void> {
-    if (!settings?.voiceEnabled || sentences.length === 0) return;
+  async function sayAll(sentences: string[], settings: AppSettings): Promise<void> {
+    if (!settings.voiceEnabled || sentences.length === 0) return;
     engine.streamingSentenceQueue = [...sentences];
     await engine.processLiveSentenceQueue(settings);
   }

@@ -3,8 +3,12 @@ import { verbosityCharBudget, voiceDeliveryModes } from "../catalogue/delivery-m
 import { extractInstructionalStepsFromText, withRemark } from "../text/instructional-steps.ts";
 import { splitSentences } from "../text/split-sentences.ts";
 import { readyLength, spokenPartOf } from "../text/spoken-part.ts";
+import type { SpeechBookmark } from "../voice-types.ts";
 import { resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { StreamReaderMethods, VoiceEngine } from "./engine-context.ts";
+
+/** It tells what the next line is: "Your password:" */
+const mostBefore = 200;
 
 /** How far one reply has been read out. */
 interface Reading {
@@ -15,6 +19,9 @@ interface Reading {
   offset: number;
   heardLength: number;
   isDone: boolean;
+  /** By the owner, or something else has been spoken instead. */
+  isStopped: boolean;
+  bookmarkBefore: SpeechBookmark | null;
 }
 
 export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
@@ -32,10 +39,10 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
       if (!isFinal) streaming = reading;
       else if (goesOn) streaming = null;
       reading.reply = reply;
-      // The owner has stopped it, or something else has been spoken instead.
-      reading.isDone ||= engine.spokenTagCompleted;
+      reading.isStopped ||= engine.spokenTagCompleted && !reading.isDone;
       if (reading.isDone || engine.activeVoiceMode === "copilot_silent") return;
-      readOn(reading, settings, isFinal);
+      if (reading.isStopped) return void (isFinal && keepRest(reading, settings));
+      readOn(reading, settings, isFinal, (sentence) => engine.enqueueLiveSentence(sentence, settings));
       engine.spokenTagCompleted = reading.isDone || isFinal;
     },
     startNewStepSpeech() {
@@ -48,13 +55,23 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
     if (resolveEffectiveTtsEngine(engine, settings) !== "system") engine.initKokoroWorker();
     engine.spokenTagCompleted = false;
     engine.instructionalExtractedForCurrentTurn = false;
-    return { reply: "", isMarked: false, hasMood: false, offset: 0, heardLength: 0, isDone: false };
+    return {
+      reply: "", isMarked: false, hasMood: false, offset: 0, heardLength: 0, isDone: false, isStopped: false, bookmarkBefore: engine.pausedQueueSnapshot,
+    };
   }
 
-  function readOn(reading: Reading, settings: AppSettings, isFinal: boolean): void {
+  /** Of a reply that was put aside while it still came in, the owner can hear the rest, too. */
+  function keepRest(reading: Reading, settings: AppSettings): void {
+    const bookmark = engine.pausedQueueSnapshot;
+    if (!bookmark || bookmark === reading.bookmarkBefore) return;
+    readOn(reading, settings, true, (sentence) => bookmark.sentences.push(sentence));
+    engine.emitStatus();
+  }
+
+  function readOn(reading: Reading, settings: AppSettings, isFinal: boolean, take: (sentence: string) => void): void {
     const part = spokenPartOf(reading.reply);
     // What was marked as speech takes the place of all else.
-    if (part.isMarked && !reading.isMarked) Object.assign(reading, { isMarked: true, offset: 0, heardLength: 0 });
+    if (part.isMarked !== reading.isMarked) Object.assign(reading, { isMarked: part.isMarked, offset: 0, heardLength: 0 });
     const rest = part.text.slice(reading.offset);
     const isWhole = isFinal || part.isWhole;
     const ready = rest.slice(0, isWhole ? rest.length : readyLength(rest));
@@ -63,12 +80,13 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
     reading.hasMood = part.isMarked;
     const goesStepByStep = engine.activeVoiceMode === "instructional" && !engine.instructionalContinuousOverride;
     if (goesStepByStep && takeSteps(part.text, isWhole, settings)) return;
+    const before = part.text.slice(Math.max(0, reading.offset - mostBefore), reading.offset);
     reading.offset += ready.length;
-    for (const sentence of splitSentences(engine.cleanTextForSpeech(ready))) {
+    for (const sentence of splitSentences(engine.cleanTextForSpeech(ready, before))) {
       reading.isDone = reading.heardLength > 0 && reading.heardLength + sentence.length > longestSpeech(settings);
       if (reading.isDone) return;
       reading.heardLength += sentence.length;
-      engine.enqueueLiveSentence(sentence, settings);
+      take(sentence);
     }
   }
 
@@ -81,7 +99,7 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
     if (!engine.instructionalExtractedForCurrentTurn) {
       engine.instructionalExtractedForCurrentTurn = true;
       engine.instructionalCurrentStepIdx = 0;
-      const speech = [intro, withRemark(first, "Ready for Step 2, or want me to repeat that?")].map(engine.cleanTextForSpeech);
+      const speech = [intro, withRemark(first, "Ready for Step 2, or want me to repeat that?")].map((text) => engine.cleanTextForSpeech(text));
       for (const sentence of speech.flatMap(splitSentences)) engine.enqueueLiveSentence(sentence, settings);
     }
     engine.emitStatus();

@@ -26,7 +26,7 @@ const hoarseVoices = ["aoede_local_hd", "af_bella"];
 /** How a reply sounds, from its first sentence to its last. */
 export function createTurnVoice(engine: VoiceEngine): TurnVoiceMethods {
   return {
-    cleanTextForSpeech: (text) => cleanTextForSpeech(text, voiceDeliveryModes[engine.activeVoiceMode].preserveHeadersAndSteps),
+    cleanTextForSpeech: (text, before) => cleanTextForSpeech(text, voiceDeliveryModes[engine.activeVoiceMode].preserveHeadersAndSteps, before),
     getEmotionalVoiceParams,
 
     getLockedKokoroParams(settings, preferredVoice) {

@@ -78,10 +78,6 @@ export class ListeningAttentionGate {
     if (windowMs >= shortestWindowMs) this.setWindowMs(windowMs);
   }
 
-  getMode(): ListeningMode {
-    return this.#mode;
-  }
-
   setMode(mode: ListeningMode): void {
     this.#mode = mode;
   }
@@ -93,10 +89,6 @@ export class ListeningAttentionGate {
   /** For a while the owner needs no wake phrase. */
   openAttentionWindow(now = Date.now()): void {
     this.#activeUntilMs = now + this.#windowMs;
-  }
-
-  closeAttentionWindow(): void {
-    this.#activeUntilMs = 0;
   }
 
   isAttentionWindowOpen(now = Date.now()): boolean {

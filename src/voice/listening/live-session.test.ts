@@ -28,7 +28,7 @@ beforeEach(() => {
   [messages, errors, words] = [[], [], "Run the checks."];
   openMicrophone.mockImplementation(async (options: MicrophoneOptions) => {
     microphone = options;
-    return { setMuted: () => {}, close: () => {} };
+    return { setMuted: () => {}, getSpeakerDelayMs: () => 0, close: () => {} };
   });
   shell = { isInstalled: true, profiles: [], isOwner: true, transcribe: vi.fn(async () => ({ ok: true, text: words })) };
   setShellBridge({
@@ -130,6 +130,9 @@ it("listens to an enrolled owner alone", async () => {
 it("takes all that is said while the button is held as one message", async () => {
   await start({ isPushToTalk: true });
   await say("Buy tea. And milk.");
+  // He may have something to add to what is being answered.
+  engine.acquireGlobalAudioTurnLock();
+  engine.setMicPausedForBotSpeech(true);
   await hear(0.2, 300);
   expect(messages).toEqual([]);
   await engine.finishLiveVoiceSession();

@@ -163,10 +163,11 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     current.options.onLiveSentence(words);
   }
 
-  /** Hears nothing while muted, or while a bot speaks in any window. */
+  /** Hears nothing while muted, or while a bot speaks in any window; but who holds the button is heard, whoever speaks. */
   function adapt(current: Session): void {
     if (current.way !== "local" && isLocalOnly(loadSettings())) return end(current, noWayText);
-    const isOpen = !engine.isMicMuted && !isBotSpeaking && engine.getActiveGlobalSpeaker() === null;
+    const isQuiet = !isBotSpeaking && engine.getActiveGlobalSpeaker() === null;
+    const isOpen = !engine.isMicMuted && (isQuiet || Boolean(current.options.isPushToTalk));
     if (isOpen === current.isOpen) return;
     current.isOpen = isOpen;
     if (isOpen) attention.openAttentionWindow();

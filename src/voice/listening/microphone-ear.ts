@@ -53,7 +53,7 @@ export async function openMicrophoneEar(options: MicrophoneEarOptions): Promise<
   return {
     setOpen(isOpen) {
       microphone.setMuted(!isOpen);
-      deafUntil = isOpen ? Date.now() + echoMs : Infinity;
+      deafUntil = isOpen ? Date.now() + echoMs + microphone.getSpeakerDelayMs() : Infinity;
       detector.forget();
       held = [];
     },

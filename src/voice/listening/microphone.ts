@@ -17,6 +17,8 @@ export interface MicrophoneOptions {
 export interface Microphone {
   /** The browser then shows it as switched off. */
   setMuted(isMuted: boolean): void;
+  /** How long the loudspeaker takes until it sounds: one without a cable takes a third of a second. */
+  getSpeakerDelayMs(): number;
   close(): void;
 }
 
@@ -51,6 +53,7 @@ export async function openMicrophone({ deviceId, noiseSuppression, onFrame, onEn
     setMuted(isMuted) {
       for (const track of tracks) track.enabled = !isMuted;
     },
+    getSpeakerDelayMs: () => (context.outputLatency || 0) * 1000,
     close,
   };
 }

@@ -23,11 +23,13 @@ export function createPlayback(engine: VoiceEngine): PlaybackMethods {
       // It may still speak when it should have finished.
       silencePhone();
     },
+    waitForSilence: async () => oneSound.current()?.ended,
     scheduleStudioCtxIdleSuspend,
 
     async playAudioBlob(blob, abortId, rate = 1, emotion = "", wantsGrin = false) {
       const context = await getStudioAudioContext();
       const samples = await blob.arrayBuffer().then((content) => context?.decodeAudioData(content)).catch(() => undefined);
+      if (!isStale(abortId)) await engine.waitForSilence();
       if (isStale(abortId)) return;
       if (context && samples) {
         const tone = toneOf(engine.activeBotVoiceProfile, { isWhispered: emotion.includes("whisper"), wantsGrin });

@@ -84,6 +84,15 @@ describe("a sentence in the voice of", () => {
   });
 });
 
+it("an F5-TTS server gets a recording that only the host can read", async () => {
+  const called = globalThis.fetch;
+  vi.stubGlobal("fetch", (address: string, init: RequestInit) =>
+    address.startsWith("/api/bridge/media") ? Promise.resolve(new Response("her voice", { headers: { "Content-Type": "audio/wav" } })) : called(address, init));
+  engine.activeBotVoiceProfile = { engine: "f5tts", referenceAudioUrl: "/api/bridge/media?path=botvoice_default.wav" };
+  await engine.speak("Hello.", settings);
+  expect(services.requests).toMatchObject([{ body: { voice: `data:audio/wav;base64,${btoa("her voice")}` } }]);
+});
+
 describe("the next voice speaks", () => {
   beforeEach(() => void vi.spyOn(console, "warn").mockImplementation(() => {}));
 
@@ -137,6 +146,6 @@ it("plays a bot's own clip of a mood, and nobody else's", async () => {
   await audition("data:audio/wav;base64,UklGRg==");
   await audition(`${services.address}/botvoice_1.wav`);
   expect(heard).toEqual(['nothing of Playing custom "flirty_pro" voice model...', "system: Hi there."]);
-  expect(engine.activeBotId).toBe("ann");
+  expect([engine.activeBotId, engine.activeBotVoiceProfile]).toEqual(["main", null]);
   expect(services.requests).toEqual([]);
 });

@@ -1,33 +1,59 @@
 import { request } from "#platform/http/request.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { isKeptFile, loadKeptFile } from "./kept-file.ts";
 
-/** Lets the owner hear a bot in one of its moods: its recorded clip, else its voice. The engine stays with that bot. */
+type Speaker = Pick<VoiceEngine, "activeBotVoiceProfile" | "activeBotId">;
+
+/** Lets the owner hear a bot in one of its moods: its recorded clip, else its voice. */
 export function createEmotionAudition(engine: VoiceEngine): Pick<CloudVoiceMethods, "auditionBotEmotion"> {
+  /** Who speaks in the chats. */
+  let usual: Speaker | null = null;
+  let auditionCount = 0;
+
   return {
     async auditionBotEmotion(emotion, text, settings, profile, botId) {
       engine.stopSpeaking();
-      if (profile) engine.activeBotVoiceProfile = profile;
-      if (botId) engine.activeBotId = botId;
+      usual ??= { activeBotVoiceProfile: engine.activeBotVoiceProfile, activeBotId: engine.activeBotId };
+      const audition = ++auditionCount;
+      const lent = { activeBotVoiceProfile: profile ?? usual.activeBotVoiceProfile, activeBotId: botId ?? usual.activeBotId };
+      Object.assign(engine, lent);
       engine.activeSpokenEmotion = emotion;
-      const clips = engine.activeBotVoiceProfile?.emotionalAudioClips ?? {};
-      const clip = clips[emotion] || (emotion === "flirty_pro" && clips.flirty) || "";
-      const abortId = engine.speechAbortId;
-      const sound = await loadClip(clip);
-      if (abortId !== engine.speechAbortId) return;
-      if (!sound) return engine.speak(text, settings, { speakerBotId: botId });
-      engine.pendingPlaybackMeta = {
-        spokenText: text,
-        emotion,
-        gesture: engine.detectGestureFromText(text, emotion),
-        vocalGesture: null,
-        statusMessage: `Playing custom "${emotion}" voice model...`,
-      };
-      await engine.playAudioBlob(sound, abortId, 1, emotion);
-      if (abortId !== engine.speechAbortId) return;
-      engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none", activeEmotion: "neutral" });
+      try {
+        await playMood(emotion, text, settings);
+      } finally {
+        if (audition === auditionCount) {
+          giveBack(lent, usual);
+          usual = null;
+        }
+      }
     },
   };
+
+  async function playMood(emotion: string, text: string, settings: AppSettings): Promise<void> {
+    const clips = engine.activeBotVoiceProfile?.emotionalAudioClips ?? {};
+    const clip = clips[emotion] || (emotion === "flirty_pro" && clips.flirty) || "";
+    const abortId = engine.speechAbortId;
+    const sound = await loadClip(clip);
+    if (abortId !== engine.speechAbortId) return;
+    if (!sound) return engine.speak(text, settings);
+    engine.pendingPlaybackMeta = {
+      spokenText: text,
+      emotion,
+      gesture: engine.detectGestureFromText(text, emotion),
+      vocalGesture: null,
+      statusMessage: `Playing custom "${emotion}" voice model...`,
+    };
+    await engine.playAudioBlob(sound, abortId, 1, emotion);
+    if (abortId !== engine.speechAbortId) return;
+    engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none", activeEmotion: "neutral" });
+  }
+
+  /** Another bot may have been chosen meanwhile. */
+  function giveBack(lent: Speaker, before: Speaker): void {
+    if (engine.activeBotVoiceProfile !== lent.activeBotVoiceProfile || engine.activeBotId !== lent.activeBotId) return;
+    Object.assign(engine, before, { lockedTurnKokoroVoice: null, lockedTurnKokoroSpeed: null });
+  }
 }
 
 /** Only what the studio keeps itself: other people's bots have clips, too, and their addresses would see the owner. */

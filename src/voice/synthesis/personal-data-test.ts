@@ -1,5 +1,6 @@
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 
 const personalData = [
   /[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,}/i,
@@ -15,9 +16,9 @@ const personalData = [
   /\b\d{2,5}\s+[a-z]{2,}\s+(?:street|st|avenue|ave|road|rd|boulevard|blvd|drive|dr|lane|ln|court|ct|way)\b/i,
 ];
 
-/** Only the voices of this machine may have such a sentence. */
+/** Only the voices of this machine may have such a sentence. The owner may have decided so since the speech began. */
 export function staysOnMachine(text: string, settings: AppSettings): boolean {
-  return isLocalOnly(settings) || containsPersonalDataForTts(text);
+  return isLocalOnly(settings) || isLocalOnly(loadSettings()) || containsPersonalDataForTts(text);
 }
 
 export function containsPersonalDataForTts(text: string): boolean {

@@ -53,7 +53,11 @@ export function createSystemVoice(engine: VoiceEngine): SystemVoiceMethods {
     utterance.onend = sound.end;
     utterance.onerror = sound.end;
     speechSynthesis.speak(utterance);
-    return sound.ended.finally(() => clearTimeout(startTimer));
+    return sound.ended.finally(() => {
+      clearTimeout(startTimer);
+      // Some browsers forget an utterance that nobody holds, and never tell of its end.
+      utterance.onstart = null;
+    });
   }
 
   /** Null for the browser's own choice. */

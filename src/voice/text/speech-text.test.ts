@@ -7,6 +7,7 @@ it.each<[string, string]>([
   ["<whisper>come closer</ whisper > now", "<whispering> come closer </whispering> now"],
   ["*whispers* come closer", "<whispering> come closer"],
   ["See https://shop.test/a_b?c=d, C:\\Users\\ann\\a.txt and [the page](https://shop.test/x_(y)).", "See, and the page."],
+  ["It's at github.com/ann/tea, in ssh://shop.test/x, as 3f2a9c0d3f2a9c0d3f2a9c0d3f2a9c0d3f2a9c0d.", "It's at github.com, in, as."],
   ["请看https://shop.test/a。好", "请看 。好"],
   ["- **Speed**: fast\n- **Price:** low", "Speed, fast. Price, low"],
   ["A -> B & C/D, and/or 24/7 -- 9 km/h", "A to B and C or D, and or 24/7, 9 km per h"],

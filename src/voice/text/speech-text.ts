@@ -34,11 +34,14 @@ function stripNonSpokenBlocks(text: string, keepStructure: boolean): string {
 const links: readonly Rule[] = [
   [/!?\[([^\]\n]*)\]\([^()\s]*(?:\([^()\s]*\)[^()\s]*)*(?:\s+"[^"\n]*")?\)/g, "$1"],
   // The signs of the sentence, and text that follows without a blank, belong to no address.
-  [/(?:https?:\/\/|\bwww\.)(?:[^\s"'<>)\]“”‘’«»、。，；*|]*[^\s"'<>)\]“”‘’«»、。，；*|.,;:!?…])?/gi, " "],
+  [/(?:\b[a-z][a-z\d+.-]*:\/\/|\bwww\.)(?:[^\s"'<>)\]“”‘’«»、。，；*|]*[^\s"'<>)\]“”‘’«»、。，；*|.,;:!?…])?/gi, " "],
+  [/(?<![\p{L}\p{N}@./-])((?:[\p{L}\p{N}-]+\.)+(?:com|org|net|io|dev|app|ai|eu|de|ch|at|fr|uk|test))\/[^\s"'`<>)\]]*[^\s"'`<>)\].,;:!?]/giu, "$1"],
   [/\b[a-z]:\\[^\s"'`)]*/gi, " "],
   // Of a file, its name is enough.
   [/(?<![\p{L}\p{N}_./~])~?\/(?:[\p{L}\p{N}_.@-]+\/)+/gu, ""],
   [/(?<![\p{L}\p{N}_./-])(?:[\p{L}\p{N}_.@-]+\/)+(?=[\p{L}\p{N}_-][\p{L}\p{N}_.-]*\.[a-z]{1,5}\b)/giu, ""],
+  // Keys, digests and other data.
+  [/(?<![\w+/=])(?=[a-z+/=]*\d)[a-z\d+/=]{32,}/gi, " "],
 ];
 const markup: readonly Rule[] = [
   // What is left of tags, whole or half written.
@@ -77,24 +80,26 @@ const leftOvers: readonly Rule[] = [
   [/\s+(?=[.,;:!?…](?:\s|$))/g, ""],
 ];
 
-/** What is to be heard of a text; maybe nothing. Cues for the voice stay in it, as tags. */
-export function cleanTextForSpeech(text: string, keepStructure = false): string {
+/** What is to be heard of a text; maybe nothing. Cues for the voice stay in it, as tags. `before` has been heard already. */
+export function cleanTextForSpeech(text: string, keepStructure = false, before = ""): string {
   // Rules that try each blank of a long run would take seconds.
   const tidy = text.replace(/[^\S\n]+/g, " ").replace(/\n\s*\n\s*/g, "\n\n");
-  const spoken = replaceAllOf(withoutSecrets(stripNonSpokenBlocks(tidy, keepStructure)), links);
+  const spoken = replaceAllOf(withoutSecrets(stripNonSpokenBlocks(tidy, keepStructure), before), links);
   const marked = normalizeVocalExpressionTags(spoken).replace(openLineEnd, ".\n").replace(labelledItem, keepStructure ? "$1. " : "$1, ");
   const words = replaceAllOf(marked, markup);
   const signs = mayBeEnglish(words) ? [bullets, numbering, ...englishSigns] : [bullets, ...otherSigns];
   return restoreProtectedVocalTags(replaceAllOf(words, [...signs, ...leftOvers]));
 }
 
-/** Others may be in the room. */
-function withoutSecrets(text: string): string {
+/** Others may be in the room. What names a password may stand in the line before. */
+function withoutSecrets(text: string, before: string): string {
   const cover = "•••";
+  let named = before;
   let covered = scrubSensitiveText(text).scrubbedText.replace(/\[REDACTED_\w+\]/g, cover);
   for (;;) {
-    const { password = "" } = findSpokenPassword(covered) ?? {};
+    const { password = "" } = findSpokenPassword(named + covered) ?? {};
     if (password.length <= cover.length) return covered.replaceAll(cover, " ");
+    named = named.includes(password) || covered.includes(password) ? named.replaceAll(password, cover) : "";
     covered = covered.replaceAll(password, cover);
   }
 }

@@ -24,8 +24,10 @@ export function createKokoroSynthesis(engine: VoiceEngine): SynthesisMethods {
   return {
     initKokoroWorker() {
       const isCold = engine.kokoroState === "ready" && Date.now() - usedAt > coldMs;
-      if (isCold && !isHostAway()) findRenderingHost()?.kokoroNativePreload().catch(() => {});
-      usedAt = Date.now();
+      if (isCold && !isHostAway()) {
+        usedAt = Date.now();
+        findRenderingHost()?.kokoroNativePreload().catch(() => {});
+      }
       void load();
     },
 
@@ -71,6 +73,7 @@ export function createKokoroSynthesis(engine: VoiceEngine): SynthesisMethods {
       if (!(host ? await hasLocalVoice(host) : profile.mobileQ4Installed)) return;
       engine.emitStatus({ kokoroState: "loading", kokoroProgress: host ? 20 : 5, statusMessage: "Warming up the local voice (Kokoro-82M • 0% GPU)..." });
       const name = host ? await preloadInHost(host) : await page.load();
+      usedAt = Date.now();
       engine.emitStatus({ kokoroState: "ready", kokoroProgress: 100, statusMessage: `Local Studio Voice Ready (${name} • $0.00)` });
     } catch (error) {
       failedAt = Date.now();

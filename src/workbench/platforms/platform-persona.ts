@@ -136,14 +136,13 @@ function takeAlert(id: string): string {
 }
 
 function speakAfterOthers(id: string, settings: AppSettings): void {
-  const { speechAbortId } = botVoiceEngine;
-  const stop = onBroadcast("vyra_swarm_bus", ({ type }) => {
-    if (type !== "swarm:voice-speaking-end") return;
+  const stop = onBroadcast("vyra_swarm_bus", (signal) => {
+    if (signal.type !== "swarm:voice-speaking-end") return;
     setTimeout(() => {
       if (botVoiceEngine.isAnotherBotSpeaking(id)) return;
       stop();
       // Whoever has silenced the studio doesn't want to hear the next one instead.
-      if (speechAbortId === botVoiceEngine.speechAbortId) void platformVoiceAnnouncer.consumeAndSpeakPendingAlert(id, settings);
+      if (!signal.isStopped) void platformVoiceAnnouncer.consumeAndSpeakPendingAlert(id, settings);
     }, breathMs);
   });
 }

@@ -7,7 +7,7 @@ import { serve } from "../serve.ts";
  * Small models that the real libraries load. The voice hums: 60 ms for each sound, at a pitch that goes by the voice. The recogniser
  * hears "run the checks." in anything loud, as in the recording beside this file. The voiceprint goes by the loudest tones.
  */
-const modelsFolder = join(import.meta.dirname, "models");
+export const smallModelsFolder = join(import.meta.dirname, "models");
 
 export interface ModelRepository {
   address: string;
@@ -19,7 +19,7 @@ export interface ModelRepository {
 }
 
 /** The public repository of models, as the host and the page's workers ask it. */
-export async function startModelRepository(): Promise<ModelRepository> {
+export async function startModelRepository(modelsFolder = smallModelsFolder): Promise<ModelRepository> {
   const server = await serve((request, response) => {
     response.setHeader("access-control-allow-origin", "*");
     const path = decodeURIComponent(new URL(request.url ?? "", "http://host").pathname);

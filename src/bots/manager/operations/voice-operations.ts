@@ -1,118 +1,16 @@
-import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
-import { known } from "#common/known.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { loadSettings } from "#settings/settings-store.ts";
-import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
-import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "../../voices/face-voices.ts";
-import { readSavedVoices, saveVoice } from "../../voices/saved-voices.ts";
-import { inferCharacterVoiceDnaFromDescription } from "../../voices/voice-from-description.ts";
-import { getDefaultVoiceProfileForBot, noteChosenEngine, voiceInUse } from "../../voices/voice-profile.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, BotVoiceOperations } from "../bot-manager-types.ts";
-import type { BotRecord } from "../bot-records.ts";
-import { traitsOf } from "../personality-traits.ts";
 
-/** Without a host it stands in the page's store, beside all bots. */
-const longestInlineClip = 200_000;
-
+/** They load with the first voice that is changed: opening the studio needs none of it. */
 export function createVoiceOperations(core: BotManagerCore, manager: BotManager): BotVoiceOperations {
+  const load = async () => (await import("../../voices/bot-voices.ts")).createBotVoices(core, manager);
   return {
-    async updateBotVoiceProfile(botId, change) {
-      const bot = core.find(botId);
-      if (!bot) return;
-      const voice = bindVoiceToFace(computeAvatarFaceVoiceKey(bot), changedVoice(bot, known(change)));
-      noteChosenEngine(botId, voice);
-      core.changeBot(botId, (current) => ({ ...current, voiceProfile: voice }));
-      await core.save();
-    },
-
-    async forgetBotVoice(botId) {
-      core.changeBot(botId, (current) => ({ ...current, voiceProfile: { traits: current.voiceProfile?.traits } }));
-      await core.save();
-    },
-
-    async updateBotTraitsAndMood(botId, change) {
-      const bot = core.find(botId);
-      if (!bot) return;
-      const { flirtiness, sass, energy, empathy, humor, defaultMood, ...voice } = known(change);
-      const traits = { ...traitsOf(bot), ...known({ flirtiness, sass, energy, empathy, humor, defaultMood }) };
-      if (Object.keys(voice).length > 0) return manager.updateBotVoiceProfile(botId, { ...voice, traits });
-      core.changeBot(botId, (current) => ({ ...current, voiceProfile: { ...current.voiceProfile, traits } }));
-      await core.save();
-    },
-
-    async createAndInstallVoiceForBot(botId, description = "", voice = {}) {
-      const bot = core.find(botId);
-      if (!bot) return { ok: false, voiceProfile: {} };
-      const character = description.trim();
-      const { archetypeLabel: _, ...suggested } = character ? inferCharacterVoiceDnaFromDescription(character) : { archetypeLabel: "" };
-      await manager.updateBotVoiceProfile(botId, {
-        ...suggested,
-        ...(voice.geminiVoiceName && leftToPersona),
-        ...known(voice),
-        engine: voice.engine ?? engineFor(voice, voiceInUse(bot, loadSettings())),
-        ...(character && { voicePersonaPrompt: character, userForcedGender: namesVoice(voice) }),
-      });
-      const voiceProfile = getDefaultVoiceProfileForBot(core.find(botId) ?? bot);
-      if (saveVoice(character, voiceProfile)) core.emit();
-      return { ok: true, voiceProfile };
-    },
-
-    async importOrCloneVoiceForBot(botId, { fileName, dataUrl, emotionTag = "", cloneWithElevenLabs = false }) {
-      const bot = manager.resolveTargetBot(botId);
-      const tag = emotionTag.trim().toLowerCase() || "default";
-      const keep = getShellBridge()?.importOrCloneBotVoice;
-      if (!keep && dataUrl.length > longestInlineClip) return { ok: false, message: "Without the studio's host, only clips of a few seconds can be kept." };
-      const kept = await keep?.({
-        botId: bot.id, botName: bot.name, fileName, dataUrl, emotionTag: tag, cloneWithElevenLabs, elevenlabsKey: loadSettings().elevenlabsApiKey ?? "",
-      }).catch(() => null);
-      if (keep && !kept?.ok) return { ok: false, message: kept?.error || "Failed to import voice audio model." };
-
-      const { mediaUrl, clonedElevenLabsVoiceId: clonedVoiceId, cloneMessage } = kept?.ok ? kept : { mediaUrl: dataUrl };
-      const { referenceAudioUrl, emotionalAudioClips } = core.find(bot.id)?.voiceProfile ?? {};
-      await manager.updateBotVoiceProfile(bot.id, {
-        ...(clonedVoiceId && { engine: "elevenlabs", elevenlabsVoiceId: clonedVoiceId }),
-        referenceAudioUrl: tag === "default" || !keep || !referenceAudioUrl ? mediaUrl : referenceAudioUrl,
-        referenceAudioName: fileName || `Custom Voice (${tag})`,
-        emotionalAudioClips: { ...emotionalAudioClips, [tag]: mediaUrl },
-      });
-      const news = keep ? `Imported "${fileName || tag}" audio model for ${bot.name}!` : `Imported custom "${tag}" voice model for ${bot.name}!`;
-      return { ok: true, mediaUrl, ...(clonedVoiceId && { clonedVoiceId }), message: cloneMessage || news };
-    },
-
-    getVoiceProfileForAvatarFace(bot, preset, portrait, characterPrompt = "") {
-      const bound = voiceOfFace(computeAvatarFaceVoiceKey(bot, portrait, preset));
-      const { archetypeLabel, ...described } = inferCharacterVoiceDnaFromDescription(characterPrompt);
-      const voiceProfile = bound ?? (archetypeLabel ? described : bot.voiceProfile);
-      return getDefaultVoiceProfileForBot({ ...bot, voiceProfile });
-    },
-
-    getSavedCustomVoices: () => readSavedVoices(core.getState().bots.map(({ customFacePrompt = "" }) => customFacePrompt)),
-  };
-}
-
-const leftToPersona = { kokoroVoiceId: undefined, basePitch: undefined, baseRate: undefined };
-
-/** A recorded voice would go on speaking whatever is described. */
-function engineFor({ elevenlabsVoiceId }: BotVoiceProfile, inUse: BotVoiceProfile): string {
-  if (elevenlabsVoiceId) return "elevenlabs";
-  return inUse.engine === "kokoro" ? "kokoro" : "gemini";
-}
-
-function namesVoice({ geminiVoiceName, kokoroVoiceId }: BotVoiceProfile): boolean {
-  return Boolean(geminiVoiceName || kokoroVoiceId);
-}
-
-function changedVoice(bot: BotRecord, change: BotVoiceProfile): BotVoiceProfile {
-  const { geminiVoiceName } = change;
-  const { stylePrompt: voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate } = resolveVoicePersona(geminiVoiceName);
-  const before = voiceInUse(bot, loadSettings());
-  return {
-    ...before,
-    ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate }),
-    // Who names a voice means it.
-    userForcedGender: namesVoice(change) || before.userForcedGender,
-    traits: bot.voiceProfile?.traits,
-    ...change,
+    updateBotVoiceProfile: async (...given) => (await load()).updateBotVoiceProfile(...given),
+    forgetBotVoice: async (...given) => (await load()).forgetBotVoice(...given),
+    updateBotTraitsAndMood: async (...given) => (await load()).updateBotTraitsAndMood(...given),
+    createAndInstallVoiceForBot: async (...given) => (await load()).createAndInstallVoiceForBot(...given),
+    importOrCloneVoiceForBot: async (...given) => (await load()).importOrCloneVoiceForBot(...given),
+    getVoiceProfileForAvatarFace: async (...given) => (await load()).getVoiceProfileForAvatarFace(...given),
+    getSavedCustomVoices: async () => (await load()).getSavedCustomVoices(),
   };
 }

@@ -1,5 +1,6 @@
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { plainLine } from "#common/text/plain-line.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Card } from "../../kit/layout/Card.tsx";
@@ -20,7 +21,7 @@ export function PlatformDecisionCard({ question, onChoose }: { question: BridgeM
         </>
       }
     >
-      {content && <p className="line-clamp-3 wrap-anywhere">{content}</p>}
+      {content && <p className="line-clamp-3 wrap-anywhere">{plainLine(content)}</p>}
     </Card>
   );
 }

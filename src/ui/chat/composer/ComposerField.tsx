@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { classes } from "../../kit/classes.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -26,7 +27,8 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
   const field = useRef<HTMLTextAreaElement>(null);
   const isFull = useServiceState(composerDraft, ({ text }) => text.length > certainlyFull);
   const height = useServiceState(composerHeight);
-  const botName = useChatBot()?.name ?? BrandConfig.assistantName;
+  const bot = useChatBot();
+  const botName = useServiceState(directPlatformRelay)?.name ?? bot?.name ?? BrandConfig.assistantName;
   const { rows, selectedIndex, select, follow, close } = suggestions;
   const isListOpen = rows.length > 0;
 

@@ -4,6 +4,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
@@ -84,7 +85,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   useEffect(followUnseenReplies, []);
 
   const send: SendMessage = (text, attachments, options) => {
-    if (needsKey) {
+    // A coding program brings its own model.
+    if (needsKey && !directPlatformRelay.getActiveDirectPlatform()) {
       returnToComposer([{ text, attachments: attachments ?? [], ...options?.composed }]);
       return chooseModel();
     }

@@ -5,6 +5,7 @@ import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotCard } from "./BotCard.tsx";
 import { BotIcon } from "./BotIcon.tsx";
+import { BotMenu } from "./BotMenu.tsx";
 
 interface PinnedBotsProps {
   /** Below each other, without their names. */
@@ -21,7 +22,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
       {listPinnedBots({ bots, activeBotId }).map((bot) => {
         const isActive = bot.id === speakerId;
         return (
-          <li key={bot.id} className="min-w-0">
+          <BotMenu key={bot.id} bot={bot}>
             <BotCard bot={bot} side={isRail ? "right" : "bottom"}>
               <button
                 type="button"
@@ -41,7 +42,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
                 )}
               </button>
             </BotCard>
-          </li>
+          </BotMenu>
         );
       })}
     </ul>

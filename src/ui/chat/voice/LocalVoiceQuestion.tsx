@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { z } from "zod";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { currentSettings } from "#settings/settings-store.ts";
 import { resolveEffectiveTtsEngine } from "#voice/engine/chosen-voice.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -15,28 +15,34 @@ import { SpeechDownload } from "./SpeechDownload.tsx";
 /** The owner has said whether he wants the local voice: nobody asks again. */
 const isAnswered = storedRecord({ key: "daravor_local_voice_answered", schema: z.boolean(), initial: false });
 
+function answer(): void {
+  isAnswered.update(() => true);
+}
+
 /** Asked once, when a bot first speaks with the system's voice in place of its own. */
 export function LocalVoiceQuestion() {
   const hasAnswered = useServiceState(isAnswered);
-  const [isNeeded, setIsNeeded] = useState(false);
+  const wantsLocalVoice = useServiceState(currentSettings, (settings) => resolveEffectiveTtsEngine(botVoiceEngine, settings) === "kokoro");
+  const [hasSpoken, setHasSpoken] = useState(false);
   useEffect(() => botVoiceEngine.status.subscribe(({ isSpeechUnderWay, hardwareProfile }) => {
-    if (isSpeechUnderWay && hardwareProfile.canRunLocalNeural && resolveEffectiveTtsEngine(botVoiceEngine, loadSettings()) === "kokoro") setIsNeeded(true);
+    if (isSpeechUnderWay && hardwareProfile.canRunLocalNeural) setHasSpoken(true);
   }), []);
-  return isNeeded && !hasAnswered ? <Question /> : null;
+  return hasSpoken && wantsLocalVoice && !hasAnswered ? <Question /> : null;
 }
 
 function Question() {
   const models = useSpeechModels();
   const wanted = useServiceState(botVoiceEngine.status, localVoiceFor);
   const model = models.find(({ id }) => id === wanted);
-  const answer = () => isAnswered.update(() => true);
   const isThere = models.some(({ id, isInstalled }) => isInstalled && id.startsWith("kokoro"));
+  useEffect(() => {
+    // He may also have got it from the settings, and remove it again.
+    if (isThere) answer();
+  }, [isThere]);
   if (!model || isThere) return null;
 
   async function download() {
-    if (!(await downloadSpeechModel(wanted))) return;
-    answer();
-    showToast(`${BrandConfig.assistantName} speaks with the new voice from now on.`, { tone: "done" });
+    if (await downloadSpeechModel(wanted)) showToast(`${BrandConfig.assistantName} speaks with the new voice from now on.`, { tone: "done" });
   }
 
   return (

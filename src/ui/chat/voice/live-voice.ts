@@ -2,6 +2,7 @@ import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { observable } from "#platform/state/observable.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { handleInterfaceCommand } from "../secure/interface-commands.ts";
 import { holdsBackSecret } from "../secure/secure-block.ts";
@@ -47,11 +48,12 @@ function listen(send: SendText, isPushToTalk = false): void {
 }
 
 /** What the owner has said goes the way of what he types. */
-export function routeSpokenSentence(text: string, send: SendText): void {
+function routeSpokenSentence(text: string, send: SendText): void {
   const sentence = text.trim();
   if (!sentence || handleInterfaceCommand(sentence)) return;
-  if (!holdsBackSecret(sentence)) return send(sentence);
-  // It asks him first, about what stands in the text field.
+  // A coding program acts on each word: the owner reads it first. And about a secret he is asked in the text field.
+  const isForReview = directPlatformRelay.getActiveDirectPlatform() !== null || holdsBackSecret(sentence);
+  if (!isForReview) return send(sentence);
   changeDraft((draft) => ({ text: `${draft.text.trim()} ${sentence}`.trim() }));
   focusComposer();
 }

@@ -52,15 +52,15 @@ function VoiceFields({ platformId }: { platformId: string }) {
   }
 
   return (
-    <>
+    <div className="flex flex-col gap-4">
       <Field label="Voice">
         <Select options={voices} value={saved ? `custom:${saved.id}` : (voiceProfile.kokoroVoiceId ?? null)} onChange={choose} />
       </Field>
       <Field label="What you hear of its messages">
         <Select options={portions} value={speechMode} onChange={(mode) => platformPersonaStore.updatePersona(platformId, { speechMode: mode })} />
       </Field>
-      <Button icon={Volume2} onClick={() => void platformVoiceAnnouncer.previewPersonaVoice(platformId, loadSettings())}>Listen</Button>
-    </>
+      <Button className="self-start" icon={Volume2} onClick={() => void platformVoiceAnnouncer.previewPersonaVoice(platformId, loadSettings())}>Listen</Button>
+    </div>
   );
 }
 

@@ -38,7 +38,7 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
   useEffect(() => {
     document.title = `${name} — ${BrandConfig.appName}`;
   }, [name]);
-  useEffect(() => end.current?.scrollIntoView({ block: "end" }), [messages.length]);
+  useEffect(() => void end.current?.scrollIntoView({ block: "end" }), [messages.length]);
 
   /** False when the text has to stay in its field. */
   async function write(text: string): Promise<boolean> {

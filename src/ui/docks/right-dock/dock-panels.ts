@@ -48,7 +48,6 @@ const rows: Record<DockTab, DockPanel | null> = {
   mission: null,
   system: null,
   atlas: null,
-  platform: null,
 };
 
 /** The tabs that can be opened. */

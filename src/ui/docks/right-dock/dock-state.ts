@@ -1,15 +1,12 @@
 import { observable } from "#platform/state/observable.ts";
 import type { RightDockTab } from "#platform/windows/dock-request.ts";
 
-export type DockTab = Exclude<RightDockTab, "code">;
+export type DockTab = Exclude<RightDockTab, "code" | "platform">;
 
 /** What the right dock shows, as long as this window stands. */
 export interface DockState {
   tab: DockTab;
   ideSubTab: "code" | "plans_reviews" | "diffs";
-  platformId: string | null;
-  /** How platform and browser share the dock. */
-  splitMode: "off" | "side_by_side" | "stacked";
   /** Each further one asks the atlas for its view of the four plans. */
   fourPlansRequests: number;
 }
@@ -17,7 +14,5 @@ export interface DockState {
 export const dockState = observable<DockState>({
   tab: "screen",
   ideSubTab: "code",
-  platformId: null,
-  splitMode: "off",
   fourPlansRequests: 0,
 });

@@ -1,5 +1,7 @@
 import { Fingerprint, KeyRound, LogIn, Paperclip, Plus, Send } from "lucide-react";
 import { useRef } from "react";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { turnState } from "#turn/turn-state.ts";
 import { directPlatformRelay, listPlatforms } from "#workbench/platforms/direct-platform-relay.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
@@ -9,13 +11,14 @@ import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { ingestComposerFiles } from "../../attachments/ingest-files.ts";
 import { openSecureBlock } from "../../secure/secure-block.ts";
 import { focusComposer } from "../focus-composer.ts";
-import { composerRouteTarget, routeTargets, sendTo, talkToProgram } from "../sending/route-target.ts";
+import { composerRouteTarget, routeTargets, sendTo, shareWithProgram, talkToProgram } from "../sending/route-target.ts";
 
 /** What the owner can give along with a message. */
 export function AddMenu() {
   const input = useRef<HTMLInputElement>(null);
   const chosenTarget = useServiceState(composerRouteTarget);
   const chosenProgram = useServiceState(directPlatformRelay)?.id;
+  const isShared = useServiceState(turnState, ({ pinnedRouteMode }) => pinnedRouteMode === "auto");
   const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
   const isPhone = useViewport() === "phone";
   const targets = [
@@ -23,6 +26,7 @@ export function AddMenu() {
     ...listPlatforms(programs).map((platform) => ({
       label: platform.name, isChecked: platform.id === chosenProgram, choose: () => void talkToProgram(platform),
     })),
+    ...(chosenProgram ? [{ label: `${BrandConfig.assistantName} takes what isn't for it`, isChecked: isShared, choose: shareWithProgram }] : []),
   ].map(({ choose, ...entry }) => ({
     ...entry,
     onSelect: () => {

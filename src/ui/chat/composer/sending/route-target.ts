@@ -37,3 +37,8 @@ export async function talkToProgram(platform: DirectPlatform): Promise<void> {
   const { platformVoiceAnnouncer } = await import("#workbench/platforms/platform-persona.ts");
   await platformVoiceAnnouncer.consumeAndSpeakPendingAlert(platform.id, loadSettings());
 }
+
+/** Whether the studio looks at each message, and keeps what is for itself. */
+export function shareWithProgram(): void {
+  turnState.patch({ pinnedRouteMode: turnState.getState().pinnedRouteMode === "auto" ? "docked_ide" : "auto" });
+}

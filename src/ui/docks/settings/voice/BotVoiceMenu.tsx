@@ -22,7 +22,7 @@ const defaultVoice = {
 export function BotVoiceMenu() {
   const bot = useServiceState(botManager, ({ bots, activeBotId }) => bots.find(({ id }) => id === activeBotId));
   const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
-  useEffect(() => void readSavedVoices().then(setSavedVoices), [bot]);
+  useEffect(() => void botManager.getSavedCustomVoices().then(setSavedVoices), [bot]);
   if (!bot) return null;
 
   const { id, name } = bot;
@@ -78,9 +78,4 @@ function chosenVoice(bot: BotRecord, savedVoices: readonly SavedCustomVoice[]): 
   if (engine !== "gemini") return { value: "", label: engineChoices.find(({ value }) => value === engine)?.label ?? "Its own" };
   const saved = savedVoices.find(({ description }) => description === voicePersonaPrompt);
   return saved ? { value: `custom:${saved.id}`, label: `✨ ${saved.title}` } : { value: `gemini:${geminiVoiceName}`, label: geminiVoiceName };
-}
-
-/** Reading may store some: not while the screen is drawn. */
-async function readSavedVoices(): Promise<readonly SavedCustomVoice[]> {
-  return botManager.getSavedCustomVoices();
 }

@@ -1,0 +1,117 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type { BridgeProgram, BridgeUpdate } from "#common/operations/bridge-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import type { VoiceModeId } from "#voice/voice-types.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
+import { directPlatformRelay } from "./direct-platform-relay.ts";
+import { platformPersonaStore, platformVoiceAnnouncer } from "./platform-persona.ts";
+import { buildRelayAcknowledgement, reduceToSpeakableText, type PlatformSpeechMode } from "./speakable-text.ts";
+
+completeBotVoiceEngine();
+const settings = { ...loadSettings(), voiceEnabled: true, autoSpeak: true };
+const heard: string[] = [];
+vi.spyOn(botVoiceEngine, "speak").mockImplementation(async (text) => {
+  heard.push(`${botVoiceEngine.activeBotVoiceProfile?.kokoroVoiceId}: ${text}`);
+});
+const isAnotherSpeaking = vi.spyOn(botVoiceEngine, "isAnotherBotSpeaking");
+const reply = (markdown: string, isAwaited = true) =>
+  platformVoiceAnnouncer.speakPlatformReply({ platformId: "claude_code", markdown, settings, isAwaited });
+
+beforeEach(() => {
+  heard.length = 0;
+  isAnotherSpeaking.mockReturnValue(false);
+});
+
+it("lets a program speak in its own voice, and gives the engine back", async () => {
+  await reply("The cart is done.");
+  platformPersonaStore.updatePersona("platform:claude_code", { voiceProfile: { engine: "kokoro", kokoroVoiceId: "am_puck" } });
+  await reply("It works.");
+  expect(heard).toEqual(["bf_emma: The cart is done.", "am_puck: It works."]);
+  expect(botVoiceEngine.activeBotId).not.toContain("platform:");
+
+  platformPersonaStore.updatePersona("claude_code", { speechMode: "muted" });
+  await reply("Nobody hears this.");
+  platformPersonaStore.updatePersona("claude_code", { speechMode: "follow_vyra_voice" });
+  expect(heard).toHaveLength(2);
+});
+
+it("waits until others have spoken, unless the owner has silenced them", async () => {
+  const endOfSpeech = { type: "swarm:voice-speaking-end" as const, botId: "main", windowId: "", timestamp: 0 };
+  isAnotherSpeaking.mockReturnValue(true);
+  await reply("First.");
+  isAnotherSpeaking.mockReturnValue(false);
+  sendBroadcast("vyra_swarm_bus", endOfSpeech);
+  await vi.waitFor(() => expect(heard).toEqual([expect.stringContaining("First.")]));
+
+  isAnotherSpeaking.mockReturnValue(true);
+  await reply("Second.");
+  isAnotherSpeaking.mockReturnValue(false);
+  sendBroadcast("vyra_swarm_bus", { ...endOfSpeech, isStopped: true });
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(heard).toHaveLength(1);
+  await platformVoiceAnnouncer.consumeAndSpeakPendingAlert("claude_code", settings);
+  expect(heard[1]).toContain("Second.");
+});
+
+it("keeps what nobody has asked for until the owner turns to the program", async () => {
+  await reply("I have found a fault.", false);
+  expect(heard).toEqual([]);
+  expect(platformVoiceAnnouncer.alerts.getState()).toEqual({ "platform:claude_code": "I have found a fault." });
+  await platformVoiceAnnouncer.consumeAndSpeakPendingAlert("claude_code", settings);
+  expect(heard).toHaveLength(1);
+  expect(platformVoiceAnnouncer.alerts.getState()).toEqual({});
+});
+
+const long = "This sentence is one of many. ".repeat(200);
+it.each<[PlatformSpeechMode, VoiceModeId, boolean, string, string | RegExp]>([
+  ["follow_vyra_voice", "concise", false, "One. Two. Three.", "One. Two."],
+  ["follow_vyra_voice", "copilot_silent", false, "Done.", ""],
+  ["follow_vyra_voice", "copilot_silent", true, long, /^.{150,237}\.\.\. Check the chat window for the full details\.$/],
+  ["follow_vyra_voice", "navigator_live", false, "Opening `cart.js`. Then more.", "Opening cart.js."],
+  ["follow_vyra_voice", "architect_review", false, long, /\.\.\. Check the plan card in chat for the full details\.$/],
+  ["full_reply", "concise", false, "One. Two.\n```js\nsecret();\n```\nThree.", "One. Two. Three."],
+  ["muted", "concise", true, "Help!", ""],
+])("of a reply, %s with %s (blocker: %s) lets be heard", (mode, voiceMode, isBlocker, text, expected) => {
+  const spoken = reduceToSpeakableText(text, mode, { voiceMode, speechVerbosity: 3, isBlocker });
+  if (typeof expected === "string") expect(spoken).toBe(expected);
+  else expect(spoken).toMatch(expected);
+});
+
+it("says what becomes of a message", () => {
+  expect(buildRelayAcknowledgement("Cursor IDE", "please fix the login bug", "mcp_live_pipe")).toBe("Got it — sending that fix over to Cursor right now.");
+  expect(buildRelayAcknowledgement("Cursor", "fix it", "win32_unconfirmed_clipboard")).toContain("copied that to your clipboard");
+});
+
+it("brings a message to the program, or onto the clipboard, and says which", async () => {
+  const program: BridgeProgram = { id: "p", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "/shop" };
+  const posted = vi.fn<ShellBridge["bridgePostMessage"] & {}>(async () => []);
+  let programs = [program];
+  let tell = (_update: BridgeUpdate) => {};
+  setShellBridge({
+    bridgeGetState: async () => ({ messages: [], programs }),
+    bridgePostMessage: posted,
+    onBridgeUpdate: (listener) => {
+      tell = listener;
+      return () => {};
+    },
+  } as Partial<ShellBridge> as ShellBridge);
+  const send = () => directPlatformRelay.sendDirectPlatformMessage({ id: "cursor", name: "Cursor", shortName: "Cursor" }, "Fix it", { win32RelayAutoSubmit: false, submitRequested: true });
+
+  const sent = send();
+  await vi.waitFor(() => expect(posted).toHaveBeenCalledWith(expect.objectContaining({ title: "Fix it", targetPlatform: "cursor", projectPath: "/shop" })));
+  tell({ messages: [{ ...posted.mock.lastCall?.[0], status: "taken" } as BridgeUpdate["messages"][number]], programs });
+  expect(await sent).toMatchObject({ ok: true, verified: true, transport: "mcp_live_pipe" });
+  expect(await send()).toMatchObject({ ok: true, verified: false });
+
+  programs = [];
+  const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValueOnce();
+  expect(await send()).toMatchObject({ ok: false, transport: "win32_unconfirmed_clipboard" });
+  expect(copy).toHaveBeenCalledWith("Fix it");
+  copy.mockRejectedValueOnce(new Error("Not allowed"));
+  await expect(send()).rejects.toThrow("isn't connected");
+  expect(posted).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,59 @@
+import { composer, send } from "./chat-screen.ts";
+import { expect, replyWith, test } from "./studio-with-model.ts";
+
+test("a bot gets a voice from its recording and one from its description, and keeps both over a restart", async ({ page, studio, model }) => {
+  await page.addInitScript(() => {
+    const heard: number[] = [];
+    Object.assign(window, { heard });
+    const start = AudioBufferSourceNode.prototype.start;
+    AudioBufferSourceNode.prototype.start = function (...given) {
+      heard.push(this.buffer?.duration ?? 0);
+      return start.apply(this, given);
+    };
+  });
+  const heard = () => page.evaluate(() => (window as unknown as { heard: number[] }).heard.map((seconds) => Math.round(seconds * 10) / 10));
+  const voices = () => page.evaluate(() => {
+    const { bots } = JSON.parse(localStorage["daravor_bot_store_v1"] ?? '{"bots":[]}') as { bots: { name: string; voiceProfile?: object }[] };
+    return Object.fromEntries(bots.flatMap(({ name, voiceProfile }) => (voiceProfile ? [[name, voiceProfile]] : [])));
+  });
+
+  await studio.open(page);
+  // It takes the focus from a menu that is opened earlier.
+  await expect(composer(page)).toBeFocused();
+  const [first, second] = await page.getByRole("list", { name: "Bots" }).getByRole("button").all();
+  const names = [await first?.getAttribute("aria-label"), await second?.getAttribute("aria-label")].map(String);
+  await first?.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Import a voice…" }).click();
+  const dialog = page.getByRole("dialog", { name: `A recorded voice for ${names[0]}` });
+  const choose = (content: Buffer) => dialog.locator("input[type=file]").setInputFiles({ name: "ann.wav", mimeType: "audio/wav", buffer: content });
+  await choose(Buffer.from("no sound"));
+  await dialog.getByRole("button", { name: "Import" }).click();
+  await expect(dialog.getByRole("alert")).toContainText("Nothing can be heard");
+  await choose(halfSecond());
+  await dialog.getByRole("button", { name: "Import" }).click();
+  await expect(page.getByText(`Imported "ann.wav" audio model for ${names[0]}!`)).toBeVisible();
+  await expect.poll(heard).toEqual([0.5]);
+  await expect.poll(voices).toEqual({ [names[0] ?? ""]: expect.objectContaining({ referenceAudioUrl: expect.stringContaining("botvoice_default") }) });
+
+  await second?.click();
+  model.say(replyWith({ tool: "create_bot_voice", description: "A gruff old dwarf" })).say("Done.");
+  await send(page, "Give yourself the voice of a gruff old dwarf");
+  await expect.poll(async () => Object.keys(await voices()).sort()).toEqual([...names].sort());
+  const before = await voices();
+  expect(before[names[1] ?? ""]).toMatchObject({ accent: "mountain_dwarf" });
+
+  await studio.restart();
+  await page.reload();
+  await expect(page.getByRole("list", { name: "Bots" })).toBeVisible();
+  expect(await voices()).toEqual(before);
+});
+
+function halfSecond(): Buffer {
+  const file = Buffer.alloc(44 + 24_000);
+  file.write("RIFF____WAVEfmt ", "latin1");
+  [[4, file.length - 8], [16, 16], [24, 24_000], [28, 48_000], [40, 24_000]].forEach(([offset = 0, value = 0]) => file.writeUInt32LE(value, offset));
+  [[20, 1], [22, 1], [32, 2], [34, 16]].forEach(([offset = 0, value = 0]) => file.writeUInt16LE(value, offset));
+  file.write("data", 36, "latin1");
+  for (let offset = 44; offset < file.length; offset += 2) file.writeInt16LE(offset % 200 < 100 ? 8000 : -8000, offset);
+  return file;
+}
