@@ -22,6 +22,17 @@ export default defineConfig({
       input: ["index.html", "kit.html"],
       // Inlined, the large lists of some packages would stand in the output several times.
       optimization: { inlineConst: false },
+      // What opening the studio loads comes as one file. Cut up by who else uses which module, it would be hundreds of
+      // small ones, and larger by a tenth. The two pages themselves stay apart: each would start the other.
+      output: {
+        codeSplitting: {
+          groups: [{
+            name: "studio",
+            tags: ["$initial"],
+            test: /\/(?:node_modules|src)\/(?!app\/main\.tsx|ui\/kit\/page\/)/,
+          }],
+        },
+      },
     },
   },
   test: {

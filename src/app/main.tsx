@@ -47,5 +47,9 @@ root.render(
 );
 // What the first prompt and the first step are made of: the host has these files, and may be gone for a moment later.
 if (!isPopout()) {
-  whenIdle(() => void Promise.allSettled([import("#turn/take-prompt.ts"), import("#agent/browser/actions/run-action.ts")]));
+  whenIdle(() => void Promise.allSettled([
+    import("#turn/take-prompt.ts"),
+    import("#agent/browser/actions/run-action.ts"),
+    import("#agent/browser/sign-in/sign-in-steps.ts"),
+  ]));
 }

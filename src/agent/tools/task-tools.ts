@@ -64,7 +64,7 @@ const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }
 
 const searchHistory: ExtendedTool = async (action, { logActivity }) => {
   const query = actionText(action, "query", "text", "target").trim();
-  const { chatMatches, projectMatches } = projectHub.searchHistory({
+  const { chatMatches, projectMatches } = await projectHub.searchHistory({
     query,
     dateFrom: actionText(action, "dateFrom"),
     dateTo: actionText(action, "dateTo"),

@@ -17,13 +17,13 @@ it.each([
   [{ query: "tea", projectId: "p2" }, ["d", "c"]],
   [{ dateFrom: "2026-12-21", dateTo: "2026-12-21" }, ["b"]],
   [{ query: "tea", dateTo: "whenever" }, ["d", "c", "a"]],
-])("%o finds %j", (request, ids) => {
-  const { chatMatches } = createProjectHub().searchHistory({ sessions, ...request });
+])("%o finds %j", async (request, ids) => {
+  const { chatMatches } = await createProjectHub().searchHistory({ sessions, ...request });
   expect(chatMatches.map(({ messageId }) => messageId)).toEqual(ids);
 });
 
-it("shows what stands around a hit", () => {
-  const { chatMatches } = createProjectHub().searchHistory({ sessions, query: "tea" });
+it("shows what stands around a hit", async () => {
+  const { chatMatches } = await createProjectHub().searchHistory({ sessions, query: "tea" });
   expect(chatMatches.map(({ snippet }) => snippet)).toEqual(["When?", `...${"x".repeat(64)} TEA ${"y".repeat(114)}...`, "Buy green tea"]);
 });
 
@@ -32,7 +32,7 @@ it("finds by its words what nobody remembers to the letter, in chats and plans",
   const chat = session("3", "Notes", [said("e", note, "24T08:00"), said("f", "What does the tax office want?", "24T09:00"), said("g", "Buy milk", "24T10:00")]);
   const hub = createProjectHub();
   await hub.createNewProject({ name: "Office", masterPlanContent: `# Office\n\n${"x ".repeat(300)}\n\nSend the papers to Herr Okoro, as Frau Seidel is away.` });
-  const { chatMatches, projectMatches } = hub.searchHistory({ sessions: [chat], query: "Seidel stand-in adviser" });
+  const { chatMatches, projectMatches } = await hub.searchHistory({ sessions: [chat], query: "Seidel stand-in adviser" });
   expect(chatMatches.map(({ messageId }) => messageId)).toEqual(["e"]);
   expect(chatMatches[0]?.snippet).toContain("Herr Okoro");
   expect(projectMatches).toMatchObject([{ file: "MASTER_PLAN.md", excerpt: expect.stringContaining("Herr Okoro") }]);

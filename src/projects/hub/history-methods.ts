@@ -5,7 +5,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import type { ProjectStore } from "./project-store.ts";
 
-interface HistoryRequest {
+export interface HistoryRequest {
   query?: string;
   /** Days such as "2026-12-24"; the last one counts whole. */
   dateFrom?: string;

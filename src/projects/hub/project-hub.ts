@@ -3,7 +3,7 @@ import { getCanonicalProjectDomain } from "../director/release/server-targets.ts
 import { makeAutopilotMethods } from "./autopilot/autopilot-methods.ts";
 import { makeCheckpointMethods } from "./checkpoint-methods.ts";
 import { makeCreationMethods } from "./creation-methods.ts";
-import { makeHistoryMethods } from "./history-methods.ts";
+import type { HistoryRequest } from "./history-methods.ts";
 import { makePlanFiles } from "./plans/plan-files.ts";
 import { makePlanMethods } from "./plans/plan-methods.ts";
 import type { ProjectRecord } from "./project-records.ts";
@@ -33,7 +33,11 @@ export function createProjectHub() {
     ...makeStateMethods(store),
     ...creation,
     ...makeCheckpointMethods(store),
-    ...makeHistoryMethods(store),
+    /** The words that it knows to be related load with the first search. */
+    async searchHistory(request: HistoryRequest) {
+      const { makeHistoryMethods } = await import("./history-methods.ts");
+      return makeHistoryMethods(store).searchHistory(request);
+    },
     ...plans,
     ...makeRoutingMethods(store, { ...creation, ...plans, ...files }),
     ...makeCompanyStackMethods(store),

@@ -1,27 +1,20 @@
-import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { makeAutoSignIn } from "./auto-sign-in.ts";
-import { makeOneTimeCode } from "./one-time-code.ts";
-import { detectAuthContext } from "./page-auth-context.ts";
 import type { SignInFields, SignInMethods } from "./sign-in-contract.ts";
-import { makeVaultLogin } from "./vault-login.ts";
 
 export function createSignInFields(): SignInFields {
   return { failedLoginAttemptsByDomain: new Map() };
 }
 
+/** What they do loads with the first step that may sign in. */
 export function makeSignInMethods(agent: DockedBrowserAgent): SignInMethods {
-  return {
-    ...makeAutoSignIn(agent),
-    ...makeVaultLogin(agent),
-    ...makeOneTimeCode(agent),
-    detectActivePageAuthContext: () => detectAuthContext(agent),
+  let steps: Promise<SignInMethods> | undefined;
+  const load = () => (steps ??= import("./sign-in-steps.ts").then(({ makeSignInSteps }) => makeSignInSteps(agent)));
 
-    async injectVaultCredentialById(idOrSiteName) {
-      agent.failedLoginAttemptsByDomain.delete(extractRegistrableDomain(agent.currentUrl));
-      agent.setControlMode("agent");
-      const { outcome, text } = await agent.runStep({ tool: "login", siteName: idOrSiteName });
-      return { ok: outcome === "done", message: text };
-    },
+  return {
+    maybeAutoLoginAfterNavigation: async (...given) => (await load()).maybeAutoLoginAfterNavigation(...given),
+    performVaultLoginFlow: async (...given) => (await load()).performVaultLoginFlow(...given),
+    injectEphemeral2FACode: async (...given) => (await load()).injectEphemeral2FACode(...given),
+    detectActivePageAuthContext: async () => (await load()).detectActivePageAuthContext(),
+    injectVaultCredentialById: async (...given) => (await load()).injectVaultCredentialById(...given),
   };
 }

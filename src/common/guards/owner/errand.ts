@@ -125,8 +125,8 @@ function errandsOfSentence(text: string): Errand[] {
   const sentence = isAsked(text) ? findRequest(text) : text;
   if (!sentence) return neutral.test(withoutOpening(text)) ? [] : ["look"];
   // "Hva koster et telt?": there, "et" is no "and".
-  const parts = sentence.replace(condition, " ").replace(/(?<=^\P{L}*hv\p{L}+ .*)(?<=\s)et(?=\s)/giu, " ").split(joints);
-  return parts.flatMap((part) => {
+  const spoken = /^\s*hv\p{L}/iu.test(sentence) ? sentence.replaceAll(" et ", " ") : sentence;
+  return spoken.replace(condition, " ").split(joints).flatMap((part) => {
     if (needing.test(part) || asksForAdvice(part)) return ["look"];
     // "Book nothing yet, just compare the vans": behind a comma, an order begins only after what isn't wanted.
     const placed = withoutHere(part);
