@@ -4,7 +4,9 @@ import { hasLocalRecogniser, transcribeInHost } from "./local-recogniser.ts";
 import { sampleRate } from "./microphone.ts";
 
 const longestSamples = 60 * sampleRate;
-/** A film is taken apart as a whole, which takes far more memory than its file. */
+/** A compressed minute takes less; the hours behind it would take gigabytes of memory. */
+const minuteBytes = 3_000_000;
+/** Some films can't be read from their beginning alone, and raw sound takes more. */
 const mostBytes = 29_360_128;
 
 export function createRecordingReader(engine: VoiceEngine): Pick<ListeningMethods, "transcribeAudioFileOrBuffer"> {
@@ -12,7 +14,9 @@ export function createRecordingReader(engine: VoiceEngine): Pick<ListeningMethod
     async transcribeAudioFileOrBuffer(file) {
       try {
         if (!(await hasLocalRecogniser(engine))) return "";
-        const sound = await new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(await file.slice(0, mostBytes).arrayBuffer());
+        const beginning = await decode(file, minuteBytes).catch(() => null);
+        const isEnough = beginning && (beginning.length >= longestSamples || file.size <= minuteBytes);
+        const sound = isEnough ? beginning : await decode(file, mostBytes);
         const words = await transcribeInHost(sound.getChannelData(0).slice(0, longestSamples));
         return detectWhisperHallucination(words).isHallucination ? "" : words;
       } catch (error) {
@@ -21,4 +25,8 @@ export function createRecordingReader(engine: VoiceEngine): Pick<ListeningMethod
       }
     },
   };
+}
+
+async function decode(file: Blob, bytes: number): Promise<AudioBuffer> {
+  return new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(await file.slice(0, bytes).arrayBuffer());
 }
