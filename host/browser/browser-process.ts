@@ -38,7 +38,7 @@ export class BrowserProcess {
     this.#executable = options.executable;
     // Chromium refuses its sandbox to root.
     const rootFlags = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-    // Nobody sees such a page: what it says aloud could pass for the owner's word.
+    // What a page says aloud could pass for the owner's word.
     const screenFlags = options.isHeaded ? [] : ["--headless=new", "--screen-info={2560x1440}", "--mute-audio"];
     this.#process = spawn(
       options.executable,
