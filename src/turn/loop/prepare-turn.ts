@@ -35,10 +35,9 @@ import { followModeCommand } from "./mode-of-prompt.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
-  if (run.maySpeak()) {
-    botVoiceEngine.resetStreamingSpeech();
-    botVoiceEngine.startNewStepSpeech();
-  }
+  if (run.maySpeak()) botVoiceEngine.resetStreamingSpeech();
+  // Its reply may be heard later, and begin like one that was stopped.
+  botVoiceEngine.startNewStepSpeech();
   dockedBrowserAgent.taskTabs = newTaskTabs();
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
   // A turn that was stopped may still be on its way out: this one is no test of what that one tested.

@@ -5,6 +5,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -74,4 +75,17 @@ it("speaks after another window has ended, unless the owner wants silence", asyn
   endOther();
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect(feed).not.toHaveBeenCalled();
+});
+
+it("speaks after a window that ended without a word, and not as the rest of a reply that was stopped", async () => {
+  feed.mockRestore();
+  const heardSentences = vi.spyOn(botVoiceEngine, "enqueueLiveSentence").mockImplementation(() => {});
+  botVoiceEngine.feedStreamingText("It costs 3 euros. The oth", loadSettings(), false);
+  botVoiceEngine.stopSpeaking();
+  heardSentences.mockClear();
+  localStorage.setItem("vyra_global_audio_turn_mutex", JSON.stringify({ holderBotId: "main", windowId: "other", acquiredAt: Date.now() }));
+  await askForPrice("It costs 3 euros.");
+  expect(heardSentences).not.toHaveBeenCalled();
+  localStorage.clear();
+  await vi.waitFor(() => expect(heardSentences).toHaveBeenCalledWith("It costs 3 euros.", expect.anything()), 4000);
 });

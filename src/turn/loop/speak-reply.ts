@@ -7,6 +7,8 @@ import type { TurnRun } from "../turn-run.ts";
 const waitAfterSpeaker = { leastMs: 220, spreadMs: 300 };
 /** Later, nobody would know what it is about. */
 const staleAfterMs = 120_000;
+/** A window that crashes doesn't tell that it has ended, and a busy machine may tell it before the turn is free. */
+const missedEndMs = 2_000;
 
 let stopWaiting = () => {};
 
@@ -23,12 +25,29 @@ export function speakReply(run: TurnRun, text: string, isWhole: boolean): void {
 function speakNext(run: TurnRun, text: string): () => void {
   const { speechAbortId } = botVoiceEngine;
   const waitsSince = Date.now();
-  return onBroadcast("vyra_swarm_bus", (signal) => {
-    if (signal.type !== "swarm:voice-speaking-end" || signal.isStopped) return;
-    const speak = () => {
-      const isWanted = speechAbortId === botVoiceEngine.speechAbortId && Date.now() - waitsSince < staleAfterMs;
-      if (isWanted && run.maySpeak()) speakReply(run, text, true);
-    };
-    setTimeout(speak, waitAfterSpeaker.leastMs + Math.random() * waitAfterSpeaker.spreadMs);
+  let isSilenceWanted = false;
+  let start: ReturnType<typeof setTimeout> | undefined;
+
+  const speak = () => {
+    const isWanted = speechAbortId === botVoiceEngine.speechAbortId && Date.now() - waitsSince < staleAfterMs;
+    if (!isWanted) stop();
+    else if (run.maySpeak()) speakReply(run, text, true);
+  };
+  const speakSoon = () => {
+    clearTimeout(start);
+    if (!isSilenceWanted) start = setTimeout(speak, waitAfterSpeaker.leastMs + Math.random() * waitAfterSpeaker.spreadMs);
+  };
+  const stopListening = onBroadcast("vyra_swarm_bus", (signal) => {
+    if (signal.type !== "swarm:voice-speaking-end") return;
+    isSilenceWanted = signal.isStopped === true;
+    speakSoon();
   });
+  const watch = setInterval(speakSoon, missedEndMs);
+  return stop;
+
+  function stop(): void {
+    clearTimeout(start);
+    clearInterval(watch);
+    stopListening();
+  }
 }

@@ -7,6 +7,7 @@ import { saveSettings } from "#settings/settings-store.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { createVoiceEngine } from "../voice-parts.ts";
 import { frameMs, type MicrophoneOptions } from "./microphone.ts";
+import { needsRecogniserText } from "./needs-recogniser.ts";
 
 const { openMicrophone } = vi.hoisted(() => ({ openMicrophone: vi.fn() }));
 // Files are read on the real clock.
@@ -177,7 +178,7 @@ it("lets nobody outside hear an owner who wants local models only", async () => 
   shell.isInstalled = false;
   void saveSettings({ ...defaultSettings, strictLocalOnlyMode: true });
   await engine.startLiveVoiceSession({ onLiveSentence: () => {}, onError: (message) => errors.push(message) });
-  expect(errors).toEqual([expect.stringContaining("Download the recogniser")]);
+  expect(errors).toEqual([needsRecogniserText]);
   expect(Recognition).not.toHaveBeenCalled();
   expect(engine.isLiveSession).toBe(false);
 });

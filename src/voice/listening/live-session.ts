@@ -11,6 +11,7 @@ import type { Ear } from "./ear.ts";
 import { sampleRate } from "./microphone.ts";
 import { hasLocalRecogniser, transcribeInHost } from "./local-recogniser.ts";
 import { openMicrophoneEar } from "./microphone-ear.ts";
+import { needsRecogniserText } from "./needs-recogniser.ts";
 import { obeySpokenCommand } from "./spoken-commands.ts";
 import type { Utterance } from "./utterances.ts";
 import { hasVoiceprint, isOwnersVoice } from "./voiceprint.ts";
@@ -34,7 +35,6 @@ interface Session {
   release(): void;
 }
 
-const noWayText = "Download the recogniser (43 MB), and the studio understands you. Nothing that you say then leaves this computer.";
 const pausedText = "Listening had paused after a silence. Press the microphone, and say it again.";
 const watchMs = 250;
 const levelMs = 125;
@@ -102,7 +102,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
 
   async function listen(current: Session, [way, ...others]: Way[]): Promise<void> {
     if (session !== current) return;
-    if (!way) return end(current, noWayText);
+    if (!way) return end(current, needsRecogniserText);
     current.way = way;
     try {
       const ear = await openEar(current, others);
@@ -165,7 +165,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
 
   /** Hears nothing while muted, or while a bot speaks in any window; but who holds the button is heard, whoever speaks. */
   function adapt(current: Session): void {
-    if (current.way !== "local" && isLocalOnly(loadSettings())) return end(current, noWayText);
+    if (current.way !== "local" && isLocalOnly(loadSettings())) return end(current, needsRecogniserText);
     const isQuiet = !isBotSpeaking && engine.getActiveGlobalSpeaker() === null;
     const isOpen = !engine.isMicMuted && (isQuiet || Boolean(current.options.isPushToTalk));
     if (isOpen === current.isOpen) return;

@@ -17,17 +17,21 @@ let model: SpeechModelState;
 let tellProgress: (state: SpeechModelState) => void;
 let asked: string[];
 let synthesize: (request: KokoroSynthesisRequest) => Promise<{ ok: true; wavBase64: string; engine: string } | { ok: false; error: string }>;
+let preload: Promise<void> | undefined;
 let played: number;
 let forgotten: number;
 
 beforeEach(async () => {
   model = { id: "kokoro-q8", bytes: 9, receivedBytes: 9, isInstalled: true, isDownloading: false };
-  [asked, played, forgotten] = [[], 0, 0];
+  [asked, played, forgotten, preload] = [[], 0, 0, undefined];
   synthesize = async () => ({ ok: true, wavBase64, engine: "Kokoro Q8" });
   setShellBridge({
     getVoiceHardwareProfile: async () => ({ totalMemoryGb: 16, freeMemoryGb: 8, cpuCores: 8, cpuModel: "" }),
     speechModelList: async () => [model],
-    kokoroNativePreload: async () => ({ ok: true, engine: "Kokoro Q8" }),
+    kokoroNativePreload: async () => {
+      await preload;
+      return { ok: true, engine: "Kokoro Q8" };
+    },
     kokoroNativeSynthesize: (request: KokoroSynthesisRequest) => {
       asked.push(`${request.priority}: ${request.text}`);
       return synthesize(request);
@@ -43,7 +47,10 @@ beforeEach(async () => {
   engine.speakSentenceWithSystemPromise = async (text) => void asked.push(`system: ${text}`);
   await engine.assessHardwareCapability();
 });
-afterEach(() => setShellBridge(null));
+afterEach(() => {
+  vi.useRealTimers();
+  setShellBridge(null);
+});
 
 it("renders what comes next while a sentence sounds, each once", async () => {
   await engine.waitForKokoroReady(5000);
@@ -65,6 +72,17 @@ it("leaves the owner to the system's voice at once until he has the model, and t
   await vi.waitUntil(() => engine.kokoroState === "ready");
   await engine.speak("Now.", settings);
   expect(played).toBe(1);
+});
+
+it.each([
+  { voices: [{} as SpeechSynthesisVoice], speaker: "system" },
+  { voices: [], speaker: "local" },
+])("leaves a sentence to the system's voice while the model loads slowly, if there is one: $speaker", async ({ voices, speaker }) => {
+  vi.useFakeTimers();
+  engine.getAvailableVoices = () => voices;
+  preload = new Promise((resolve) => setTimeout(resolve, 12_000));
+  await Promise.all([engine.speak("Hello.", settings), vi.advanceTimersByTimeAsync(13_000)]);
+  expect(asked).toEqual([expect.stringContaining(speaker === "system" ? "system: Hello" : "high: Hello")]);
 });
 
 it("asks a failing host twice, then the system's voice speaks", async () => {

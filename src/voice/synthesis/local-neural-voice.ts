@@ -1,3 +1,4 @@
+import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { accentDialectOptions, applyAccentDialect } from "../catalogue/accents.ts";
 import { applySpeechImpediments } from "../catalogue/speech-impediments.ts";
@@ -10,9 +11,8 @@ import { inferParagraphStoryEmotion } from "../text/story-emotion.ts";
 import { shapeTextPunctuationForEmotion } from "./emotion-shaping.ts";
 import { extractNormalized24kPcm16FromWav, wrapNormalized24kPcm16ToWav } from "./wav-shaping.ts";
 
-const readyPatienceMs = 8500;
-/** The system's voice speaks sooner than a model that still loads. */
-const loadingPatienceMs = 2200;
+/** The system's voice speaks sooner than a model that still loads. Where there is none, nobody would hear the sentence. */
+const loadingPatienceMs = { withSystemVoice: 2200, alone: 60_000 };
 const retryPauseMs = 120;
 /** The sentence that is about to sound is asked for a moment after the one behind it, and goes first all the same. */
 const prefetchDelayMs = 50;
@@ -32,7 +32,8 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
 
   return {
     async synthesizeWithKokoroAndPlay(sentence, voiceId, settings, abortId) {
-      const isReady = await engine.waitForKokoroReady(engine.kokoroState === "ready" ? readyPatienceMs : loadingPatienceMs);
+      const hasSystemVoice = engine.getAvailableVoices().length > 0 || getPhoneBridge() !== null;
+      const isReady = await engine.waitForKokoroReady(hasSystemVoice ? loadingPatienceMs.withSystemVoice : loadingPatienceMs.alone);
       if (!isReady || isStale(abortId)) return false;
       const emotion = inferParagraphStoryEmotion(sentence, (engine.activeSpokenEmotion || settings.botPersonality || "flirty_pro").toLowerCase());
       engine.activeSpokenEmotion = emotion;

@@ -100,7 +100,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
         />
         <DraftAttachments />
         <ComposerField key={fieldNumber} suggestions={suggestions} onPick={pick} onSend={send} />
-        <div className="@container flex items-center justify-between gap-2 p-2 pt-0">
+        <div className="group/bar @container flex items-center justify-between gap-2 p-2 pt-0">
           <div className="flex min-w-0">
             <AddMenu />
             <BrainMenu />

@@ -38,7 +38,7 @@ export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSend
           className="rounded-full! [&_.lucide]:size-3 [&_.lucide]:fill-current"
         />
       )}
-      {(hasContent || !isBusy) && (
+      {(hasContent || !(isBusy || isBotSpeaking)) && (
         <IconButton
           key="send"
           icon={ArrowUp}

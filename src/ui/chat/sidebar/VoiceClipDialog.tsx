@@ -74,7 +74,7 @@ function VoiceClipForm({ bot, onDone }: { bot: BotRecord; onDone: () => void }) 
       </Field>
       {canClone
         ? <Checkbox label="Let ElevenLabs copy the voice, so that the bot speaks with it" isChecked={isCloned} onChange={setIsCloned} />
-        : <p className="text-soft">The bot speaks with it where an F5-TTS server is your speech engine. With a key for ElevenLabs in the settings, that can copy it too.</p>}
+        : <p className="text-soft">To speak like this, a bot needs ElevenLabs or a server of your own: see “Voice” in the settings. Until then you hear only the recording itself.</p>}
       {isBusy && <output className="flex items-center gap-2 text-soft"><Spinner /> {isCloned ? "ElevenLabs listens to it…" : "Importing…"}</output>}
     </DialogForm>
   );

@@ -6,6 +6,7 @@ import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import { isTalkHeld } from "./live-voice.ts";
 import { useIsBotSpeaking } from "./use-is-bot-speaking.ts";
 import { VoiceModePill } from "./VoiceModePill.tsx";
 
@@ -16,6 +17,7 @@ export function LiveVoiceBar() {
   }));
   const botName = useChatBot()?.name ?? BrandConfig.assistantName;
   const isBotSpeaking = useIsBotSpeaking();
+  const isHolding = useServiceState(isTalkHeld);
   const { isMicMuted, isListening, hasBookmarkedSpeech } = status;
   return (
     <div className="flex items-center gap-1 rounded-control border border-line bg-raised py-1 pr-1.5 pl-3">
@@ -28,10 +30,14 @@ export function LiveVoiceBar() {
           Keep reading
         </Button>
       )}
-      <VoiceModePill />
-      <Button size="small" kind={isMicMuted ? "secondary" : "quiet"} onClick={() => botVoiceEngine.setMicMuted(!isMicMuted)}>
-        {isMicMuted ? "Unmute" : "Mute"}
-      </Button>
+      {!isHolding && (
+        <>
+          <VoiceModePill />
+          <Button size="small" kind={isMicMuted ? "secondary" : "quiet"} onClick={() => botVoiceEngine.setMicMuted(!isMicMuted)}>
+            {isMicMuted ? "Unmute" : "Mute"}
+          </Button>
+        </>
+      )}
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { z } from "zod";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { currentSettings } from "#settings/settings-store.ts";
+import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { resolveEffectiveTtsEngine } from "#voice/engine/chosen-voice.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -30,6 +30,12 @@ export function LocalVoiceQuestion() {
   return hasSpoken && wantsLocalVoice && !hasAnswered ? <Question /> : null;
 }
 
+/** Who never wanted to hear anything finds the way out where it first speaks. */
+function keepSilent(): void {
+  answer();
+  void updateSettings((settings) => ({ ...settings, autoSpeak: false }));
+}
+
 function Question() {
   const models = useSpeechModels();
   const wanted = useServiceState(botVoiceEngine.status, localVoiceFor);
@@ -50,6 +56,7 @@ function Question() {
       title={`Give ${BrandConfig.assistantName} a natural voice?`}
       buttons={!model.isDownloading && (
         <>
+          <Button kind="quiet" onClick={keepSilent}>No voice</Button>
           <Button onClick={answer}>Not now</Button>
           <Button kind="primary" onClick={() => void download()}>
             {model.error ? "Try again" : `Download ${inMb(model.bytes)}`}

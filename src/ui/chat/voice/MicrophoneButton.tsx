@@ -3,7 +3,7 @@ import { useEffect, useRef, type PointerEvent } from "react";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { listenWhileHeld, toggleLiveVoice } from "./live-voice.ts";
+import { isTalkHeld, listenWhileHeld, toggleLiveVoice } from "./live-voice.ts";
 
 const holdMs = 320;
 
@@ -13,6 +13,7 @@ export function MicrophoneButton({ onSend }: { onSend: (text: string) => void })
     isLiveSession: status.isLiveSession,
     isMicMuted: status.isMicMuted,
   }));
+  const isHolding = useServiceState(isTalkHeld);
   const holdTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isHeld = useRef(false);
   // The session outlasts many renderings.
@@ -41,7 +42,7 @@ export function MicrophoneButton({ onSend }: { onSend: (text: string) => void })
   return (
     <IconButton
       icon={isMicMuted ? MicOff : Mic}
-      label={isLiveSession ? "Stop listening" : "Talk (hold for a single message)"}
+      label={isLiveSession ? (isHolding ? "Let go to send" : "Stop listening") : "Talk (hold for a single message)"}
       onPointerDown={press}
       onPointerUp={release}
       onPointerCancel={release}

@@ -10,6 +10,9 @@ import { holdsBackSecret } from "../secure/secure-block.ts";
 /** Why the studio doesn't hear the owner, until he tries again; "" for no reason. */
 export const voiceError = observable<string>("");
 
+/** The owner holds the microphone button: what he says until he lets go is one message. */
+export const isTalkHeld = observable<boolean>(false);
+
 type SendText = (text: string) => void;
 
 let currentSend: SendText = () => {};
@@ -39,6 +42,7 @@ export function changeMicrophone(): void {
 
 function listen(send: SendText, isPushToTalk = false): void {
   currentSend = send;
+  isTalkHeld.update(isPushToTalk);
   void botVoiceEngine.startLiveVoiceSession({
     selectedMicId: loadSettings().selectedMicId || undefined,
     isPushToTalk,

@@ -6,13 +6,13 @@ import { listPlatforms, platformOf, type DirectPlatform } from "#workbench/platf
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { talkToProgram } from "../../chat/composer/sending/route-target.ts";
-import { frameLayout } from "../../frame/frame-layout.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { dayAndClock } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
+import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { disconnectProgram } from "./bridge-actions.ts";
 import { openProgramWindow } from "./open-program-window.ts";
@@ -22,12 +22,13 @@ import { ProgramVoiceDialog } from "./ProgramVoiceDialog.tsx";
 export function Programs() {
   const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
   const alerts = useServiceState(platformVoiceAnnouncer.alerts);
+  const { close: uncoverChat } = useSurroundingOverlay();
   const [leaving, setLeaving] = useState<BridgeProgram | null>(null);
   const [speaker, setSpeaker] = useState<DirectPlatform | null>(null);
   if (programs.length === 0) return null;
 
   function talkTo(platform: DirectPlatform) {
-    frameLayout.uncoverChat();
+    uncoverChat?.();
     void talkToProgram(platform);
     focusComposer();
   }

@@ -26,7 +26,7 @@ export function AddMenu() {
     ...listPlatforms(programs).map((platform) => ({
       label: platform.name, isChecked: platform.id === chosenProgram, choose: () => void talkToProgram(platform),
     })),
-    ...(chosenProgram ? [{ label: `${BrandConfig.assistantName} takes what isn't for it`, isChecked: isShared, choose: shareWithProgram }] : []),
+    ...(chosenProgram ? [{ label: `${BrandConfig.assistantName} answers the rest`, isChecked: isShared, choose: shareWithProgram }] : []),
   ].map(({ choose, ...entry }) => ({
     ...entry,
     onSelect: () => {

@@ -16,7 +16,8 @@ interface EngineFieldsProps {
 }
 
 export function GeminiVoice({ settings, save }: EngineFieldsProps) {
-  return <VoiceField options={geminiVoices} value={settings.geminiVoice} onChange={(geminiVoice) => save({ geminiVoice })} />;
+  const hint = settings.providers.gemini_byok.apiKey.trim() ? undefined : "This needs your Gemini key. Without one, this computer speaks in a similar voice.";
+  return <VoiceField hint={hint} options={geminiVoices} value={settings.geminiVoice} onChange={(geminiVoice) => save({ geminiVoice })} />;
 }
 
 export function LocalVoiceField({ settings, save }: EngineFieldsProps) {
@@ -94,14 +95,15 @@ export function F5Fields({ settings, save }: EngineFieldsProps) {
 }
 
 interface VoiceFieldProps {
+  hint?: string | undefined;
   options: readonly VoiceChoice[];
   value: string | undefined;
   onChange: (voice: string) => void;
 }
 
-function VoiceField({ options, value, onChange }: VoiceFieldProps) {
+function VoiceField({ hint, options, value, onChange }: VoiceFieldProps) {
   return (
-    <Field label="Voice">
+    <Field label="Voice" hint={hint}>
       <Select options={options} value={options.some((option) => option.value === value) ? (value ?? null) : null} onChange={onChange} placeholder="The usual one" />
     </Field>
   );

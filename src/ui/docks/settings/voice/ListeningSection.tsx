@@ -74,7 +74,7 @@ function RoomNoise() {
     showToast(`🎚️ Near-Field Mic Gate calibrated to ${recommendedThresholdDbfs} dBFS (room floor ${ambientDbfs} dBFS).`);
   }
 
-  const measured = threshold === undefined ? "If other voices or a fan are taken for yours, let the studio hear your room." : `Only what is louder than ${threshold} dBFS counts as speech.`;
+  const measured = threshold === undefined ? "If other voices or a fan are taken for yours, let the studio hear your room." : "Measured: only what is louder than your room counts as speech.";
   return (
     <Field label="Noise of the room" hint={status || measured}>
       <Button className="w-fit" isBusy={isBusy} onClick={() => void calibrateNearFieldGate()}>Measure</Button>

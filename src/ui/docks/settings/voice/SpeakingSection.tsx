@@ -43,7 +43,8 @@ export function SpeakingSection() {
       <Field label="What you hear of a reply">
         <Select options={modes} value={ownersVoiceMode(settings)} onChange={(mode) => botVoiceEngine.setVoiceDeliveryMode(mode, false)} />
       </Field>
-      <VerbosityCards level={settings.speechVerbosity} onChange={(speechVerbosity) => save({ speechVerbosity })} />
+      {/* All other manners have a length of their own. */}
+      {ownersVoiceMode(settings) === "concise" && <VerbosityCards level={settings.speechVerbosity} onChange={(speechVerbosity) => save({ speechVerbosity })} />}
     </SettingsSection>
   );
 }

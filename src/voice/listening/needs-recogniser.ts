@@ -1,0 +1,2 @@
+/** Why nobody listens, where a download is what helps. */
+export const needsRecogniserText = "To understand you, the studio needs a download. Nothing that you say then leaves this computer.";
