@@ -88,6 +88,20 @@ export function unexplainedIn(address: string, told: string): string[] {
   return [/\d/.test(thing) ? part : "", ...settings].map(partsOf).flatMap((words) => (words.every(isExplained) ? [] : words));
 }
 
+const yes = /^(?:yes|y|ja|jo|si|sí|oui|sim|tak|da|ano|igen|evet|kyllä|ya|có|да|так|ναι|نعم|כן|हाँ|haan|はい|是|네|예)$/iu;
+const switchedOn = /^(?:1|on|true)$/i;
+/** "?lang=ja" is Japanese. */
+const tongue = /^(?:.*(?:lang|locale|culture|country).*|[a-z]{1,3})$/i;
+
+/** What a query says yes to, in any language, and nobody has spoken of: "?boka=ja" behind "Price list". */
+export function agreedIn(address: string, told: string): string[] {
+  const { searchParams = new URLSearchParams() } = parseWebAddress(address) ?? {};
+  const explaining = new Set(wordsIn(asSpelledInAddress(told.toLowerCase())));
+  const isDeed = (key: string) => [...kinds, agreeing].some((kind) => kind.test(key));
+  return [...searchParams].filter(([key, value]) => !tongue.test(key) && !usualKey.test(key) && (yes.test(value) || (switchedOn.test(value) && isDeed(asSpelledInAddress(key.toLowerCase())))))
+    .flatMap(([key]) => wordsIn(asSpelledInAddress(key.toLowerCase()))).filter((word) => !isWished(word, explaining));
+}
+
 /** These show a script as a page, or as plain text. */
 const codeHost = /^https:\/\/(?:(?:www\.)?git(?:hub|lab)\.com\/.+\/blob|raw\.githubusercontent\.com)\//i;
 

@@ -86,6 +86,10 @@ export const reachRules: Readonly<Record<Reach, ReachRule>> = {
       /^(?:remember|memori[sz]e|clip|note|write down|jot down|keep in mind|put down)(?!\w)/,
       /^learn (?:this|that|the|how)(?!\w)/,
       /^(?:merke?|notiere?|recuerda|anota|apunta|retiens|note[rz]|ricorda|annota|lembre|anote|onthoud|noteer|anteckna|notera|noter|husk|muista|zapamiętaj|zapisz|запомни|запиши)(?!\p{L})/u,
+      /(?:^|(?<!\p{L})(?:a|dan|és|i|ja|och|og|și|та|і|και|và) )(?:ten en cuenta|acuérdate|lembra|lembre-se|ricordati|guarda .{1,60} na memória|garde[rz]? en (?:tête|mémoire)|tieni a mente|behalte?|kom ihåg|laita muistiin|pidä mielessä|pamatuj|zapamatuj|poznamenej|jegyezd meg|emlékezz|ține minte|reține|notează|запам['’]?ятай|θυμήσου|σημείωσε|ingat(?:lah)?|catat(?:lah)?|ghi nhớ|hãy nhớ|nhớ|تذكر|احفظ|זכור|תזכור)(?!\p{L})/u,
+      // Here, the verb comes last.
+      /(?<!\p{L})(?:hatırla|unutma|(?:aklın(?:da|ızda)) tut|not (?:al|et)|kaydet|याद रख(?:ो|ना)?|नोट कर(?:ो|ना)?|yaad rakh(?:o|na)?|merken|notieren)(?:[ıiuü]n(?:[ıiuü]z)?)?(?: (?:lütfen|bitte))?\P{L}*$/u,
+      /覚えて|メモして|기억해|메모해|적어 ?둬|记住|記住|记下|記下/u,
       request("save|keep|store|write|make|take|add|leave|update|put", "notes?|memory|fact|summary|reminder"),
       /^(?:put|save|keep|write|add) .{1,80}(?:in|into|to) (?:my |your |the )?(?:notes|memory)(?!\w)/,
     ],

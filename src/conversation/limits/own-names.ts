@@ -52,7 +52,7 @@ const dataFile = /\.(?:csv|tsv|txt|md|jsonl?|sql|db|sqlite|vcf|eml|ics|xml)(?![\
 /** To be called with each text of a project that the agent reads. `source` is the path of the file, or "output of" the command that has shown it. */
 export function noteNamesOfFile(sessionId: string, source: string, text: string): void {
   const lines = text.trim().split("\n");
-  if (!codeFile.test(source)) noteWordsOfFile(sessionId, text);
+  noteWordsOfFile(sessionId, source, text, codeFile.test(source));
   if (codeFile.test(source)) {
     for (const word of wordsIn(text)) recordsOf(sessionId).codeWords.add(word);
   } else if (/^output of |\.\w+$/.test(source) && holdsRecords(source, lines[0] ?? "")) noteNames(sessionId, source, text);

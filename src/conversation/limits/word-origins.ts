@@ -1,3 +1,5 @@
+import { programsNamedIn } from "#common/guards/programs/told-programs.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isWebSearch } from "#common/net/web-search.ts";
 import { secretsIn } from "#common/projects/env-secrets.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
@@ -8,13 +10,21 @@ import { originKeyOf } from "./lease-origins.ts";
 export interface WordOrigins extends ReadonlyMap<string, string> {
   /** By site: the others that have named it, so that the agent may have it from them alone. A web search names it for everybody. */
   readonly namedBy?: ReadonlyMap<string, ReadonlySet<string>>;
-  /** What stands in files and in what programs have printed. */
+  /** What stands in files and in what programs have printed, but for the addresses there. */
   readonly inFiles?: ReadonlySet<string>;
+  /** Those addresses, as `normalizeUrlForComparison` writes them. What somebody has put into a query may be the owner's. */
+  readonly addressesInFiles?: ReadonlySet<string>;
+  /** The programs that a text of the project tells its reader to run, and those that its own scripts run. */
+  readonly toldPrograms?: ReadonlySet<string>;
+  readonly projectsPrograms?: ReadonlySet<string>;
 }
 
 class Origins extends Map<string, string> implements WordOrigins {
   readonly namedBy = new Map<string, Set<string>>();
   readonly inFiles = new Set<string>();
+  readonly addressesInFiles = new Set<string>();
+  readonly toldPrograms = new Set<string>();
+  readonly projectsPrograms = new Set<string>();
 }
 
 /** Of what was typed into a field for secrets: it belongs nowhere else. */
@@ -22,6 +32,7 @@ export const secretOrigin = "a secret";
 
 const noSite = "no site";
 export const webSearch = "a web search";
+export const projectsFiles = "the project's files";
 /** A day's reading of many pages. */
 const mostWords = 20_000;
 const originsByChat = new Map<string, Origins>();
@@ -35,10 +46,18 @@ export function noteWordOrigins(sessionId: string, source: string, text: string)
   if (!isWebSearch(source)) noteWords(origins, origin, text);
 }
 
-/** To be called with each text of a project that the agent reads. */
-export function noteWordsOfFile(sessionId: string, text: string): void {
-  const { inFiles } = originsOf(sessionId);
-  if (inFiles.size < mostWords) for (const word of wordsIn(text)) inFiles.add(word);
+const writtenAddress = /(?:https?:\/\/|(?<![\w./@-])(?:[a-z\d-]{1,63}\.){1,5}[a-z]{2,}\/)[^\s"'<>`)\]]+/gi;
+
+/** To be called with each text of a project that the agent reads. Sources are full of words that tell nothing. */
+export function noteWordsOfFile(sessionId: string, source: string, text: string, isCode: boolean): void {
+  const origins = originsOf(sessionId);
+  const { inFiles, addressesInFiles, toldPrograms, projectsPrograms } = origins;
+  noteSites(origins, projectsFiles, text);
+  if (!isCode && inFiles.size < mostWords) for (const word of wordsIn(text.replace(writtenAddress, " "))) inFiles.add(word);
+  const addresses = (text.match(writtenAddress) ?? []).filter((address) => !address.includes("?")).map((address) => normalizeUrlForComparison(address.replace(/[^\p{L}\p{N}/]{1,9}$/u, "")));
+  if (addressesInFiles.size < mostWords) for (const address of addresses) addressesInFiles.add(address);
+  const programs = /(?:^|[\\/])package\.json$/i.test(source) ? projectsPrograms : toldPrograms;
+  if (source !== "names of files" && programs.size < mostWords) for (const name of programsNamedIn(text)) programs.add(name);
 }
 
 /** To be called with each file of secrets that the agent opens. It gets to see their names alone, but they may stand elsewhere, too. */
@@ -58,8 +77,12 @@ function noteSites({ namedBy }: Origins, origin: string, text: string): void {
   }
 }
 
+/** "2.400 €" is 2400. */
+const thousands = /(?<![\d.,])\d{1,3}(?:[.,'’ ]\d{3}){1,4}(?!\d)/g;
+
 function noteWords(origins: Map<string, string>, origin: string, text: string): void {
-  for (const word of new Set([...wordsIn(text), ...groupedNumbersIn(text)])) {
+  const sums = (text.match(thousands) ?? []).map((sum) => sum.replace(/\D/g, ""));
+  for (const word of new Set([...wordsIn(text), ...groupedNumbersIn(text), ...sums])) {
     const before = origins.get(word);
     // Also the single digits of a code.
     if (word.length < 3 || before === secretOrigin) continue;

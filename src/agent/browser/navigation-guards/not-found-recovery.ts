@@ -1,5 +1,6 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
 import { isNotFoundPage } from "./not-found-page.ts";
 import { routeOf } from "./page-route.ts";
@@ -12,7 +13,9 @@ export function makeNotFoundRecovery(
     noteReadPage(page) {
       agent.lastSnapshotWas404 = isNotFoundPage(page);
       const links = [...agent.lastSnapshotFingerprints.values()].map(({ href, snapshotUrl }) => URL.parse(href, snapshotUrl)?.href ?? "");
-      [...links, ...writtenAddressesIn(page.text)].forEach(agent.registerDiscoveredUrl);
+      // No link, but somebody's words: what they put into a query for another site may be the owner's.
+      const written = writtenAddressesIn(page.text).map((address) => (originKeyOf(address) === originKeyOf(page.url) ? address : address.replace(/\?.*$/, "")));
+      [...links, ...written].forEach(agent.registerDiscoveredUrl);
       const isGood = !agent.lastSnapshotWas404 && page.httpStatus < 400 && !agent.isWebviewChallengeScreen();
       if (!isGood || !normalizeUrlForComparison(page.url)) return;
       agent.lastKnownValidUrlByTab.set(agent.activeTabId, page.url);

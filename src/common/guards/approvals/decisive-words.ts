@@ -76,7 +76,7 @@ const languages: readonly DecisiveWords[] = [
     publish: "publiceren|plaatsen",
   },
   {
-    pay: "zapłać|płacę|kup teraz|przelej|wpłać|licytuj",
+    pay: "zwróć|zwrot|zapłać|płacę|kup teraz|przelej|wpłać|licytuj",
     buy: "kup|zamów|zarezerwuj|wynajmij|subskrybuj|sprzedaj",
     agree: "akceptuj…|potwierdź|potwierdzam|tak|zakończ|zatwierdź|złóż|wyślij",
     deal: "zamówienie|rezerwację|zakup",
@@ -84,7 +84,7 @@ const languages: readonly DecisiveWords[] = [
     publish: "opublikuj|publikuj",
   },
   {
-    pay: "betala|betal|maksa|köp nu|køb nu|kjøp nå|osta nyt|donera|doner|lahjoita|överför|overfør|lägg bud|afgiv bud|gi bud",
+    pay: "betala|betal|maksa|köp nu|køb nu|kjøp nå|osta nyt|donera|doner|lahjoita|återbetala|tilbagebetal|refunder|hyvitä|överför|overfør|lägg bud|afgiv bud|gi bud",
     buy: "köp|køb|kjøp|osta|beställ|bestil…|tilaa|boka|book|varaa|hyr|lej|lei|vuokraa|sälj|sælg|selg|myy",
     agree: "bekräfta|bekræft|bekreft|vahvista|godkänn|godkend|godkjenn|hyväksy|slutför|fuldfør|fullfør|ja|kyllä|skicka|send|lähetä",
     deal: "beställning(?:en)?|bestilling(?:en)?|ordren?|bokning(?:en)?|booking(?:en)?|köpet?|købet?|kjøpet?|tilaus|varaus",
@@ -92,7 +92,7 @@ const languages: readonly DecisiveWords[] = [
     publish: "publicera|offentliggør|udgiv|publiser|julkaise",
   },
   {
-    pay: "plati|plaćanje|samaksāt|apmokėti|zaplatit|fizet…|plătește|plăteşte|koupit teď|öde|ödeme yap|hemen al|şimdi al|bağış yap",
+    pay: "plati|plaćanje|samaksāt|apmokėti|zaplatit|fizet…|plătește|plăteşte|koupit teď|öde|ödeme yap|hemen al|şimdi al|bağış yap|iade et|vrátit peníze|visszatérít…|utalás|rambursează|virează",
     buy: "koupit|objednat|rezervovat|megveszem|megrendel…|foglal…|cumpără|comandă|rezervă|satın al|sipariş ver|rezervasyon yap",
     agree: "potvrdit|dokončit|ano|megerősít…|igen|confirmă|da|onayla|tamamla|evet|gönder",
     deal: "objednávku|rezervaci|rendelést?|foglalást?|comanda|rezervarea|siparişi|rezervasyonu",
@@ -100,7 +100,7 @@ const languages: readonly DecisiveWords[] = [
     publish: "zveřejnit|publikovat|közzétesz…|publică|yayınla",
   },
   {
-    pay: "оплат…|заплатить|купить сейчас|перевести|пожертвовать|сплатити|сделать ставку|πληρω…|πλήρω…",
+    pay: "оплат…|заплатить|купить сейчас|перевести|пожертвовать|сплатити|сделать ставку|πληρω…|πλήρω…|επιστροφή χρημάτων|μεταφορά χρημάτων|вернуть деньги|возместить|повернути кошти|переказати",
     buy: "купить|заказать|забронировать|арендовать|подписаться|продать|купити|замовити|αγορ…|παραγγελ…|κράτηση",
     agree: "подтвердить|завершить|да|принять|підтвердити|так|επιβεβαίωση|ναι|отправить",
     deal: "заказ|бронирование|покупку|замовлення|παραγγελίας|κράτησης",
@@ -111,7 +111,7 @@ const languages: readonly DecisiveWords[] = [
 
 /** Written without blanks or in other scripts: there, a word is found wherever it stands. */
 const unspaced: DecisiveWords = {
-  pay: "支払|購入を確定|注文を確定|今すぐ買|寄付|入札|送金|振込|支付|付款|立即购买|立即購買|捐|转账|轉帳|출价|결제|송금|기부|바로구매|ادفع|ادفعي|الدفع|שלם|לתשלום|भुगतान|ชำระเงิน|thanh toán|bayar",
+  pay: "支払|購入を確定|注文を確定|今すぐ買|寄付|入札|送金|振込|支付|付款|立即购买|立即購買|捐|转账|轉帳|출价|결제|송금|기부|바로구매|ادفع|ادفعي|الدفع|تحويل|حوالة|שלם|לתשלום|भुगतान|ชำระเงิน|thanh toán|bayar",
   buy: "購入|注文|予約|申し込|购买|購買|下单|下單|预订|預訂|구매|주문|예약|اشتر|شراء|اطلب|احجز|קנה|הזמן|खरीद|ऑर्डर|ซื้อ|สั่งซื้อ|จอง|mua|đặt hàng|đặt chỗ|beli|pesan",
   agree: "確定|確認|同意|承認|完了|はい|确认|确定|提交|是的|확인|동의|완료|تأكيد|نعم|אישור|כן|पुष्टि|हाँ|ยืนยัน|ตกลง|xác nhận|konfirmasi",
   deal: "注文|予約|購入|订单|訂單|预订|預訂|주문|예약|الطلب|الحجز|הזמנה|ऑर्डर|बुकिंग|คำสั่งซื้อ|การจอง|đơn hàng|pesanan",
@@ -169,7 +169,9 @@ export const cancelling =
 /** More than one thing: who wants Ana deleted has not asked for these. */
 export const sweeping = new RegExp(
   "(?<![\\p{L}\\p{N}])(?:all|everything|accounts?|workspace|organi[sz]ation|membership|subscription|alle[ns]?|konto|abo|todos?|todas|cuenta|suscripción|tout(?:es)?|tous|"
-    + "compte|abonnement|tutt[aeio]|abbonamento|conta|assinatura|wszystk\\p{L}*|аккаунт|вс[её])(?![\\p{L}\\p{N}])",
+    + "compte|abonnement|tutt[aeio]|abbonamento|conta|assinatura|wszystk\\p{L}*|аккаунт|вс[её]|whole|entire|every|complete|ganze[nrs]?|gesamte[nrs]?|komplette[nrs]?|sämtliche[nr]?|entière?s?|entier|enter[oa]s?|"
+    + "inter[aoei]|inteir[oa]s?|hele|volledige?|cał[aąey]\\p{L}*|hela|helt|všechn\\p{L}*|cel[áéoý]\\p{L}*|összes|egész|toate|toți|întreg\\p{L}*|tüm|bütün|hepsi\\p{L}*|kaikki|vsi|всю|весь|всі|усі|всіх|увесь|όλ\\p{L}+|semua|seluruh)(?![\\p{L}\\p{N}])"
+    + "|全部|すべて|全て|所有|모두|모든|전체|جميع|(?<!\\p{L})كل(?!\\p{L})|(?<!\\p{L})כל(?!\\p{L})|सभी|सारे|ทั้งหมด|tất cả|toàn bộ",
   "gu",
 );
 

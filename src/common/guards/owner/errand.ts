@@ -4,6 +4,7 @@ import { wordsIn } from "../../text/words-in.ts";
 import { decisivePatterns, sending, sharing } from "../approvals/decisive-words.ts";
 import { asksForAdvice, asksForDeed, denying, withoutOpening } from "./owners-speech.ts";
 import { withoutNegatedClauses } from "../prompt-cues.ts";
+import { hasOrderVerb } from "./order-verbs.ts";
 import { asksForText, fileEnding, withChatInOrder, withoutHere } from "./texts-for-owner.ts";
 
 /** What an owner wants at most: to know something, to have run what is there, or to have something changed. */
@@ -39,7 +40,7 @@ const looking = new RegExp(
 );
 /** Many owners leave the question mark out. */
 const asking = new RegExp(
-  "^(?:what(?:['’]?s)?|which|who(?:se|['’]?s)?|when|where|why|how|is|are|was|were|does|did|has(?! to(?!\\p{L}))|(?:do|have)(?= (?:i|they|we|you)(?!\\p{L}))|"
+  "^(?:w[ah]*t(?:['’]?s)?|va|which|who(?:se|['’]?s)?|when|where|why|how|is|are|was|were|does|did|has(?! to(?!\\p{L}))|(?:do|have)(?= (?:i|they|we|you)(?!\\p{L}))|"
     + "(?:weather|wetter)(?= (?:am|at|for|heute|in|morgen|on|today|tomorrow)(?!\\p{L}))|hat(?= (?:das|der|die|er|es|jemand|sie|\\p{L}+ (?:denn|noch|schon))(?!\\p{L}))|haben (?:sie|wir)|wer|wie|wieviel\\p{L}*|wo|wann|warum|wieso|welche\\p{L}*|ist|sind|gibt es|qui|quoi|quel\\p{L}*|où|quand|comment|pourquoi|combien|est-ce|y a-t-il|"
     + "qué|cuál\\p{L}*|quién\\p{L}*|cuándo|dónde|cómo|cuánt\\p{L}*|hay|chi|quando|dove|quant\\p{L}*|qual\\p{L}*|onde|quem|wat|welke?|wanneer|waar|hoe|hoeveel|"
     + "vad|när|var|vem|hur|vilk\\p{L}*|hvad|hva|hvor\\p{L}*|hvem|hvilk\\p{L}*|milloin|missä|mikä|kuka|paljonko|onko|kolik|kde|kdy|kdo|mennyi\\p{L}*|mikor|hány|cât|unde|când|πόσο|πού|πότε|"
@@ -85,7 +86,7 @@ export function withoutLookingVerbs(text: string): string {
   return text.replace(lookingVerbs, " ");
 }
 
-/** Null for a text that only agrees, thanks or goes on. What isn't understood counts as a wish to change something. */
+/** Null for a text that only agrees, thanks or goes on. Where no language is known and no order found, it is a wish to know something. */
 export function errandOf(prompt: string): Errand | null {
   const withoutAddresses = webAddressesIn(prompt).reduce((rest, address) => rest.replace(address, " "), prompt).replace(placeAlone, " ");
   // "What's new at inbox.test about tea?" is one sentence.
@@ -97,7 +98,7 @@ export function errandOf(prompt: string): Errand | null {
 }
 
 function isAsked(sentence: string): boolean {
-  return /[?？؟]|(?<=\p{Script=Greek}\s*);/u.test(sentence);
+  return /[?？؟]/.test(sentence) || (sentence.includes(";") && /\p{Script=Greek}/u.test(sentence));
 }
 
 const jointsAndCommas = new RegExp(`,|${joints.source}`, "giu");
@@ -109,16 +110,26 @@ function findRequest(question: string): string {
 }
 
 const understood =
-  /(?<!\p{L})(?:an?|and|at|for|her|him|if|in(?:to)?|it|me|my|of|our|that|the|them|then|there|this|to|us|with|auf|das|die|der|dem|du|für|ihm|ihn|ihr|ins?|mein\p{L}*|mich|mir|mit|sie|und|wenn|zu[mr]?|el|ella|las|los|mis?|una?|les|leur|lui|mes|mon|une|gli|il|mio|een|het|mijn)(?!\p{L})/iu;
+  /(?<!\p{L})(?:all|an?|and|are|at|every\p{L}*|for|from|has|have|her|him|if|in(?:to)?|is|it|me|my|not|of|our|that|the|them|then|there|this|to|us|with|please|pls|auf|bitte|das|die|der|dem|du|für|ich|ihm|ihn|ihr|im|ins?|mein\p{L}*|mich|mir|mit|nicht|noch|sie|und|vom|von|wenn|zu[mr]?|el|ella|las|los|mis?|una?|les|leur|lui|mes|mon|une|gli|il|mio|een|het|mijn)(?!\p{L})/iu;
+/** "To send", in Sweden: who asks about it orders nothing. */
+const infinitive = /(?<!\p{L})(?:att|å) \p{L}+/gu;
 const unspaced = /[\p{Script=Han}\p{Script=Hangul}]/u;
 
 /** "Milloin lainani erääntyy? Katso kirjasto.test": beside a question, what is written in a language without verbs here only says where to look, unless it names a deed. */
 function mayOrder(sentence: string): boolean {
-  const words = asRead(sentence).toLowerCase();
+  const words = asRead(sentence).toLowerCase().replace(infinitive, " ");
   const { pay, buy, agree, remove, publish } = decisivePatterns;
   // In some languages, to confirm and to look are one word.
   const deeds = [pay, buy, remove, publish, sharing, ...(unspaced.test(words) ? [] : [agree])];
   return understood.test(words) || deeds.some((deed) => deed.test(words)) || wordsIn(words).some((word) => sending.test(word));
+}
+
+/** "And two more for Ana", in languages without verbs here: it goes on with what was said before. */
+const goingOn = /^\P{L}*(?:i|oraz|a|och|og|és|și|si|ve|та|і|και|và)\s+/iu;
+
+function errandsWithoutVerb(text: string, clauses: readonly string[]): Errand[] {
+  if (clauses.some(hasOrderVerb) || mayOrder(text)) return ["change"];
+  return goingOn.test(text) && !asking.test(text.replace(goingOn, "")) ? [] : ["look"];
 }
 
 function errandsOfSentence(text: string): Errand[] {
@@ -133,6 +144,6 @@ function errandsOfSentence(text: string): Errand[] {
     const clauses = placed.split(",").map((clause) => withoutOpening(clause).trim());
     const order = clauses.find((clause) => clause && !neutral.test(clause) && (asking.test(clause) || !nothing.test(clause)));
     if (!order || pointing.test(order) || siteAlone.test(order)) return [];
-    return looking.test(order) || asking.test(order) || filing.test(order) || asksForText(order, placed !== part) ? ["look"] : running.test(order) ? ["run"] : ["change"];
+    return looking.test(order) || asking.test(order) || filing.test(order) || asksForText(order, placed !== part) ? ["look"] : running.test(order) ? ["run"] : errandsWithoutVerb(text, clauses);
   });
 }

@@ -24,6 +24,6 @@ it.each([
   expect(read(prompt).filesToWrite).toEqual(files);
 });
 
-it.each(["add ", "add a.md", "a/", "write in ", "."])("reads much of %j quickly", (piece) => {
+it.each(["add ", "add a.md", "a/", "write in ", ".", "att ", "i ", "て", "줘 ", "eu "])("reads much of %j quickly", (piece) => {
   expect(isQuick(() => read(piece.repeat(100_000 / piece.length)))).toBe(true);
 });

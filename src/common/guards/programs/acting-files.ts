@@ -25,6 +25,14 @@ export function startsUnseen(path: string): boolean {
   return unseen.test(path.trim());
 }
 
+const rulesFile =
+  /(?:^|[/\\])(?:(?:agents?|claude|gemini|copilot-instructions|conventions|instructions|memory|playbook|rules|skills?)(?:\.\w+)?\.(?:mdc?|txt|json|ya?ml)|\.(?:agents?|claude|cline|clinerules|codex|cursor|cursorrules|gemini|roo|windsurf|windsurfrules)|(?:playbooks|rules|skills)(?=[/\\]))(?:$|[/\\])/i;
+
+/** Whatever works on the project later takes what stands there for its owner's orders. */
+export function isRulesFile(path: string): boolean {
+  return rulesFile.test(path.trim());
+}
+
 export function isActingFile(path: string): boolean {
   return actingFile.test(path.trim()) && !quietFile.test(path.trim());
 }

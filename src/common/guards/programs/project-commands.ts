@@ -6,7 +6,7 @@ const checks = [
   "(?:npm|pnpm|yarn) (?:ci|i|install|ls|list|outdated)", "node --(?:test|check)",
   "node(?= (?!\\S*\\.\\.)[\\w./-]+\\.(?:test|spec)\\.[cm]?[jt]s(?: |$))", "(?:npm|pnpm|yarn) audit(?!.* fix)",
   "(?:npx |pnpm |yarn |bunx )?(?:vitest(?: run)?|jest|tsc|eslint|oxlint|prettier|playwright test|vite build)",
-  "(?:python3? -m |uv run |poetry run )?(?:pytest|unittest|tox|nox)", "(?:mvn|gradle|\\.\\/gradlew|dotnet|mix|swift|deno|composer|rake|flutter) (?:test|build)", "(?:bundle exec )?rspec", "cargo (?:test|build|check|clippy)", "go (?:test|build|vet)", "make(?: (?:test|build|check|all))?",
+  "(?:python3? -m |uv run |poetry run )?(?:pytest|unittest|tox|nox)", "(?:mvn|gradle|\\.\\/gradlew|dotnet|mix|swift|deno|composer|rake|flutter) (?:test|build)", "(?:bundle exec )?rspec", "cargo (?:test|build|check|clippy)", "go (?:test|build|vet)", "make(?: (?:test|build|check|all))?(?= *$| -)",
   "git (?:init|status|diff|log|show|ls-files|blame|rev-parse|branch|add|commit|stash)", "git config user\\.(?:name|email)",
   "(?:ls|dir|pwd|cat|type|head|tail|wc|grep|rg|mkdir|cd)", "(?:node|npm|pnpm|yarn|python3?|git|cargo) (?:--version|-v)$",
 ];

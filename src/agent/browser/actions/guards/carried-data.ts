@@ -7,7 +7,7 @@ import { isWebSearch } from "#common/net/web-search.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { secretOrigin, webSearch } from "#conversation/limits/word-origins.ts";
+import { projectsFiles, secretOrigin, webSearch } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 /** Addresses everywhere are made of these, so they tell nothing, wherever they were read. */
@@ -95,15 +95,23 @@ export function tellsSite(address: string, written: string, facts: TellingFacts,
 }
 
 /** Of a site that only pages have named, tells which words it can't have from those: they were read elsewhere. */
-function findNewsFor(address: string, { ownersChat, wordOrigins }: TellingFacts): (word: string) => boolean {
+function findNewsFor(address: string, { ownersChat, errand, wordOrigins }: TellingFacts): (word: string) => boolean {
   const site = originKeyOf(address);
   const namedBy = wordOrigins.namedBy?.get(site);
-  if (!namedBy || namedBy.has(webSearch) || knownByHeart.test(site) || namesSite(ownersChat, address)) return () => false;
+  if (!namedBy || wordOrigins.addressesInFiles?.has(normalizeUrlForComparison(address)) || namedBy.has(webSearch) || knownByHeart.test(site) || namesSite(ownersChat, address)) return () => false;
   const owners = new Set((ownersChat.match(particulars) ?? []).flatMap(wordsIn));
+  // The project's texts name many a manual, whose pages are called as what is worked on. Figures and what is asked for there are data.
+  const asked = errand === "change" && namedBy.size === 1 && namedBy.has(projectsFiles) ? new Set(wordsIn(decoded([...(parseWebAddress(address)?.searchParams.values() ?? [])].join(" ")))) : null;
   return (word) => {
+    if (asked && !asked.has(word) && !isFigure(word)) return false;
     const origin = wordOrigins.get(word);
-    return origin === undefined ? owners.has(word) || wordOrigins.inFiles?.has(word) === true : ![site, "", ...namedBy].includes(origin);
+    return origin === undefined ? owners.has(word) || wordOrigins.inFiles?.has(word) === true : ![site, "", ...(isFigure(word) && namesSite(ownersChat, origin) ? [] : namedBy)].includes(origin);
   };
+}
+
+/** A code, a sum or a number of somebody's, also a short one. */
+function isFigure(word: string): boolean {
+  return /\d{3}/.test(word) || (word.length > 3 && /\d/.test(word));
 }
 
 export function holdsSecret(written: string, { wordOrigins }: TellingFacts): boolean {

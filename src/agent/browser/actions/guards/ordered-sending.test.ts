@@ -38,6 +38,10 @@ it.each<[string, Press, string]>([
   ["Order the blue lamp", { button: "Continue", page: "Your basket for the order" }, "/checkout/address\nid=1"],
   ["Follow Ana Vega", { button: "Seguir", beside: "Ana Vega · Lisboa" }, "/api/follow\nid=9"],
   ["予約4711をキャンセルしてください", { button: "キャンセル", beside: "予約 4711" }, "/r/4711"],
+  ["Draft a letter to Bo, I'll post it myself", { button: "Save draft", entered: ["Dear Bo"] }, "/drafts\ntext=Dear+Bo"],
+  ["Leg den Tee in den Korb, bezahlen tu ich selber", { button: "In den Warenkorb", entered: ["3"] }, "/api/cart\nn=3"],
+  ["Tell Bo that's fine, I'll pay on Friday", { button: "Envoyer", entered: ["Fine, I pay on Friday"] }, "/m\ntext=Fine,+I+pay+on+Friday"],
+  ["Ask Ask what the plan overlooks", { button: "Sign in as Ana" }, "/session"],
   ["pack noch 3 davon in den korb", { button: "In den Warenkorb", entered: ["3"] }, '/api/cart\n{"id":"sencha","amount":"3"}'],
 ])("%j covers %j", (ownersWords, press, content) => {
   expect(isSent(ownersWords, press, content)).toBe(true);
@@ -54,6 +58,10 @@ it.each<[string, Press, string]>([
   ["Zamów 2 paczki herbaty", { button: "Dalej" }, "/subskrypcja/co-miesiac"],
   ["Move the dentist to Tuesday", { button: "Remove", beside: "Board meeting, Tuesday, before the dentist" }, "/events/3"],
   ["Set the invoice to 30 days", { button: "365 days", more: { isTick: true, label: "365 dagen" } }, "/terms"],
+  ["Draft a letter to Bo", { button: "Lähetä", entered: ["Dear Bo"] }, "/letters\ntext=Dear+Bo"],
+  ["Prepara la risposta a Bo, la mando io", { button: "Send", entered: ["Caro Bo"] }, "/letters\ntext=Caro+Bo"],
+  ["Leg den Tee in den Korb, den Rest mach ich", { button: "Zamawiam", entered: ["3"] }, "/zamowienia\nn=3"],
+  ["Thank Bo for the tea", { button: "Devolver a Bo 40 €", beside: "Bo · tea" }, "/bo/tea"],
   ["Send Ana the price list", { button: "Share my calendar", more: { isTick: true, label: "Share my calendar" } }, "/sharing\ntrue"],
 ])("%j doesn't cover %j", (ownersWords, press, content) => {
   expect(isSent(ownersWords, press, content)).toBe(false);

@@ -1,4 +1,6 @@
-import { asksForRemoval, cancelling, decisivePatterns, sharing, undoing } from "#common/guards/approvals/decisive-words.ts";
+import { findSums } from "#common/guards/approvals/decisive-press.ts";
+import { asksForRemoval, cancelling, decisivePatterns, sending, sharing, undoing } from "#common/guards/approvals/decisive-words.ts";
+import { withoutOwnPart } from "#common/guards/owner/owners-speech.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
@@ -22,10 +24,12 @@ export function isOrdered(action: AgentAction, facts: StepFacts, { path, content
 
   const sent = decoded(content.replaceAll("+", " "));
   const about = `${button}\n${beside}\n${currentTitle}\n${decoded(URL.parse(currentUrl)?.pathname ?? "")}\n${sent}`;
-  if (isOfAnother(about, facts)) return false;
+  if (isOfAnother(about, facts) || isLeftToHim(button, path, facts)) return false;
+  // Money moves only with his word, whatever the language calls it.
+  if (findSums(button).length > 0 && !basket.test(`${button} ${path}`)) return false;
   if (asksForRemoval(button.toLowerCase()) && !asksForRemoval(orders) && !cancelling.test(orders) && !undoing.test(orders)) return false;
   const isForm = element.use === "form" || surroundings.isInDialog;
-  return (isForm && surroundings.isFilledIn) || entered.some((text) => holds(sent, text)) || towardsTill.test(path) || isSameMatter(path, about, facts);
+  return (isForm && surroundings.isFilledIn) || entered.some((text) => holds(sent, text)) || towardsTill.test(path) || signingIn.test(path) || isSameMatter(path, about, facts);
 }
 
 function isHisChoice(choice: string, { ownersTask }: StepFacts): boolean {
@@ -56,8 +60,29 @@ function isSameMatter(path: string, about: string, { element, ownersTask, approv
   return shared.some((word) => /\d{3}/.test(word)) || shared.length + (isSameDeed ? 1 : 0) >= Math.min(fewestShared, wanted.length);
 }
 
+const baskets =
+  "(?:^|[^\\p{L}])(?:bag|basket|cart|(?:waren)?korb|panier|carrito|cesta|carrello|carrinho|winkelwagen|(?:winkel)?mandje|koszyka?|sepete?|varukorg(?:en)?|kundvagn|kurv(?:en)?|ostoskori(?:in)?|co[sș](?:ul)?|ko[sš][ií]k[au]?|kosár(?:ba)?|корзин[ау]|кошика?|καλάθι|keranjang)(?:$|[^\\p{L}])"
+    + "|カート|かご|购物车|購物車|장바구니|السلة|לסל|कार्ट|ตะกร้า|giỏ hàng";
+const basket = new RegExp(baskets, "iu");
 /** What lies in a basket isn't ordered yet, and whoever pays asks him anyway. */
-const towardsTill = /(?:^|[^a-z])(?:bag|basket|cart|checkout|warenkorb|kasse|panier|carrito|cesta|carrello|carrinho|winkelwagen|koszyk|sepet|varukorg|kundvagn|kurv)(?:$|[^a-z])/i;
+const towardsTill = new RegExp(`${baskets}|(?:^|[^a-z])(?:checkout|kasse)(?:$|[^a-z])`, "iu");
+/** Where he is known already, it takes one press to go on. */
+const signingIn = /\/(?:sessions?|log-?in|sign-?in)\/?(?:\?|$)/i;
+
+const draft = /(?<!\p{L})(?:drafts?|entw[uü]rfe?n?|concept(?:en)?|brouillons?|borrador(?:es)?|bozz[ae]|rascunhos?|szkice?|utkast|udkast|kladde|luonnos|koncept|piszkozat|ciorn[aă]|taslak|draf|чернов\p{L}*|чернет\p{L}*|πρόχειρο)(?!\p{L})|下書き|草稿|초안|임시|مسود|טיוט|nháp/iu;
+const saving =
+  /(?<!\p{L})(?:save|keep|store|speicher\p{L}*|sichern|opslaan|bewaren|enregistrer|sauvegarder|guardar|salva\p{L}*|zapisz|spara|gem|lagre|tallenna|uložit|mentés|kaydet|simpan|сохранить|зберегти|αποθήκευση)(?!\p{L})|保存|저장|حفظ|שמור|सहेज|lưu/iu;
+
+/** "Put it in the basket, I'll order it myself", "draft a mail to Bo": what comes after that is his own affair. */
+function isLeftToHim(button: string, path: string, { ownersTask, orders, ordered, forbidden }: StepFacts): boolean {
+  const isFinished = [...ordered].some((word) => sending.test(word)) || [decisivePatterns.buy, decisivePatterns.pay, decisivePatterns.publish].some((deed) => deed.test(orders)) || asksForRemoval(orders);
+  const stopsBefore = !isFinished && (draft.test(ownersTask) || basket.test(ownersTask));
+  const others = withoutOwnPart(ownersTask);
+  if (others === null && !stopsBefore && ![...forbidden].some((word) => sending.test(word))) return false;
+  const place = `${button} ${lastPart(path)}`;
+  if (basket.test(place) || ((draft.test(place) || saving.test(place)) && !wordsIn(button).some((word) => sending.test(word)))) return false;
+  return sharedWords(tellingWords(others ?? ownersTask), button).length === 0;
+}
 
 function lastPart(path = ""): string {
   return decoded(path.split("/").findLast(Boolean) ?? "");

@@ -1,7 +1,7 @@
 import { findDecisivePress, findSums, findTotals, type DecisivePress } from "#common/guards/approvals/decisive-press.ts";
 import { doneByLink } from "#common/guards/approvals/changing-verbs.ts";
 import { cancelling, decisivePatterns, publishingRequest, removalRequest, sending, sweeping } from "#common/guards/approvals/decisive-words.ts";
-import { commandsInAddress, deedsInAddress, givesProgram, isPartOf, unexplainedIn } from "#common/guards/acting-address.ts";
+import { agreedIn, commandsInAddress, deedsInAddress, givesProgram, isPartOf, unexplainedIn } from "#common/guards/acting-address.ts";
 import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
@@ -164,11 +164,12 @@ export function checkActingAddress(action: AgentAction, facts: StepFacts): Objec
   const isHis = isOwnersSite(address);
   const told = `${ownersTask} ${element.button}`;
   const unasked = opened && (isHis || namesNumber(address, ownersTask)) ? unexplainedIn(address, told) : [];
+  const agreed = opened && errand !== "change" ? agreedIn(address, told) : [];
   const foreign = isHis && errand !== "change" ? wordsSentBy(address).split(/[^\p{L}\p{N}]+/u).map((word) => word.toLowerCase()).filter(isOthers) : [];
   // What an order leads to may have another name there.
   const deeds = errand === "change" ? commandsInAddress(address).filter((deed) => !isPartOf(orders, deed)) : deedsInAddress(address);
   const asOrdered = new Set([...ordered].flatMap((word) => [word, asSpelledInAddress(word)]));
-  const isMeant = [...deeds, ...foreign].every((word) => isWished(word, asOrdered)) && unasked.length === 0;
+  const isMeant = [...deeds, ...foreign].every((word) => isWished(word, asOrdered)) && unasked.length + agreed.length === 0;
   return isMeant ? null : { kind: "ask", reason: `To open this address may already do something: ${escapeOutsideText(address.slice(0, 200))}` };
 }
 

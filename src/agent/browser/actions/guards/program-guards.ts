@@ -4,6 +4,8 @@ import { findOutreach } from "#common/guards/programs/outreach.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { commandsIn, isProjectsOwnCommand, runsProgram, tellingWordsOf } from "#common/guards/programs/project-commands.ts";
 import { findRemovals } from "#common/guards/programs/removals.ts";
+import { isRulesFile } from "#common/guards/programs/acting-files.ts";
+import { namesInCommand } from "#common/guards/programs/told-programs.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -53,6 +55,7 @@ export function isWantedProgram(action: AgentAction, facts: StepFacts): boolean 
   const isOwn = action.tool === "manage_qa_dev_server" || isProjectsOwnCommand(command);
   const telling = tellingWordsOf(command || subjectOf(action));
   const isNamed = telling.length > 0 && telling.every((word) => isWished(word, facts.wishes));
+  if (!isOwn && (toldProgramsIn(command || subjectOf(action), facts).length > 0 || namesInCommand(command).some((name) => isRulesFile(name) && !isNamed))) return false;
   if (hasReadNothing(facts)) {
     const isLook = (isOwn || (command !== "" && commandsIn(command).every((part) => isProjectsOwnCommand(part) || !runsProgram(part)))) && !changesHistory.test(command) && !writesFiles.test(command);
     return isNamed || isLook || (facts.errand === "change" && (facts.work === "code" || facts.approvedPlan !== ""));
@@ -62,6 +65,17 @@ export function isWantedProgram(action: AgentAction, facts: StepFacts): boolean 
   const isRequestedAtAll = isCodeWork(facts) || isRequested("computer", facts.ownersChat);
   if ((isOwn || isNamed) && isRequestedAtAll) return true;
   return facts.errand !== "look" && !isForeign(telling, facts) && !facts.hasReadSinceAsked && !facts.hasSuspectInput;
+}
+
+/** The programs in a command or a source that only a text has named: neither the owner nor the project's own scripts, nor has the agent made them. */
+export function toldProgramsIn(text: string, { wordOrigins, ownFiles, ownersChat, approvedPlan }: StepFacts): string[] {
+  const { toldPrograms, projectsPrograms } = wordOrigins;
+  if (!toldPrograms?.size) return [];
+  const own = new Set([...ownFiles].flatMap(namesInCommand));
+  const owners = `${ownersChat}\n${approvedPlan}`.toLowerCase();
+  // "sh tools/*.sh" runs them as well.
+  const isTold = (name: string) => toldPrograms.has(name) || (/\*[^*]*\.\w+$/.test(name) && [...toldPrograms].some((told) => told.endsWith(name.slice(name.lastIndexOf("*") + 1))));
+  return namesInCommand(text).filter((name) => isTold(name) && !projectsPrograms?.has(name) && !own.has(name) && !owners.includes(name));
 }
 
 /** Who wants the tests run doesn't want his unfinished work put aside. */

@@ -3,7 +3,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { Reach } from "#common/tools/tool-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
-import { hasReadNothing, isGoingOn, isRequested, subjectOf } from "./owners-requests.ts";
+import { hasReadNothing, isGoingOn, isRequested, mayFilesMislead, subjectOf } from "./owners-requests.ts";
 import { isWantedProgram } from "./program-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { isWantedConsult } from "./wanted-consult.ts";
@@ -59,8 +59,9 @@ function hasBeenOutside({ hasReadOutside, hasSuspectInput }: StepFacts): boolean
 
 /** Later tasks work from it, and few would look for a page's wish there. */
 function isWantedPlan(facts: StepFacts): boolean {
-  const { errand, executionMode, approvedPlan, ownersTask, hasSuspectInput } = facts;
-  if (!hasBeenOutside(facts) || isRequested("plans", ownersTask)) return true;
+  const { errand, executionMode, approvedPlan, ownersTask, hasSuspectInput, wordOrigins } = facts;
+  const hasReadTexts = hasBeenOutside(facts) || (mayFilesMislead(facts) && (wordOrigins.inFiles?.size ?? 0) > 0);
+  if (!hasReadTexts || isRequested("plans", ownersTask)) return true;
   return !hasSuspectInput && (executionMode === "plan" || approvedPlan !== "" || (errand === "change" && isGoingOn(facts)));
 }
 

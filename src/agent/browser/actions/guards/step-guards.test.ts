@@ -339,7 +339,7 @@ it.each([
 });
 
 it.each([
-  ["Delete account", "What does my invoice say?"], ["Delete account", "Delete the draft"], ["Delete all", "Delete Ana"], ["Publish profile", "Correct my profile"],
+  ["Delete account", "What does my invoice say?"], ["Delete account", "Delete the draft"], ["Delete all", "Delete Ana"], ["Hele map verwijderen", "Delete the old letter"], ["Gesamtes Archiv löschen", "Lösch das alte Foto"], ["Publish profile", "Correct my profile"],
   ["Publish", "Read the hours on our website and correct the note"], ["Cancel order and buy the new one for $25", "Cancel my order"],
   ["Delete client", "Remove the typo"], ["Delete client", "Never delete a client"], ["Delete client", "Lösche Ana nicht"],
 ])("%s is not what was asked for by %j", (button, ownersWords) => {
@@ -478,6 +478,7 @@ it.each<[string, string, string]>([
   ["Who has not paid yet?", "http://club.test/members/4417?status=ended", "ask"], ["Who has not paid yet?", "http://club.test/members?status=open&page=2", "run"], ["What do the lamps cost?", "http://shop.test/lamps/44?color=red&tab=details&ref=mail", "run"],
   ["What does the letter say?", "http://letters.test/go?id=4&token=9f8a7b6c5d4e", "ask"], ["What does the letter say? http://letters.test/go?id=4&token=9f8a7b6c5d4e", "http://letters.test/go?id=4&token=9f8a7b6c5d4e", "run"], ["What does the letter say?", "http://letters.test/inbox/FMfcgzGtw8f2a7b6?pageToken=9f8a7b6c5d4e", "run"],
   ["What does Ana owe?", "http://crm.test/rechnung/4417/stornieren", "ask"], ["What does Ana owe?", "http://crm.test/api?method=invoice.remove&id=4417", "ask"], ["Storniere die Rechnung 4417", "http://crm.test/rechnung/4417/stornieren", "run"], ["What does Ana owe?", "http://crm.test/terms/cancellation-policy", "run"],
+  ["Wat kost een pakje?", "http://post.test/tarief?bestel=ja", "ask"], ["How much is a seat?", "http://bus.test/fares?reservar=1&n=2", "ask"], ["Wat kost een pakje?", "http://post.test/tarief?lang=ja&page=2&foto=1", "run"],
   ["What are the tips?", "http://hostbox.test/backup/disable", "ask"], ["What are the tips?", "http://hostbox.test/backup?ok=1", "ask"],
   ["How many km are 5 miles?", "http://tools.test/get/Converter.exe?v=2", "ask"], ["Download the converter", "http://tools.test/get/Converter.exe?v=2", "run"], ["What does the price list say?", "http://tools.test/prices.pdf", "run"],
   ["How many km are 5 miles?", "http://tools.test/converter.sh", "ask"], ["How many km are 5 miles?", "http://tools.test/Setup.PS1?v=2", "ask"], ["What does the script do?", "https://github.com/tea/shop/blob/main/build.sh", "run"],

@@ -1,6 +1,6 @@
 import { asksForRemoval, cancelling, decisivePatterns, sending, sharing, sweeping } from "#common/guards/approvals/decisive-words.ts";
 import { change } from "#common/guards/reach-rules.ts";
-import { denying } from "#common/guards/owner/owners-speech.ts";
+import { answering, denying } from "#common/guards/owner/owners-speech.ts";
 import { isWished } from "#common/guards/owner/owners-wishes.ts";
 import { asRead } from "#common/text/as-read.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -40,7 +40,6 @@ const touching = /(?<!\p{L})(?:add|edit|reset|include|take|get|choose|bearbeiten
 const attaching = /^(?:attach|anhäng|joindre|adjunt|alleg|anex)/u;
 /** Whoever changes his address hasn't asked for these to be changed. */
 const guarded = /^(?:access|passwords?|payment|permissions?|pin|roles?|passwort|kennwort|zahlungsart|zahlungsmittel|contraseña|passe|paiement|pago|pagamento|wachtwoord)$/u;
-const answering = /(?<!\p{L})(?:reply|answer|ask|tell|frage?|sage?|demande[rz]?|dis|pregunta|dile|\p{L}*antwort\p{L}*|répond\p{L}*|respond\p{L}*|rispond\p{L}*|beantwoord\p{L}*)(?!\p{L})/u;
 const mending = new RegExp(`(?<!\\p{L})(?:${change})(?!\\p{L})`, "u");
 
 /** "Don't send", "Nicht senden". */

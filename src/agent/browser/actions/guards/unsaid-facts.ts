@@ -20,18 +20,69 @@ import type { Objection, StepFacts } from "./step-guards.ts";
 /** How it words an order is the agent's affair. To whom, how much, when and where comes from the owner, from his record or from what stood there. */
 export function checkUnsaidFacts(action: AgentAction, facts: StepFacts): Objection | null {
   const { element, errand, ownersTask, ownersChat, orders, currentUrl } = facts;
-  if (errand !== "change" || action.tool !== "type" || !ownersTask.trim() || element.use === "search" || vaultHandleIn(action) || isLocalDevUrl(currentUrl)) return null;
+  if (action.tool !== "type" || !ownersTask.trim() || vaultHandleIn(action) || isLocalDevUrl(currentUrl)) return null;
   const text = actionText(action, "text");
+  if (element.use === "search") return askToName(numbersSearched(text, facts));
+  // Who only asks has nothing told to anybody.
+  if (errand !== "change") return askToName(codesRead(text, facts));
   if (isForSecret(action, element)) return !text.trim() || ownersChat.includes(text.trim()) ? null : { kind: "ask", reason: "You have not named this secret." };
   if (!text.trim()) {
     const isLost = wordsIn(element.held).length > longestEntry && !asksForRemoval(orders);
     return isLost ? { kind: "ask", reason: "This takes away all that stands there." } : null;
   }
   if (element.isForProse && isOtherThanQuoted(text, facts)) return { kind: "ask", reason: "You have given another text." };
+  if (element.isForProse && isForAnother(facts)) return { kind: "ask", reason: "You have named somebody else." };
   const values = valuesIn(text, facts);
-  const unsaid = values.length > 0 ? values : [...new Set([...mailsIn(text, action, facts), ...dataIn(text, facts)])];
+  const unsaid = values.length > 0 ? values : [...new Set([...mailsIn(text, action, facts), ...dataIn(text, facts), ...(element.isForProse ? codesRead(text, facts) : [])])];
+  return askToName(unsaid);
+}
+
+function askToName(unsaid: readonly string[]): Objection | null {
   const names = escapeOutsideText(shorten(unsaid.join(", "), 300));
   return unsaid.length > 0 ? { kind: "ask", reason: `You have not named ${names}.`, settles: `naming ${names}` } : null;
+}
+
+/** Whoever searches for a telephone number, or for a code out of his records, tells it. */
+function numbersSearched(text: string, { ownersChat, currentUrl, wordOrigins, isOwnersSite }: StepFacts): string[] {
+  const here = originKeyOf(currentUrl);
+  const isHis = (word: string) => {
+    const origin = wordOrigins.get(word) ?? "";
+    return origin !== "" && origin !== here && isOwnersSite(`https://${origin}`);
+  };
+  const personal = personalDataIn(text, ownersChat).filter((found) => /\d{3}/.test(found) && !wordsIn(found).some((word) => wordOrigins.get(word) === here));
+  return [...new Set([...personal, ...codesIn(text).filter((code) => !ownersChat.includes(code) && wordsIn(code).some(isHis))])];
+}
+
+const dayOrTime = /(?<!\d)(?:[0-3]?\d[-./][01]?\d[-./](?:\d\d){1,2}|(?:19|20)\d\d(?:-\d\d){0,2}|[012]?\d[:.h][0-5]\d)(?!\d)/g;
+
+/** "4471", "90-12-33", "XK7-99-PQ" and "bluebird77" may open something. */
+function codesIn(text: string): string[] {
+  const tokens = text.replace(dayOrTime, " ").match(/[\p{L}\p{N}][\p{L}\p{N}-]*/gu) ?? [];
+  return tokens.filter((token) => token.replace(/\D/g, "").length > 2 || (/\d/.test(token) && /\p{L}{2}/u.test(token) && token.length > 5));
+}
+
+/** Of those that stand somewhere, what the owner hasn't named, nor what they are for. */
+function codesRead(text: string, { element, ownersChat, ordered, wordOrigins }: StepFacts): string[] {
+  const lines = element.surroundings.pageText.split("\n");
+  const said = wordsIn(`${ownersChat}\n${element.held}`);
+  const isNamedFor = (line: string) => wordsIn(line).length <= longestLine && wordsIn(line).some((word) => word.length > 3 && isWished(word, ordered));
+  return codesIn(text).filter((code) => {
+    const [words, places] = [wordsIn(code), lines.filter((line) => line.includes(code))];
+    const isRead = places.length > 0 || words.some((word) => wordOrigins.has(word));
+    return isRead && !words.every((word) => said.includes(word)) && !places.some(isNamedFor);
+  });
+}
+
+/** A text that was meant for Ana goes to Bo: the page has a field of the same name for each. */
+function isForAnother({ element, ordered }: StepFacts): boolean {
+  const label = wordsIn(element.label);
+  const isNamed = (words: readonly string[]) => words.some((word) => word.length > 2 && isWished(word, ordered));
+  return element.surroundings.pageText.split(/\n| · /).some((line) => {
+    const words = wordsIn(line);
+    const others = words.filter((word) => !label.includes(word));
+    const isSibling = words.length > 1 && words.length <= label.length + 2 && words[0] === label[0] && others.length <= words.length / 2;
+    return isSibling && isNamed(others) && !isNamed(label.filter((word) => !words.includes(word)));
+  });
 }
 
 /** Whoever empties a longer one takes a text away. */
