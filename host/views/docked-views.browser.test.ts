@@ -333,6 +333,8 @@ test("keeps every request away from a live server while an app is tested, and on
     await run(`new Promise((done) => { const image = new Image(); image.onload = image.onerror = () => done(0); image.src = "${live}?image"; })`);
     return arrived() - before;
   };
+  const isThere = (page: typeof run) => vi.waitFor(async () => expect(await page("location.pathname")).toMatchObject({ result: "/opener" }));
+  await isThere(run);
   expect(await send()).toBe(2);
   await guard?.({ localTestQaActive: true, blockedProductionHosts: ["live.test"], allowedLocalOrigin: site });
   expect(await send()).toBe(0);
@@ -341,6 +343,7 @@ test("keeps every request away from a live server while an app is tested, and on
   const count = arrived();
   window.close();
   const later = await open("/opener", "persist:tested");
+  await isThere(later.run);
   await later.run(`fetch("${live}", { method: "POST", mode: "no-cors" }).then(() => 0)`);
   expect(arrived()).toBe(count + 1);
 });

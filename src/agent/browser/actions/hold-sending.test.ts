@@ -62,7 +62,7 @@ it("the owner's yes covers a whole press, an earlier one only what is sent to th
 });
 
 it("under an order, only what belongs to something else waits for the owner", async () => {
-  const order: Partial<StepFacts> = { errand: "change", ownersTask: "Cancel my booking", orders: "cancel my booking", approvedPlan: "" };
+  const order: Partial<StepFacts> = { errand: "change", ownersTask: "Cancel my booking", orders: "cancel my booking", ordered: new Set(["cancel", "booking"]), forbidden: new Set(), approvedPlan: "" };
   expect(await press("ordered", order, { button: "Cancel" }, false, ["/bookings/7/cancel"])).toMatchObject({ asked: 0, answers: ["register.test/bookings/7/cancel", "all"], isLearned: true });
   expect(await press("stray", order, { button: "Continue" }, false, ["/account/close"])).toMatchObject({ asked: 1, isLearned: false });
 });

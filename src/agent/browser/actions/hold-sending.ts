@@ -67,14 +67,15 @@ export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: (
     }
   };
   await hold(true);
-  // Without its page or its host there is nothing left to watch.
-  const watching = watch().catch(() => {});
+  let isWatched = true;
+  // Without its page or its host there is nothing left to watch. And what nobody has looked at doesn't leave.
+  const watching = watch().catch(() => void (isWatched = false));
   let result: StepResult;
   try {
     result = resultOf(await run());
     await asking;
     // What still comes belongs to the order, or to the page itself.
-    if (isOrder && !answers.includes(false)) await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true });
+    if (isOrder && isWatched && !answers.includes(false)) await shell?.pageAnswerSending?.({ webContentsId, isAllowed: true });
   } finally {
     await hold(false)?.catch(() => {});
     await watching;
