@@ -67,22 +67,29 @@ export class ProgramDesk {
   async next(caller: Caller, { waitMs, signal }: { waitMs: number; signal: AbortSignal }): Promise<Delivery | null> {
     const { messages, onChange } = this.#parts;
     messages.confirm(caller.connection);
-    const overdue = AbortSignal.any([signal, AbortSignal.timeout(waitMs)]);
-    while (!signal.aborted && messages.stoppedTasks(caller).length === 0) {
-      const delivery = this.#take(caller);
-      if (delivery) {
-        onChange();
-        // The program hung up before it had all of it.
-        signal.addEventListener("abort", () => {
-          messages.putBack(delivery.message.id);
-          this.wake();
-        }, { once: true });
-        return delivery;
+    // Node forgets an AbortSignal.timeout() that only AbortSignal.any() knows: the program would wait for ever.
+    const limit = new AbortController();
+    const timer = setTimeout(() => limit.abort(), waitMs);
+    const overdue = AbortSignal.any([signal, limit.signal]);
+    try {
+      while (!signal.aborted && messages.stoppedTasks(caller).length === 0) {
+        const delivery = this.#take(caller);
+        if (delivery) {
+          onChange();
+          // The program hung up before it had all of it.
+          signal.addEventListener("abort", () => {
+            messages.putBack(delivery.message.id);
+            this.wake();
+          }, { once: true });
+          return delivery;
+        }
+        if (overdue.aborted) return null;
+        await this.#somethingNew(overdue);
       }
-      if (overdue.aborted) return null;
-      await this.#somethingNew(overdue);
+      return null;
+    } finally {
+      clearTimeout(timer);
     }
-    return null;
   }
 
   /** Models read it, and programs print what they find. */
