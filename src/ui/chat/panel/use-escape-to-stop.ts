@@ -9,7 +9,8 @@ export function useEscapeToStop(panel: RefObject<HTMLElement | null>, isBusy: bo
       const { target } = event;
       if (event.key !== "Escape" || event.isComposing || !(target instanceof Element)) return;
       const isHere = target === document.body || panel.current?.contains(target);
-      if (!isHere || panel.current?.closest("[inert]") || target.closest("[role='alertdialog']")) return;
+      // Behind an open dialog all else is hidden, and the key is the dialog's.
+      if (!isHere || panel.current?.closest("[inert], [aria-hidden='true']") || target.closest("[role='alertdialog']")) return;
       event.preventDefault();
       stop();
     };
