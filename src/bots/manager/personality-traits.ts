@@ -1,4 +1,4 @@
-import { known } from "#common/known.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import type { BotRecord } from "./bot-records.ts";
 
 /** How a bot comes across; the numbers go from 0 to 100. */
@@ -46,7 +46,7 @@ function getDefaultTraitsForBot(bot: Pick<BotRecord, "id" | "category">): BotPer
 
 /** The bot's own traits, each as its kind has it where nobody has changed it. */
 export function traitsOf(bot: BotRecord): BotPersonalityTraits {
-  return { ...getDefaultTraitsForBot(bot), ...known(bot.voiceProfile?.traits ?? {}) };
+  return { ...getDefaultTraitsForBot(bot), ...withoutUndefined(bot.voiceProfile?.traits ?? {}) };
 }
 
 /** For the model. "" for a bot whose traits nobody has changed: its role says enough. */

@@ -1,5 +1,5 @@
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
-import { known } from "#common/known.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
@@ -20,7 +20,7 @@ export function createBotVoices(core: BotManagerCore, manager: BotManager): BotV
     async updateBotVoiceProfile(botId, change) {
       const bot = core.find(botId);
       if (!bot) return;
-      const voice = bindVoiceToFace(computeAvatarFaceVoiceKey(bot), changedVoice(bot, known(change)));
+      const voice = bindVoiceToFace(computeAvatarFaceVoiceKey(bot), changedVoice(bot, withoutUndefined(change)));
       noteChosenEngine(botId, voice);
       core.changeBot(botId, (current) => ({ ...current, voiceProfile: voice }));
       await core.save();
@@ -34,8 +34,8 @@ export function createBotVoices(core: BotManagerCore, manager: BotManager): BotV
     async updateBotTraitsAndMood(botId, change) {
       const bot = core.find(botId);
       if (!bot) return;
-      const { flirtiness, sass, energy, empathy, humor, defaultMood, ...voice } = known(change);
-      const traits = { ...traitsOf(bot), ...known({ flirtiness, sass, energy, empathy, humor, defaultMood }) };
+      const { flirtiness, sass, energy, empathy, humor, defaultMood, ...voice } = withoutUndefined(change);
+      const traits = { ...traitsOf(bot), ...withoutUndefined({ flirtiness, sass, energy, empathy, humor, defaultMood }) };
       if (Object.keys(voice).length > 0) return manager.updateBotVoiceProfile(botId, { ...voice, traits });
       core.changeBot(botId, (current) => ({ ...current, voiceProfile: { ...current.voiceProfile, traits } }));
       await core.save();
@@ -49,7 +49,7 @@ export function createBotVoices(core: BotManagerCore, manager: BotManager): BotV
       await manager.updateBotVoiceProfile(botId, {
         ...suggested,
         ...(voice.geminiVoiceName && leftToPersona),
-        ...known(voice),
+        ...withoutUndefined(voice),
         engine: voice.engine ?? engineFor(voice, voiceInUse(bot, loadSettings())),
         ...(character && { voicePersonaPrompt: character, userForcedGender: namesVoice(voice) }),
       });

@@ -1,4 +1,4 @@
-import { known } from "#common/known.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -20,7 +20,7 @@ export const newVoice = {
 /** Traits say how a bot writes: with these alone it still speaks as the owner's settings say. */
 export function hasOwnVoice({ voiceProfile = {} }: BotRecord): boolean {
   const { traits: _, ...voice } = voiceProfile;
-  return Object.keys(known(voice)).length > 0;
+  return Object.keys(withoutUndefined(voice)).length > 0;
 }
 
 /** The bot's own voice, with what it leaves open filled in. */
@@ -28,7 +28,7 @@ export function getDefaultVoiceProfileForBot(bot: BotRecord): BotVoiceProfile {
   const traits = traitsOf(bot);
   if (!bot.voiceProfile || !hasOwnVoice(bot)) return { ...newVoice, traits };
   const own = healFemaleCharacterVoiceIfMale(bot.voiceProfile, bot.customFacePrompt);
-  return { ...completeVoice, ...known(own), engine: playedEngine(own, bot.id), traits };
+  return { ...completeVoice, ...withoutUndefined(own), engine: playedEngine(own, bot.id), traits };
 }
 
 /** What the bot is heard with at the moment: any change begins there. */

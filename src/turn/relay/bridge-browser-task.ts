@@ -12,6 +12,7 @@ import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { usesLiveIdeWorker } from "../sessions/choose-session.ts";
 import { buildBridgePrompt } from "./bridge-prompt.ts";
@@ -103,13 +104,5 @@ async function chooseBrowser({ title, content, accountEmail }: BridgeMessage, ur
 async function startQaRun(message: BridgeMessage, targetUrl: string): Promise<void> {
   await refreshProjectPlanFromDisk(agent);
   agent.clearConsoleErrors();
-  startDirectorQaRun(agent, {
-    signalId: message.id,
-    signalTitle: message.title || "Browser QA Task",
-    milestoneId: message.milestoneId || message.targetMilestone,
-    targetUrl,
-    targetRoutes: message.targetRoutes,
-    signalContent: message.content,
-    isFixReadyQaSession: false,
-  });
+  startDirectorQaRun(agent, { ...qaSignalOf(message, { untitled: "Browser QA Task", targetUrl }), isFixReadyQaSession: false });
 }

@@ -15,6 +15,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { buildE2eQaProtocolPrompt } from "#projects/director/qa/e2e-documents.ts";
+import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { classifyServerEnvironment, moveToServer, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -52,15 +53,7 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
       if (signal.aborted) return;
       agent.clearConsoleErrors();
       noteTaken([message]);
-      startDirectorQaRun(agent, {
-        signalId: message.id,
-        signalTitle: message.title || "Fix ready",
-        milestoneId: message.milestoneId || message.targetMilestone,
-        targetUrl,
-        targetRoutes: message.targetRoutes,
-        signalContent: message.content,
-        isFixReadyQaSession: true,
-      });
+      startDirectorQaRun(agent, { ...qaSignalOf(message, { untitled: "Fix ready", targetUrl }), isFixReadyQaSession: true });
     },
   });
 }

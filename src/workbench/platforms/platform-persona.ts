@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { bindActiveBotVoice } from "#bots/voices/active-bot-binding.ts";
-import { known } from "#common/known.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -44,7 +44,7 @@ export const platformPersonaStore = {
     const { geminiVoiceName, kokoroVoiceId } = resolveVoicePersona(usualVoice);
     return {
       chatMode: "unified_bot", win32RelayAutoSubmit: false, speechMode,
-      voiceProfile: { engine: "kokoro", geminiVoiceName, kokoroVoiceId, basePitch: 1, baseRate: 1, ...known(voiceProfile) },
+      voiceProfile: { engine: "kokoro", geminiVoiceName, kokoroVoiceId, basePitch: 1, baseRate: 1, ...withoutUndefined(voiceProfile) },
     };
   },
 

@@ -1,3 +1,4 @@
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { appPathsIn, isSignInAddress, localAddressesIn } from "./app-paths.ts";
 
 /** A page that was read during a check. */
@@ -92,6 +93,18 @@ export function collectRequiredQaRoutes({ targetUrl, targetRoutes = [], content 
   const target = canonicalizeQaRoute(targetUrl);
   if (target && !/^\/api\//i.test(target) && (routes.size === 0 || target !== "/")) routes.add(target);
   return [...routes].sort();
+}
+
+/** The check that a coding program's message asks for. */
+export function qaSignalOf(message: BridgeMessage, { untitled, targetUrl }: { untitled: string; targetUrl: string }): QaSignal {
+  return {
+    signalId: message.id,
+    signalTitle: message.title || untitled,
+    milestoneId: message.milestoneId || message.targetMilestone,
+    targetUrl,
+    targetRoutes: message.targetRoutes,
+    signalContent: message.content,
+  };
 }
 
 export function createDirectorQaSession({ signalId, signalTitle, milestoneId, ...signal }: QaSignal): DirectorQaSession {
