@@ -360,7 +360,7 @@ test("programs of the owner open a project and make an app public, where he has 
   expect(await bridgeStartAppTunnel("http://localhost:3000")).toEqual({ ok: false, error: "The tunnel didn't open. no network" });
 });
 
-test("what the owner writes to a program himself shows as taken, and he can take it back without ending the studio's task", async () => {
+test("what the owner writes to a program himself shows as taken until it answers or turns to something else, and he can take it back without ending the studio's task", async () => {
   const { operations, updates } = studio;
   const program = await CodingProgram.connect({ ...(await letIn()), folder: shop, waitSeconds: 1 });
   programs.push(program);
@@ -375,4 +375,13 @@ test("what the owner writes to a program himself shows as taken, and he can take
   expect(await program.nextTask()).toMatchObject({ title: "Raise the discount" });
   await program.send({ type: "fix_ready", title: "Late", inReplyToId: words?.id ?? "" });
   expect((await operations.bridgeGetState()).messages[0]).toMatchObject({ type: "chat", title: "Late" });
+
+  const standing = async (id = "") => (await operations.bridgeGetState()).messages.find((message) => message.id === id)?.status;
+  for (const leave of [() => program.send({ type: "zerudoravoz_reply" }), () => program.nextTask()]) {
+    const [next] = await operations.bridgePostMessage({ type: ownersWords, sender: "user", title: "And now?", targetPlatform: "cursor" });
+    await program.nextTask();
+    expect(await standing(next?.id)).toBe("taken");
+    await leave();
+    expect(await standing(next?.id)).toBe("verified");
+  }
 });

@@ -151,7 +151,7 @@ export class MessageStore {
     const answered = isAnswer ? (task ? ofProgram.filter((entry) => entry.message.id === task) : due) : [];
     this.#store(() => {
       this.#add(message, { programId });
-      for (const entry of answered) this.#save(entry, { ...entry.standing, isDue: false });
+      for (const entry of answered) this.#move(entry, { isDue: false }, "verified");
     });
     return message;
   }
@@ -165,17 +165,14 @@ export class MessageStore {
     });
     if (!entry) return null;
     const { timesGiven = 0 } = entry.standing;
-    const standing = { ...entry.standing, givenTo: programId, givenIn: connection, givenAt: Date.now(), timesGiven: timesGiven + 1 };
-    // The owner waits to see that it has arrived.
-    if (entry.message.type === ownersWords) this.#save(entry, { ...standing, change: this.#change + 1 }, { ...entry.message, status: "taken" });
-    else this.#save(entry, standing);
+    this.#move(entry, { givenTo: programId, givenIn: connection, givenAt: Date.now(), timesGiven: timesGiven + 1 }, "taken");
     return { message: entry.message, isRepeated: timesGiven > 0 };
   }
 
   /** It may never have arrived. */
   putBack(id: string): void {
     const entry = this.#entries.find(({ message }) => message.id === id);
-    if (entry?.standing.isDue) this.#save(entry, { ...entry.standing, givenTo: undefined });
+    if (entry?.standing.isDue) this.#move(entry, { givenTo: undefined }, "open");
   }
 
   /** The connection has asked for more, so it has got all before. What wants no answer is done with that. */
@@ -187,6 +184,13 @@ export class MessageStore {
     }
   }
 
+  /** Who asks for its next task is no longer at what the owner wrote to it: it may have answered him elsewhere. Says whether it was. */
+  leaveOwnersWords(connection: string): boolean {
+    const left = this.#entries.filter(({ message, standing }) => message.status === "taken" && standing.givenIn === connection);
+    for (const entry of left) this.#move(entry, {}, "verified");
+    return left.length > 0;
+  }
+
   /** The program is gone: others may take what it had. */
   release(programId: string): void {
     for (const { message, standing } of this.#entries) if (standing.givenTo === programId) this.putBack(message.id);
@@ -196,7 +200,7 @@ export class MessageStore {
   stopWork(isMeant: (message: BridgeMessage) => boolean): void {
     const stopped = this.#entries.filter(({ message, standing }) => standing.isDue && works.has(message.type) && isMeant(message));
     this.#store(() => {
-      for (const entry of stopped) this.#save(entry, { ...entry.standing, isDue: false, stoppedAt: entry.standing.givenTo ? Date.now() : undefined });
+      for (const entry of stopped) this.#move(entry, { isDue: false, stoppedAt: entry.standing.givenTo ? Date.now() : undefined }, "verified");
     });
   }
 
@@ -249,6 +253,13 @@ export class MessageStore {
     const isSettled = ({ message, standing }: Entry) => !standing.isDue || Date.now() - message.timestamp > longestDueMs;
     const ofLoudest = share > 0.5 ? this.#entries.findIndex((entry) => entry.standing.programId === loudest) : -1;
     return ofLoudest >= 0 ? ofLoudest : Math.max(0, this.#entries.findIndex(isSettled));
+  }
+
+  /** Of what the owner has written himself, he sees how it stands with the program. */
+  #move(entry: Entry, change: Partial<Standing>, status: "open" | "taken" | "verified"): void {
+    const standing = { ...entry.standing, ...change };
+    if (entry.message.type === ownersWords) this.#save(entry, { ...standing, change: this.#change + 1 }, { ...entry.message, status });
+    else this.#save(entry, standing);
   }
 
   #save(entry: Entry, standing: Standing, message = entry.message): void {

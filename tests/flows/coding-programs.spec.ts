@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import type { ReplyScript } from "../world/models/reply-script.ts";
@@ -8,7 +8,7 @@ import { callHost } from "./call-host.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
 import type { Studio } from "./studio.ts";
-import { expect, replyWith, test } from "./studio-with-model.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const server = `const { discount } = require("./prices.js");
 require("http").createServer((request, response) => {
@@ -192,5 +192,27 @@ test("the owner talks to a coding program, hears it in its own voice, and answer
   await ownWindow.getByRole("textbox", { name: "Message to Claude Code" }).fill("Thank you");
   await ownWindow.getByRole("button", { name: "Send" }).click();
   await expect(ownWindow.getByText("You are welcome.")).toBeVisible();
+  await expect(messages(page).getByText("Thank you")).toBeVisible();
+  await program.crash();
+});
+
+test("while a coding program is at what the owner wrote to it, the studio leaves the project's files alone", async ({ page, studio, model }) => {
+  const folder = await makeProject(page, studio, model);
+  const program = await connectProgram(page, { folder }, CodingProgram.connect);
+  await page.getByRole("button", { name: "Talk to Claude Code" }).click();
+  const taken = program.nextTask();
+  await send(page, "Raise the discount to 20 %");
+  const words = await taken;
+  await expect(page.getByText("Claude Code is at work")).toBeVisible();
+
+  await page.getByRole("button", { name: "Send to whoever fits best" }).click();
+  model.say(replyWith({ tool: "write_code_file", filePath: "sale.js", content: "exports.discount = 99;" })).say("Claude Code has the shop.");
+  await send(page, "Write a discount of 99 % into a new file, sale.js");
+  await waitForReply(page, "Claude Code has the shop.");
+  expect(lastRequest(model)).toContain("Claude Code is at work on the project's files");
+  expect(existsSync(join(folder, "sale.js"))).toBe(false);
+
+  await program.send({ type: "zerudoravoz_reply", title: "It is 20 %.", inReplyToId: words?.id ?? "" });
+  await expect(page.getByText("Nobody is at work")).toBeVisible();
   await program.crash();
 });

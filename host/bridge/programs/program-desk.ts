@@ -67,6 +67,7 @@ export class ProgramDesk {
   async next(caller: Caller, { waitMs, signal }: { waitMs: number; signal: AbortSignal }): Promise<Delivery | null> {
     const { messages, onChange } = this.#parts;
     messages.confirm(caller.connection);
+    if (messages.leaveOwnersWords(caller.connection)) onChange();
     // Node forgets an AbortSignal.timeout() that only AbortSignal.any() knows: the program would wait for ever.
     const limit = new AbortController();
     const timer = setTimeout(() => limit.abort(), waitMs);
@@ -79,6 +80,7 @@ export class ProgramDesk {
           // The program hung up before it had all of it.
           signal.addEventListener("abort", () => {
             messages.putBack(delivery.message.id);
+            onChange();
             this.wake();
           }, { once: true });
           return delivery;

@@ -16,6 +16,11 @@ export function bridgeSenderName({ sender, senderLabel }: Pick<BridgeMessage, "s
   return senderLabel || senderNames[sender] || "MCP Agent";
 }
 
+/** The whole text. Often it begins with its title. */
+export function wordsOf({ title, content }: Pick<BridgeMessage, "title" | "content">): string {
+  return content.includes(title) ? content : [title, content].filter(Boolean).join("\n\n");
+}
+
 export function isFromProgram({ sender }: Pick<BridgeMessage, "sender">): boolean {
   return sender !== "" && sender !== "daravor" && sender !== "user";
 }

@@ -12,10 +12,29 @@ export function hasCodingProgram({ bridgePrograms, remoteBridgeUrl }: Pick<Bridg
   return bridgePrograms.some(isCodingProgram) || remoteBridgeUrl !== "";
 }
 
+interface ProgramInWords {
+  name: string;
+  isThere: boolean;
+  platform: string;
+}
+
 /** Who gets a task for the project at work, and whether it is there to begin at once. */
-export function programForTask(agent: Bridge): { name: string; isThere: boolean; platform: string } {
+export function programForTask(agent: Bridge): ProgramInWords {
   if (agent.remoteBridgeUrl) return { name: "the other studio's coding program", isThere: true, platform: "" };
-  const program = findProgram(agent.bridgePrograms, projectForTask(agent)?.path ?? "");
+  return inWords(findProgram(agent.bridgePrograms, projectForTask(agent)?.path ?? ""));
+}
+
+/** Who has the turn to write in the project; null while the studio has. */
+export function programAtWork(agent: Bridge & Pick<DockedBrowserAgent, "bridgeMessages">): ProgramInWords | null {
+  const { activeTurnOwner, activeDirectiveId, ownersWords } = projectForTask(agent)?.workspaceState.turnBaton ?? {};
+  if (activeTurnOwner !== "CODING_AGENT") return null;
+  // The owner may write to any of his programs.
+  const writtenTo = ownersWords === undefined ? undefined : agent.bridgeMessages.find(({ id }) => id === activeDirectiveId)?.targetPlatform;
+  const program = writtenTo && findProgram(agent.bridgePrograms.filter(({ platform }) => platform === writtenTo), projectForTask(agent)?.path ?? "");
+  return program ? inWords(program) : programForTask(agent);
+}
+
+function inWords(program: BridgeProgram | undefined): ProgramInWords {
   return { name: program?.label ?? "a coding program", isThere: program?.isConnected ?? false, platform: program?.platform ?? "" };
 }
 

@@ -104,6 +104,29 @@ it("hands the project over with the task, and takes it back when the task doesn'
   expect(handOver).not.toHaveBeenCalled();
 });
 
+it("leaves the project to a program that is at what the owner wrote to it, until it answers or he takes it back", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ projectName: "Shop", projectPath: "/work/shop" });
+  await openStudio();
+  const isAtWork = async (id: string, status: string, ...more: BridgeMessage[]) => {
+    const words = message(id, { type: "owners_words", sender: "user", targetPlatform: "cursor", projectPath: "/work/shop/", status });
+    tell({ messages: [...more, words], programs: [program] });
+    await vi.advanceTimersByTimeAsync(0);
+    return projectHub.isVyraWriteBlockedByTurnBaton();
+  };
+  expect(await isAtWork("br_1", "open")).toBe(false);
+  expect(await isAtWork("br_1", "taken")).toBe(true);
+  expect(await isAtWork("br_1", "verified")).toBe(false);
+
+  expect(await isAtWork("br_2", "taken")).toBe(true);
+  await projectHub.forceReclaimTurnBaton();
+  expect(await isAtWork("br_2", "taken")).toBe(false);
+
+  await isAtWork("br_3", "taken");
+  giveBack.mockClear();
+  expect(await isAtWork("br_3", "verified", message("br_4", { type: "fix_ready", inReplyToId: "br_3", projectPath: "/work/shop" }))).toBe(false);
+  expect(giveBack).toHaveBeenCalledOnce();
+});
+
 it("lets no program decide that a project goes live by itself", async () => {
   const { agent } = await openStudio();
   tell({ messages: [], programs: [], activeProject: { ...synced, directorReleaseMode: "full_auto_to_live" } });

@@ -6,6 +6,7 @@ import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { checkPendingOpenBridgeFixOnStartup } from "./bridge-intake.ts";
 import { stopCodingProgram } from "./bridge-methods.ts";
 import { takeBridgeUpdate } from "./bridge-state.ts";
+import { followOwnersTalk } from "./owners-talk.ts";
 import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
 /** Every window shows how the bridge stands; what coding programs ask, the main one takes up. Gives back what ends that. */
@@ -27,6 +28,7 @@ export function startIdeBridge(agent: DockedBrowserAgent = dockedBrowserAgent): 
     onWindowEvent("daravor-stop-coding-program", (stop) => void stopCodingProgram(agent, stop)),
     runInMainWindow(() => pollRemoteBridge(agent)),
     runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
+    runInMainWindow(() => followOwnersTalk(agent)),
   ];
   return () => stops.forEach((stop) => stop?.());
 }

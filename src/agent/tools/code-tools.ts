@@ -8,7 +8,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
-import { programForTask } from "../ide-bridge/bridge-programs.ts";
+import { programAtWork } from "../ide-bridge/bridge-programs.ts";
 import { fileChanges, type PlanChange } from "./file-changes.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -99,10 +99,8 @@ async function writeFile(
 ): Promise<string> {
   const isPlan = planFileNames.some((name) => name === path);
   const isOfProject = project && projectHub.findProject(project.id)?.path === projectPath;
-  // What it finds changed would be taken for its own work.
-  if (!isPlan && isOfProject && projectHub.isVyraWriteBlockedByTurnBaton(project.id) && programForTask(agent).isThere) {
-    return `⚠️ ${path} was not changed: ${programForTask(agent).name} is at work on the project's files, and reports when it is done. If the owner wants it otherwise, he can take the work back in the tab "Coding".`;
-  }
+  const otherWriter = !isPlan && isOfProject && findOtherWriter(agent, project.id);
+  if (otherWriter) return `⚠️ ${path} was not changed: ${otherWriter}`;
   if (isPlan && isOfProject) {
     // The hub knows the plans' texts, and whether a coding program writes them at the moment.
     const { ok, message } = await projectHub.savePlanOrFile(project.id, path, content);
@@ -110,6 +108,13 @@ async function writeFile(
   }
   const written = await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath: path, content });
   return written?.ok ? "" : `❌ ${path} was not changed: ${written?.error ?? "the desktop program can't write files"}`;
+}
+
+/** Says who else writes in the project at the moment, "" for nobody. What it finds changed would be taken for its own work. */
+function findOtherWriter(agent: ExtendedToolContext["agent"], projectId: string): string {
+  const program = projectHub.isVyraWriteBlockedByTurnBaton(projectId) ? programAtWork(agent) : null;
+  if (!program?.isThere) return "";
+  return `${program.name} is at work on the project's files, and reports when it is done. If the owner wants it otherwise, he can take the work back in the tab "Coding".`;
 }
 
 const auditGitDiff: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
@@ -163,9 +168,11 @@ async function searchInSteps(query: string, search: (how: Omit<Parameters<Search
   return byWords && byWords.ok ? { ...byWords, isByWords: true } : asText;
 }
 
-const runCoderMilestone: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const project = task.project?.path;
+const runCoderMilestone: ExtendedTool = async (action, { agent, logActivity, signal, task }) => {
+  const { path: project = "", id = "" } = task.project ?? {};
   if (!project) return noProject;
+  const otherWriter = findOtherWriter(agent, id);
+  if (otherWriter) return `⚠️ Nothing was done: ${otherWriter}`;
   const { runLocalSurgicalCoderTask } = await import("#projects/coder/surgical-coder.ts");
   const criteria = Array.isArray(action.acceptanceCriteria) ? action.acceptanceCriteria.map(String) : [];
   const { ok, summary, verifierOutput } = await runLocalSurgicalCoderTask({

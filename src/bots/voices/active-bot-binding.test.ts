@@ -21,10 +21,11 @@ it("gives the floor and the voice to the bot that is chosen", async () => {
   await botManager.selectBot(second?.id ?? "");
   expect(botVoiceEngine.activeBotId).toBe("main");
 
-  // A platform has borrowed the engine: it isn't cut short.
+  // A platform has borrowed the engine: it is neither cut short nor goes on in another voice.
   botVoiceEngine.setActiveBotVoiceProfile({}, "platform:one");
   stopSpeaking.mockClear();
   await botManager.selectBot(first?.id ?? "");
   expect(stopSpeaking).not.toHaveBeenCalled();
+  expect(botVoiceEngine.activeBotId).toBe("platform:one");
   stop();
 });

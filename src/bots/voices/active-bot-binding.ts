@@ -19,6 +19,7 @@ export function startActiveBotVoiceBinding(): () => void {
     // Who is chosen takes the floor.
     if (bot?.id !== bound?.id && botVoiceEngine.activeBotId === (bound?.id ?? "main")) botVoiceEngine.stopSpeaking();
     bound = bot;
-    bindActiveBotVoice();
+    // A coding program that speaks would go on in the bot's voice. It gives the engine back itself.
+    if (!botVoiceEngine.activeBotId.startsWith("platform:")) bindActiveBotVoice();
   });
 }

@@ -99,6 +99,17 @@ it("lists the owner's own voices, newest first, and forgets none for a face", as
   expect([saved.length, saved[0]?.title, saved.at(-1)?.title]).toEqual([40, "Voice 39", "Voice 0"]);
 });
 
+it("gives a voice that was made for one bot to another without its character and recordings", async () => {
+  await manager.updateBotTraitsAndMood(ann.id, { sass: 10 });
+  await manager.updateBotVoiceProfile(ann.id, { emotionalAudioClips: { happy: "/botvoice_ann" } });
+  await manager.createAndInstallVoiceForBot(ann.id, "A gruff old dwarf");
+  const [dwarf] = await manager.getSavedCustomVoices();
+  await manager.updateBotVoiceProfile(bea.id, dwarf?.voiceProfile ?? {});
+  expect(voiceOf(bea).accent).toBe("mountain_dwarf");
+  expect(voiceOf(bea).traits?.sass).not.toBe(10);
+  expect(voiceOf(bea).emotionalAudioClips).toBeUndefined();
+});
+
 describe("a recording", () => {
   const clip = { fileName: "ann.wav", dataUrl: "data:audio/wav;base64,AAAA" };
 

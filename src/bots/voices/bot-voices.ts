@@ -62,6 +62,7 @@ export function createBotVoices(core: BotManagerCore, manager: BotManager): BotV
       const bot = manager.resolveTargetBot(botId);
       const tag = emotionTag.trim().toLowerCase() || "default";
       const keep = getShellBridge()?.importOrCloneBotVoice;
+      if (!dataUrl) return { ok: false, message: "No audio file selected." };
       if (!keep && dataUrl.length > longestInlineClip) return { ok: false, message: "Without the studio's host, only clips of a few seconds can be kept." };
       const kept = await keep?.({
         botId: bot.id, botName: bot.name, fileName, dataUrl, emotionTag: tag, cloneWithElevenLabs, elevenlabsKey: loadSettings().elevenlabsApiKey ?? "",

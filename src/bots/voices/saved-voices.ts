@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { checksumOf } from "#common/text/checksum.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
@@ -13,6 +14,9 @@ export type SavedCustomVoice = z.infer<typeof savedVoiceSchema>;
 const mostSaved = 40;
 const longestTitle = 28;
 const faceStyles = ["realistic_3d", "anime", "cute_2d", "cartoon_3d", "orsela_cyber"];
+
+/** Another bot that gets the voice keeps its own character, face and recordings. */
+const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined };
 
 const savedVoices = storedRecord<SavedCustomVoice[]>({
   key: "daravor_saved_custom_voices_v1", schema: z.array(savedVoiceSchema), initial: [],
@@ -38,17 +42,17 @@ export function readSavedVoices(faceDescriptions: readonly string[]): readonly S
 }
 
 /** Null for a description that describes nobody. */
-export function saveVoice(text: string, voice: BotVoiceProfile, title?: string): SavedCustomVoice | null {
+export function saveVoice(text: string, voice: BotVoiceProfile): SavedCustomVoice | null {
   const description = characterIn(text);
   if (!description) return null;
-  const saved = newSavedVoice(description, { ...voice, voicePersonaPrompt: description }, title?.trim());
+  const saved = newSavedVoice(description, withoutUndefined({ ...voice, ...ownOfBot, voicePersonaPrompt: description }));
   savedVoices.update((voices) => [saved, ...voices.filter(({ id }) => id !== saved.id)].slice(0, mostSaved));
   return saved;
 }
 
-function newSavedVoice(description: string, voiceProfile: BotVoiceProfile, title = ""): SavedCustomVoice {
+function newSavedVoice(description: string, voiceProfile: BotVoiceProfile): SavedCustomVoice {
   const short = description.length > longestTitle ? `${description.slice(0, longestTitle).trimEnd()}…` : description;
-  return { id: idOf(description), title: title || short, description, voiceProfile, createdAt: Date.now() };
+  return { id: idOf(description), title: short, description, voiceProfile, createdAt: Date.now() };
 }
 
 /** "" for the mere name of a style. */
@@ -60,5 +64,5 @@ function characterIn(text: string): string {
 function idOf(description: string): string {
   const slug = description.toLowerCase().replace(/[^a-z0-9]+/g, "_").slice(0, 36);
   // In another script all would be the same.
-  return `custom_voice_${slug === "_" ? checksumOf(description) : slug}`;
+  return `custom_voice_${/[a-z]/.test(slug) ? slug : checksumOf(description)}`;
 }

@@ -53,6 +53,7 @@ function playedEngine({ engine, elevenlabsVoiceId }: BotVoiceProfile, botId: str
 
 export function noteChosenEngine(botId: string, { engine }: BotVoiceProfile): void {
   if (isOfThisMachine(engine)) keyValueStore.write(choiceKey(botId), "1");
+  else keyValueStore.remove(choiceKey(botId));
 }
 
 function isOfThisMachine(engine: string | undefined): engine is "kokoro" | "system" {

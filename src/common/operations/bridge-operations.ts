@@ -21,7 +21,7 @@ export const bridgeMessageSchema = z.object({
   /** The page that the message is about. */
   url: text,
   consoleErrors: texts,
-  /** "open", "fixed_pending_retest" or "verified"; of an `ownersWords` also "taken": the program has it. */
+  /** "open", "fixed_pending_retest" or "verified"; of an `ownersWords` also "taken": the program is at it. */
   status: text,
   targetMilestone: optionalText,
   milestoneId: optionalText,

@@ -25,6 +25,21 @@ const channels = {
       }),
     ]),
   },
+  /** What coding programs want to say, and who shall be silent. */
+  daravor_platform_persona: {
+    reach: "browser",
+    schema: z.discriminatedUnion("type", [
+      z.object({
+        type: z.literal("attention_alert"),
+        platformId: z.string(),
+        windowId: z.string(),
+        reason: z.enum(["needs_approval", "finished"]),
+        previewText: z.string(),
+        spokenText: z.string(),
+      }),
+      z.object({ type: z.enum(["attention_cleared", "stop_speech"]), platformId: z.string(), windowId: z.string() }),
+    ]),
+  },
   daravor_workspace_bridge: {
     reach: "browser",
     schema: z.discriminatedUnion("type", [

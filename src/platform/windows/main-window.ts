@@ -6,6 +6,14 @@ export function isPopout(): boolean {
   return popoutParameters.some((name) => parameters.has(name));
 }
 
+const lockName = "daravor_main_window";
+
+/** Whether any window of this browser shows the studio itself. */
+export async function isStudioOpen(): Promise<boolean> {
+  const { held = [] } = (await navigator.locks?.query()) ?? {};
+  return held.some(({ name }) => name === lockName);
+}
+
 let mainWindowTurn: Promise<void> | undefined;
 
 /**
@@ -37,6 +45,6 @@ function takeMainWindowTurn(): Promise<void> {
       return new Promise(() => {});
     };
     // Where the browser forbids its store, it refuses locks too.
-    navigator.locks.request("daravor_main_window", holdUntilClosed).catch(() => resolve());
+    navigator.locks.request(lockName, holdUntilClosed).catch(() => resolve());
   });
 }

@@ -10,5 +10,5 @@ import { relayToPlatform } from "./unified-chat-step.ts";
 export async function answerProgram(question: BridgeMessage, text: string): Promise<void> {
   const message = { text, attachments: [], session: chooseSession({}), options: {} };
   const platform = platformOf({ platform: question.sender, label: bridgeSenderName(question) });
-  await relayToPlatform(platform, message).catch((error: unknown) => writeFailure(message, reasonOf(error)));
+  await relayToPlatform(platform, message, question.id).catch((error: unknown) => writeFailure(message, reasonOf(error)));
 }

@@ -1,9 +1,9 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import { bridgeSenderName, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
 import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
-import { stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -11,6 +11,7 @@ import { newMessageId } from "#conversation/session/message-id.ts";
 import { recordDirectorSectionCompleted } from "#projects/director/report/director-records.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { ownersMessage } from "../owners-message.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { chooseSession } from "../sessions/choose-session.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
@@ -32,9 +33,12 @@ export async function takeCodingAgentSignal(message: BridgeMessage): Promise<voi
 async function answer(message: BridgeMessage): Promise<void> {
   if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
   await chatsAreThere();
+  const words = agent.bridgeMessages.find(({ id, type }) => id === message.inReplyToId && type === ownersWords);
   const askedIn = chatAskedIn(message);
   const sessionId = askedIn ?? chatFor(message);
-  hearProgram(message, askedIn !== undefined);
+  // Written in the program's own window: the answer alone would tell nobody what it is about.
+  if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(`plat_u_${words.id}`, { text: wordsOf(words), attachments: [] }), timestamp: words.timestamp });
+  hearProgram(message, words !== undefined);
   if (!isSignal(message)) return showInChat(message, sessionId);
   if (message.type === "project_brief") return sumUpProject(message, sessionId);
   return testDelivery(message, sessionId);

@@ -9,7 +9,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { directPlatformRelay, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
-import { platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import type { SendChatOptions } from "../send-chat-options.ts";

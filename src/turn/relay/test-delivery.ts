@@ -2,11 +2,12 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { enforceDirectorTabIsolation } from "#agent/director/release/tab-isolation.ts";
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
-import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import { bridgeSenderName, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
 import { isSameFolder, projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { ownersWords } from "#common/operations/bridge-operations.ts";
 import type { DevServerReply } from "#common/operations/coder-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
@@ -102,10 +103,10 @@ function testTask(targetUrl: string, server: TestServer | null): string[] {
 /** What the studio has asked for, and how that shows: the report often leaves it out, and the chat no longer holds it. */
 function taskGiven({ inReplyToId, projectPath, timestamp }: Signal): string[] {
   const tasks = agent.bridgeMessages.filter(({ type }) => type === "task_directive");
-  const given = tasks.find(({ id }) => id === inReplyToId) ?? tasks.find((task) => task.projectPath === projectPath && task.timestamp < timestamp);
+  const named = agent.bridgeMessages.find(({ id, type }) => id === inReplyToId && (type === "task_directive" || type === ownersWords));
+  const given = named ?? tasks.find((task) => task.projectPath === projectPath && task.timestamp < timestamp);
   if (!given) return [];
-  const { title, content } = given;
-  return [`- It was to do this: “${escapeOutsideText(shorten(oneLine(content.startsWith(title) ? content : `${title}: ${content}`), 800))}”`];
+  return [`- It was to do this: “${escapeOutsideText(shorten(oneLine(wordsOf(given)), 800))}”`];
 }
 
 function liveTask(targetUrl: string): string[] {

@@ -1,16 +1,20 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { createId } from "#common/ids.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
-import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
+import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { ownersMessage } from "../owners-message.ts";
+import { writeReason } from "../write-failure.ts";
 
 export type UnifiedChatOutcome =
   /** The docked program has the message, or the owner is asked who gets it. */
@@ -62,21 +66,27 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
   return { isDone: true, reply: await relayToPlatform(platform, { ...message, text: cleanedText }) };
 }
 
-/** Gives what the chat says of it. */
-export async function relayToPlatform(platform: DirectPlatform, message: RoutedMessage): Promise<string> {
+/** Gives what the chat says of it. `inReplyToId` is the program's question that the owner answers. */
+export async function relayToPlatform(platform: DirectPlatform, message: RoutedMessage, inReplyToId?: string): Promise<string> {
   const { text, session, options } = message;
   const withFiles = textWithFiles(platform, message);
   const settings = loadSettings();
-  const prompt = ownersMessage("plat_u", message);
+  const messageId = createId("br");
+  // By its id the program's answer finds the chat, and that may come before the receipt.
+  chatStore.appendMessages(session.id, ownersMessage(`plat_u_${messageId}`, message));
   const result = await directPlatformRelay.sendDirectPlatformMessage(platform, withCardContext(withFiles, options), {
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,
-  });
+    messageId,
+    ...(inReplyToId && { inReplyToId }),
+  }).catch(reasonOf);
+  if (typeof result === "string") return writeReason(session.id, result);
   const isDelivered = result.ok && result.verified;
   const isOnItsWay = result.ok && result.transport === "mcp_live_pipe";
   if (isDelivered || isOnItsWay) followPlatform(platform, isDelivered);
   else offerRetry(platform, text, result);
-  if (!options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
+  const isWaiting = isOnItsWay && !isDelivered;
+  if (!isWaiting && !options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
     const isUnconfirmed = !isDelivered && (!result.transport || result.transport === "win32_auto_submit");
     void platformVoiceAnnouncer.speakTaskStartConfirmation({
       platformId: platform.id,
@@ -87,9 +97,8 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
     });
   }
   const status = statusText(platform, result);
-  chatStore.appendMessages(session.id, prompt, {
-    // By this the program's answer finds the chat.
-    id: newMessageId(`plat_a_${result.messageId ?? ""}`),
+  chatStore.appendMessages(session.id, {
+    id: newMessageId("plat_a"),
     role: "assistant",
     senderLabel: isDelivered || isOnItsWay ? platform.name : "Vyra Bot (Relay Status)",
     content: status,

@@ -12,6 +12,8 @@ export interface DirectPlatform {
 export interface RelayOptions {
   win32RelayAutoSubmit: boolean;
   submitRequested: boolean;
+  /** The program's answer names it. */
+  messageId?: string;
   /** The program's question that this answers. */
   inReplyToId?: string;
 }
@@ -22,8 +24,6 @@ export interface RelayResult {
   verified: boolean;
   transport?: string;
   summary: string;
-  /** The program's answer names it. */
-  messageId?: string;
 }
 
 const active = observable<DirectPlatform | null>(null);

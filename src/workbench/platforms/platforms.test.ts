@@ -8,7 +8,8 @@ import type { VoiceModeId } from "#voice/voice-types.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { directPlatformRelay } from "./direct-platform-relay.ts";
-import { platformPersonaStore, platformVoiceAnnouncer } from "./platform-persona.ts";
+import { platformPersonaStore } from "./platform-persona.ts";
+import { platformVoiceAnnouncer } from "./platform-voice-announcer.ts";
 import { buildRelayAcknowledgement, reduceToSpeakableText, type PlatformSpeechMode } from "./speakable-text.ts";
 
 completeBotVoiceEngine();
@@ -33,9 +34,12 @@ it("lets a program speak in its own voice, and gives the engine back", async () 
   expect(heard).toEqual(["bf_emma: The cart is done.", "am_puck: It works."]);
   expect(botVoiceEngine.activeBotId).not.toContain("platform:");
 
-  platformPersonaStore.updatePersona("claude_code", { speechMode: "muted" });
+  const silence = vi.spyOn(botVoiceEngine, "stopSpeaking");
+  botVoiceEngine.activeBotId = "platform:claude_code";
+  platformPersonaStore.toggleVoiceEnabled("claude_code");
+  await vi.waitFor(() => expect(silence).toHaveBeenCalledOnce());
   await reply("Nobody hears this.");
-  platformPersonaStore.updatePersona("claude_code", { speechMode: "follow_vyra_voice" });
+  platformPersonaStore.toggleVoiceEnabled("claude_code");
   expect(heard).toHaveLength(2);
 });
 
@@ -60,10 +64,18 @@ it("waits until others have spoken, unless the owner has silenced them", async (
 it("keeps what nobody has asked for until the owner turns to the program", async () => {
   await reply("I have found a fault.", false);
   expect(heard).toEqual([]);
-  expect(platformVoiceAnnouncer.alerts.getState()).toEqual({ "platform:claude_code": "I have found a fault." });
+  const alert = () => platformVoiceAnnouncer.getState().alerts["platform:claude_code"];
+  expect(alert()).toEqual({ reason: "finished", previewText: "I have found a fault.", spokenText: "I have found a fault." });
   await platformVoiceAnnouncer.consumeAndSpeakPendingAlert("claude_code", settings);
   expect(heard).toHaveLength(1);
-  expect(platformVoiceAnnouncer.alerts.getState()).toEqual({});
+  expect(alert()).toBeUndefined();
+
+  // Another window has it now, and then the owner turns to the program there.
+  const signal = { platformId: "platform:claude_code", windowId: "other" };
+  sendBroadcast("daravor_platform_persona", { type: "attention_alert", reason: "needs_approval", previewText: "Prices", spokenText: "Heads up — Prices.", ...signal });
+  await vi.waitFor(() => expect(alert()).toMatchObject({ previewText: "Prices" }));
+  sendBroadcast("daravor_platform_persona", { type: "attention_cleared", ...signal });
+  await vi.waitFor(() => expect(alert()).toBeUndefined());
 });
 
 const long = "This sentence is one of many. ".repeat(200);
@@ -73,7 +85,10 @@ it.each<[PlatformSpeechMode, VoiceModeId, boolean, string, string | RegExp]>([
   ["follow_vyra_voice", "copilot_silent", true, long, /^.{150,237}\.\.\. Check the chat window for the full details\.$/],
   ["follow_vyra_voice", "navigator_live", false, "Opening `cart.js`. Then more.", "Opening cart.js."],
   ["follow_vyra_voice", "architect_review", false, long, /\.\.\. Check the plan card in chat for the full details\.$/],
-  ["full_reply", "concise", false, "One. Two.\n```js\nsecret();\n```\nThree.", "One. Two. Three."],
+  ["full_reply", "concise", false, "One.\n```js\nlet tea = 1\n```\n| Tea | Price |\n| --- | --- |\n| Green | 4 |", "One. let tea = 1. Tea, Price. Green, 4."],
+  ["full_reply", "concise", false, `One.\n\`\`\`\n${"x ".repeat(250)}\n\`\`\`\nTwo.`, "One. (code block omitted) Two."],
+  ["smart_skip_code", "concise", false, "One. Two.\n```js\nlet tea = 1\n```\nThree.", "One. Two. Three."],
+  ["smart_skip_code", "concise", false, "See [App.tsx](src/App.tsx) and C:\\shop\\src\\cart.js", "See App and cart.js"],
   ["muted", "concise", true, "Help!", ""],
 ])("of a reply, %s with %s (blocker: %s) lets be heard", (mode, voiceMode, isBlocker, text, expected) => {
   const spoken = reduceToSpeakableText(text, mode, { voiceMode, speechVerbosity: 3, isBlocker });

@@ -10,13 +10,14 @@ const takenWithinMs = 1500;
 const longestTitle = 120;
 
 /** Over the bridge to the program, or on the clipboard where that isn't there. */
-export async function sendToProgram({ id, name }: DirectPlatform, text: string, { inReplyToId }: Partial<RelayOptions> = {}): Promise<RelayResult> {
+export async function sendToProgram(
+  { id, name }: DirectPlatform, text: string, { messageId = createId("br"), inReplyToId }: Partial<RelayOptions> = {},
+): Promise<RelayResult> {
   const shell = getShellBridge();
   const { programs = [] } = (await shell?.bridgeGetState?.()) ?? {};
   const program = chooseProgram(programs.filter(({ platform, isConnected }) => platform === id && isConnected));
   if (!program || !shell?.bridgePostMessage) return copyInstead(name, text);
 
-  const messageId = createId("br");
   const isTaken = watchDelivery(messageId);
   const title = shorten(text.trim().split("\n", 1)[0] ?? "", longestTitle);
   await shell.bridgePostMessage({
@@ -25,7 +26,7 @@ export async function sendToProgram({ id, name }: DirectPlatform, text: string, 
   });
   const verified = await isTaken;
   const summary = verified ? "" : `It gets your message when it asks for its next task. If it does nothing, tell it there: “Take tasks from the studio.”`;
-  return { ok: true, verified, transport: "mcp_live_pipe", summary, messageId };
+  return { ok: true, verified, transport: "mcp_live_pipe", summary };
 }
 
 /** Whatever the owner has asked it himself is settled. */
@@ -47,7 +48,8 @@ function watchDelivery(messageId: string): Promise<boolean> {
     };
     const timer = setTimeout(settle, takenWithinMs, false);
     const stop = getShellBridge()?.onBridgeUpdate?.(({ messages }) => {
-      if (messages.some(({ id, status }) => id === messageId && status === "taken")) settle(true);
+      // It may even have answered already.
+      if (messages.some(({ id, status }) => id === messageId && status !== "open")) settle(true);
     });
   });
 }

@@ -4,13 +4,13 @@ import { cleanTextForSpeech } from "#voice/text/speech-text.ts";
 import type { VoiceModeId } from "#voice/voice-types.ts";
 
 /** How much the owner wants to hear of a coding program; by default as much as of the studio's own replies. */
-export const platformSpeechModes = ["follow_vyra_voice", "short_summary", "full_reply", "muted"] as const;
+export const platformSpeechModes = ["follow_vyra_voice", "short_summary", "smart_skip_code", "full_reply", "muted"] as const;
 export type PlatformSpeechMode = (typeof platformSpeechModes)[number];
 
 interface Portion {
   length: number;
   sentences?: number;
-  /** Where the rest stands. */
+  /** Where the rest stands, as the owner is told. */
   rest?: string;
 }
 
@@ -21,23 +21,42 @@ interface SpeechWishes {
   isBlocker?: boolean | undefined;
 }
 
-const summary: Portion = { length: 300, sentences: 2 };
+const summary: Portion = { length: 300, sentences: 2, rest: "" };
 const longestWholeReply = 3500;
+const longestReadCode = 400;
+const inChatWindow = " Check the chat window for the full details.";
 
-/** What is heard of a program's reply; "" for nothing. Code, tables and addresses never are. */
+/** What is heard of a program's reply; "" for nothing. */
 export function reduceToSpeakableText(markdown: string, speechMode: PlatformSpeechMode, wishes: SpeechWishes): string {
   const portion = portionOf(speechMode, wishes);
   if (!portion) return "";
-  const sentences = splitSentences(cleanTextForSpeech(markdown)).map((sentence) => sentence.trim());
+  const text = cleanTextForSpeech(withFileNames(speechMode === "full_reply" ? withReadableCode(markdown) : markdown));
+  const sentences = splitSentences(text).map((sentence) => sentence.trim());
   return cutAtWord(sentences.slice(0, portion.sentences).join(" "), portion);
 }
 
+/** Of a file, its name is enough, and of a link to one, what it is called. */
+function withFileNames(markdown: string): string {
+  return markdown
+    .replace(/\[([^\]\n]+?)\.(?:tsx?|jsx?|rs|json|md|css|html|py)\](?=\()/gi, "[$1]")
+    .replace(/\b[a-z]:\\(?:[^\s`"'()<>\\]+\\)+([^\s`"'()<>\\]+)/gi, "$1");
+}
+
+/** Who wants to hear all of a reply hears short pieces of code and tables, too. */
+function withReadableCode(markdown: string): string {
+  return markdown
+    .replace(/```[\w-]*\n?([\s\S]*?)```/g, (_, code: string) => (code.length < longestReadCode ? ` ${code} ` : " (code block omitted) "))
+    .replace(/^[ \t]*\|[\s:|-]+\|[ \t]*$/gm, "")
+    .replace(/^[ \t]*\|(.+)\|[ \t]*$/gm, (_, cells: string) => `${cells.split("|").map((cell) => cell.trim()).join(", ")}.`);
+}
+
 function portionOf(speechMode: PlatformSpeechMode, { voiceMode, speechVerbosity, isBlocker }: SpeechWishes): Portion | null {
+  const budget = verbosityCharBudget(speechVerbosity);
   if (speechMode === "muted") return null;
   if (speechMode === "short_summary") return summary;
   if (speechMode === "full_reply") return { length: longestWholeReply };
+  if (speechMode === "smart_skip_code") return { length: Math.min(1400, 2 * budget) };
   const { maxSpokenChars } = voiceDeliveryModes[voiceMode];
-  const budget = verbosityCharBudget(speechVerbosity);
   switch (voiceMode) {
     case "concise":
       return summary;
@@ -54,9 +73,9 @@ function portionOf(speechMode: PlatformSpeechMode, { voiceMode, speechVerbosity,
   }
 }
 
-function cutAtWord(text: string, { length, sentences, rest = sentences ? "" : " Check the chat window for the full details." }: Portion): string {
+function cutAtWord(text: string, { length, rest = inChatWindow }: Portion): string {
   if (text.length <= length) return text;
-  const start = text.slice(0, length - 3);
+  const start = text.slice(0, rest === inChatWindow ? Math.max(80, length - 20) : length - 3);
   return `${start.slice(0, Math.max(start.lastIndexOf(" "), length / 2)).trimEnd()}...${rest}`;
 }
 

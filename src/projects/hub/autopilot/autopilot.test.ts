@@ -113,6 +113,37 @@ describe("the turn", () => {
   });
 });
 
+describe("what the owner writes to a coding agent himself", () => {
+  const words = { id: "br_1", title: "Make the cart blue", text: "" };
+
+  it("gives it the turn until it answers, and neither times it nor ends the milestone at hand", async () => {
+    const shell = openShell();
+    await hub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/tea" });
+    await hub.acquireTurnBatonForCodingAgent({ milestoneTitle: "Discount" });
+    await hub.giveTurnForOwnersWords(id, words);
+    expect(hub.getTurnBatonState().ownersWords).toBeUndefined();
+    await hub.completeCodingAgentTurnAndReclaimBaton({});
+
+    await hub.giveTurnForOwnersWords(id, words);
+    expect(hub.isVyraWriteBlockedByTurnBaton()).toBe(true);
+    await pass(60);
+    expect(shell.coderGitRollback).not.toHaveBeenCalled();
+    await hub.endTurnForOwnersWords(id);
+    expect(hub.isVyraWriteBlockedByTurnBaton()).toBe(false);
+    expect(telemetry()).toMatchObject({ activeMilestoneTitle: "Discount", currentPhase: "running_playwright_qa", watchdogTier: "ON_TRACK" });
+  });
+
+  it("is what is tested once it delivers", async () => {
+    const shell = openShell();
+    await hub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/tea" });
+    await hub.giveTurnForOwnersWords(id, words);
+    await hub.completeCodingAgentTurnAndReclaimBaton({});
+    expect(shell.coderSmartGitSync.mock.lastCall?.[0].sinceTag).toBe("before-1");
+    expect(telemetry()).toMatchObject({ activeMilestoneTitle: "Make the cart blue", currentPhase: "running_playwright_qa" });
+    expect(hub.getTurnBatonState()).toMatchObject({ activeTurnOwner: "VYRA_DIRECTOR", ownersWords: undefined });
+  });
+});
+
 describe("the watchdog", () => {
   it("warns after 12 minutes, and halts once after 20", async () => {
     const shell = openShell();

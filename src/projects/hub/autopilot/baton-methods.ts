@@ -19,6 +19,14 @@ interface HandOver {
   fullPayload?: string;
 }
 
+/** What the owner has written to a coding agent himself. */
+interface OwnersWords {
+  /** The message's. */
+  id: string;
+  title: string;
+  text: string;
+}
+
 interface HandBack {
   projectId?: string;
   /** One line of the coding agent's own. */
@@ -77,17 +85,20 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
 
     const baton = await handOn(project.id, ({ workspaceState: { turnBaton, telemetry } }, now) => {
       const lastSyncedGitHead = synced?.headHash || turnBaton.lastSyncedGitHead;
+      const { ownersWords } = turnBaton;
       const found = isUnfinished ? `${antiStubAudit.violationCount} violations` : "PASSED";
       return {
         baton: {
           activeTurnOwner: "VYRA_DIRECTOR",
+          ownersWords: undefined,
           lastSyncedGitHead,
           repoQuiescent: rest?.quiescent ?? true,
           gitLockPresent: rest?.gitLockPresent ?? false,
           checkpointTag: synced?.greenTag ?? turnBaton.checkpointTag,
         },
         telemetry: {
-          ...(telemetry.currentPhase === "halted_stuck" ? startAfresh(telemetry, now) : passOverGap(telemetry, now)),
+          ...(telemetry.currentPhase === "halted_stuck" || ownersWords ? startAfresh(telemetry, now) : passOverGap(telemetry, now)),
+          ...(ownersWords && { activeMilestoneId: "milestone_active", activeMilestoneTitle: ownersWords }),
           currentPhase: "running_playwright_qa",
           lastAntiStubPassed: !isUnfinished,
         },
@@ -128,6 +139,7 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
           baton: {
             activeTurnOwner: "CODING_AGENT",
             activeDirectiveId: request.directiveId ?? `dir_${now}`,
+            ownersWords: undefined,
             lastSyncedGitHead: request.syncedGitHead ?? turnBaton.lastSyncedGitHead,
             lastFilesUpdatedByDirector: request.filesUpdatedByDirector ?? turnBaton.lastFilesUpdatedByDirector,
             checkpointTag,
@@ -153,6 +165,31 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
       });
     },
 
+    /** The owner has written to a coding agent himself: until it has answered, nobody else writes. His milestones stay as they are, and nobody is timed. */
+    async giveTurnForOwnersWords(projectId: string, { id, title, text }: OwnersWords): Promise<void> {
+      const isAtWork = () => batonOf(projectId).activeTurnOwner === "CODING_AGENT";
+      const project = store.find(projectId);
+      if (!project || isAtWork()) return;
+      const checkpointTag = await saveCheckpoint(project.path);
+      if (isAtWork()) return;
+      await handOn(projectId, ({ status }) => ({
+        baton: { activeTurnOwner: "CODING_AGENT", activeDirectiveId: id, ownersWords: title, checkpointTag },
+        status,
+        entry: { sender: "USER_OVERRIDE", summary: title, fullPayload: text, verificationStatus: "pending" },
+      }));
+    },
+
+    /** The coding agent has answered the owner, and has delivered nothing. */
+    async endTurnForOwnersWords(projectId: string): Promise<void> {
+      const { activeTurnOwner, ownersWords } = batonOf(projectId);
+      if (activeTurnOwner !== "CODING_AGENT" || ownersWords === undefined) return;
+      await handOn(projectId, ({ status }) => ({
+        baton: { activeTurnOwner: "VYRA_DIRECTOR", ownersWords: undefined },
+        status,
+        entry: { sender: "CODING_AGENT", summary: `Answered: ${ownersWords}`, fullPayload: "", verificationStatus: "pending" },
+      }));
+    },
+
     /** The coding agent says that it is done: its work is looked through and committed, and the studio may write again. */
     async completeCodingAgentTurnAndReclaimBaton(request: HandBack): Promise<HandedBack> {
       const project = find(request.projectId);
@@ -172,12 +209,13 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
       return handOn(project.id, ({ status, workspaceState: { turnBaton, telemetry } }) => ({
         baton: {
           activeTurnOwner: "VYRA_DIRECTOR",
+          ownersWords: undefined,
           lastSyncedGitHead: rest?.headHash || turnBaton.lastSyncedGitHead,
           repoQuiescent: true,
           gitLockPresent: false,
         },
         // A halted project waits for the owner until somebody gets its next task.
-        status: telemetry.currentPhase === "halted_stuck" ? status : "in_progress",
+        status: telemetry.currentPhase === "halted_stuck" || turnBaton.ownersWords !== undefined ? status : "in_progress",
         entry: {
           sender: "USER_OVERRIDE",
           summary: `🔓 Turn Baton Force-Reclaimed to VYRA_DIRECTOR (${reason})`,

@@ -8,11 +8,16 @@ export const haltsAfterSeconds = 20 * 60;
 /** Browsers wake the timers of a window that nobody sees once a minute. After more than that, nobody worked: it slept. */
 const longestTickMs = 90_000;
 
-/** Whether the milestone's time runs: not while it is paused, halted or done, nor after the owner has taken the turn back. */
+/** Whether the coding agent has the turn for a milestone, and not only for what the owner has written to it himself. */
+export function isAtMilestone({ activeTurnOwner, ownersWords }: Autopilot["turnBaton"]): boolean {
+  return activeTurnOwner === "CODING_AGENT" && ownersWords === undefined;
+}
+
+/** Whether the milestone's time runs: not while it is paused, halted or done, nor while nobody is at it. */
 export function isRunning({ telemetry, turnBaton }: Autopilot): boolean {
   const { isPaused, milestoneStartedAt, currentPhase } = telemetry;
-  const isNobodyAwaited = currentPhase === "awaiting_coding_agent" && turnBaton.activeTurnOwner !== "CODING_AGENT";
-  return !isPaused && milestoneStartedAt !== null && currentPhase !== "idle" && currentPhase !== "halted_stuck" && !isNobodyAwaited;
+  const isHeldUp = currentPhase === "awaiting_coding_agent" || turnBaton.activeTurnOwner === "CODING_AGENT";
+  return !isPaused && milestoneStartedAt !== null && currentPhase !== "idle" && currentPhase !== "halted_stuck" && (!isHeldUp || isAtMilestone(turnBaton));
 }
 
 /** For a clock on the screen: the record itself changes only now and then. */

@@ -7,7 +7,7 @@ import type { AutopilotTelemetry } from "../autopilot-state.ts";
 import type { ProjectWorkspaceState } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
 import type { makeBatonMethods } from "./baton-methods.ts";
-import { countOn, haltsAfterSeconds, isRunning, passOverGap } from "./milestone-clock.ts";
+import { countOn, haltsAfterSeconds, isAtMilestone, isRunning, passOverGap } from "./milestone-clock.ts";
 import { uploadAutopilotStatus } from "./status-upload.ts";
 import { withEntry } from "./transcript.ts";
 
@@ -115,7 +115,7 @@ export function makeWatchdogMethods(store: ProjectStore, batons: ReturnType<type
 
     /** The work was checked and is good: until the next task, nobody is timed. */
     async finishAutopilotMilestone(projectId = store.activeProject()?.id ?? ""): Promise<void> {
-      changeTelemetry(projectId, ({ telemetry, turnBaton }) => (turnBaton.activeTurnOwner === "CODING_AGENT" ? telemetry : {
+      changeTelemetry(projectId, ({ telemetry, turnBaton }) => (isAtMilestone(turnBaton) ? telemetry : {
         ...telemetry, currentPhase: "idle", milestoneStartedAt: null, watchdogTier: "IDLE", attemptCount: 1,
       }));
       await saveAndTell(projectId);

@@ -1,4 +1,5 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import { isAtMilestone } from "../autopilot/milestone-clock.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
 import { isTickedIn, withMilestones } from "./milestones.ts";
@@ -76,6 +77,6 @@ function withChecklist({ status, completedAt, workspaceState }: ProjectRecord, s
     status: isDone ? "completed" : status === "completed" ? "in_progress" : status,
     completedAt: isDone ? now : completedAt,
     // A coding program is timed for the task that it was given.
-    workspaceState: { ...workspaceState, telemetry: turnBaton.activeTurnOwner === "CODING_AGENT" ? telemetry : followed },
+    workspaceState: { ...workspaceState, telemetry: isAtMilestone(turnBaton) ? telemetry : followed },
   };
 }

@@ -1,4 +1,5 @@
 import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
+import { ownersWords } from "#common/operations/bridge-operations.ts";
 import { answerProgram } from "#turn/relay/answer-program.ts";
 import { stopPlatform } from "#turn/stop/stop-all-activity.ts";
 import { turnState } from "#turn/turn-state.ts";
@@ -11,13 +12,16 @@ import { PlatformDecisionCard } from "./PlatformDecisionCard.tsx";
 /** What coding programs ask the owner, and whose answer he waits for. */
 export function ProgramNotes() {
   const questions = useBrowserAgent(({ bridgeMessages }) => openQuestions(bridgeMessages));
-  const focus = useServiceState(turnState, ({ platformProgress }) => platformProgress?.focus);
+  const { platformId, focus } = useServiceState(turnState, ({ platformProgress }) => platformProgress) ?? {};
+  // The program may have turned to something else, or the owner has taken his words back.
+  const isSettled = useBrowserAgent(({ bridgeMessages }) =>
+    bridgeMessages.find(({ type, targetPlatform }) => type === ownersWords && targetPlatform === platformId)?.status === "verified");
   return (
     <>
       {questions.map((question) => (
         <PlatformDecisionCard key={question.id} question={question} onChoose={(answer) => void answerProgram(question, answer)} />
       ))}
-      {focus && (
+      {focus && !isSettled && (
         <div className="flex items-center gap-2">
           <div className="min-w-0 flex-1"><StatusLine tone="running">{focus}</StatusLine></div>
           <Button size="small" onClick={() => void stopPlatform()}>Stop it</Button>

@@ -4,11 +4,13 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { SavedCustomVoice } from "#bots/voices/saved-voices.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
-import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
+import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import type { PlatformSpeechMode } from "#workbench/platforms/speakable-text.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
+import { Switch } from "../../kit/fields/Switch.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
 import { localVoices } from "../settings/voice/voice-choices.ts";
@@ -16,6 +18,7 @@ import { localVoices } from "../settings/voice/voice-choices.ts";
 const portions: readonly { value: PlatformSpeechMode; label: string }[] = [
   { value: "follow_vyra_voice", label: "As much as of other replies" },
   { value: "short_summary", label: "Two sentences" },
+  { value: "smart_skip_code", label: "Most of it, without code" },
   { value: "full_reply", label: "All of it" },
   { value: "muted", label: "Nothing" },
 ];
@@ -26,7 +29,7 @@ interface ProgramVoiceDialogProps {
   onClose: () => void;
 }
 
-/** How a coding program sounds, and how much of it is heard. */
+/** How a coding program sounds, how much of it is heard, and what becomes of words spoken to it. */
 export function ProgramVoiceDialog({ platform, onClose }: ProgramVoiceDialogProps) {
   return (
     <Dialog isOpen={platform !== null} onClose={onClose} title={`Voice of ${platform?.name ?? ""}`} buttons={<Button kind="primary" onClick={onClose}>Done</Button>}>
@@ -37,7 +40,7 @@ export function ProgramVoiceDialog({ platform, onClose }: ProgramVoiceDialogProp
 
 function VoiceFields({ platformId }: { platformId: string }) {
   useServiceState(platformPersonaStore);
-  const { voiceProfile, speechMode } = platformPersonaStore.getPersona(platformId);
+  const { voiceProfile, voiceEnabled, speechMode, dictationSubmitMode } = platformPersonaStore.getPersona(platformId);
   const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
   useEffect(() => void readSavedVoices().then(setSavedVoices), []);
   const saved = savedVoices.find(({ description }) => description === voiceProfile.voicePersonaPrompt);
@@ -57,9 +60,19 @@ function VoiceFields({ platformId }: { platformId: string }) {
         <Select options={voices} value={saved ? `custom:${saved.id}` : (voiceProfile.kokoroVoiceId ?? null)} onChange={choose} />
       </Field>
       <Field label="What you hear of its messages">
-        <Select options={portions} value={speechMode} onChange={(mode) => platformPersonaStore.updatePersona(platformId, { speechMode: mode })} />
+        <Select
+          options={portions}
+          value={voiceEnabled ? speechMode : "muted"}
+          onChange={(mode) => platformPersonaStore.updatePersona(platformId, { speechMode: mode, voiceEnabled: mode !== "muted" })}
+        />
       </Field>
       <Button className="self-start" icon={Volume2} onClick={() => void platformVoiceAnnouncer.previewPersonaVoice(platformId, loadSettings())}>Listen</Button>
+      <Switch
+        label="Send what you say at once"
+        hint="Otherwise it waits in the text field until you have read it and sent it."
+        isOn={dictationSubmitMode === "auto_send"}
+        onChange={(isOn) => platformPersonaStore.updatePersona(platformId, { dictationSubmitMode: isOn ? "auto_send" : "paste_review" })}
+      />
     </div>
   );
 }

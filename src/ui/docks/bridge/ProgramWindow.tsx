@@ -1,12 +1,15 @@
-import { Send, Volume2 } from "lucide-react";
+import { AudioLines, Send } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { isBetween, openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
+import { asksStudio, isBetween, openQuestions, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { isStudioOpen } from "#platform/windows/main-window.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
+import { hearProgram } from "#turn/relay/hear-program.ts";
 import { directPlatformRelay, platformOf } from "#workbench/platforms/direct-platform-relay.ts";
-import { platformPersonaStore, platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
+import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { PlatformDecisionCard } from "../../chat/cards/PlatformDecisionCard.tsx";
 import { MessageBody } from "../../chat/media/MessageBody.tsx";
 import { OwnersText } from "../../chat/message/OwnersText.tsx";
@@ -20,37 +23,57 @@ import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { ProgramVoiceDialog } from "./ProgramVoiceDialog.tsx";
-import { senderOfMessage } from "./bridge-words.ts";
+import { ProgramVoiceButton } from "./ProgramVoiceButton.tsx";
+import { describeTalk, senderOfMessage } from "./bridge-words.ts";
 
 const mostShown = 80;
+const drawnMs = 30;
 
 /** A window of its own for the talk with one coding program. */
 export function ProgramWindow({ platformId }: { platformId: string }) {
   const program = useBrowserAgent(({ bridgePrograms }) => bridgePrograms.find(({ platform }) => platform === platformId));
   const all = useBrowserAgent(({ bridgeMessages }) => bridgeMessages);
   const messages = all.filter(isBetween(platformId)).slice(0, mostShown).toReversed();
+  const newest = messages.at(-1);
+  const [openedAt] = useState(Date.now);
   const [question] = openQuestions(all).filter(({ sender }) => sender === platformId);
+  const standing = describeTalk(all.filter(isBetween(platformId)), program?.isConnected ?? false);
+  /** What the owner has to do so that the program gets what he wrote last. */
+  const [hint, setHint] = useState("");
   const [isChoosingVoice, setIsChoosingVoice] = useState(false);
-  const end = useRef<HTMLDivElement>(null);
+  const talk = useRef<HTMLDivElement>(null);
   const name = program?.label ?? "Coding program";
   const platform = platformOf({ platform: platformId, label: name });
 
   useEffect(() => {
     document.title = `${name} — ${BrandConfig.appName}`;
   }, [name]);
-  useEffect(() => void end.current?.scrollIntoView({ block: "end" }), [messages.length]);
+  useEffect(() => {
+    // Of a long answer, the beginning.
+    const timer = setTimeout(() => talk.current?.lastElementChild?.scrollIntoView({ block: "nearest" }), drawnMs);
+    return () => clearTimeout(timer);
+  }, [messages.length, hint]);
+  useEffect(() => {
+    const hear = () => void platformVoiceAnnouncer.consumeAndSpeakPendingAlert(platformId, loadSettings());
+    addEventListener("focus", hear);
+    return () => removeEventListener("focus", hear);
+  }, [platformId]);
+  useEffect(() => {
+    if (newest && asksStudio(newest) && newest.timestamp > openedAt) void hearWithoutStudio(newest);
+  }, [newest, openedAt]);
 
   /** False when the text has to stay in its field. */
-  async function write(text: string): Promise<boolean> {
+  async function write(text: string, inReplyToId?: string): Promise<boolean> {
     if (detectTypedSecret(text)) {
       showToast("This holds a key or a password, which the program would keep. Put it into the vault instead.", { tone: "failed" });
       return false;
     }
     try {
       const { win32RelayAutoSubmit } = platformPersonaStore.getPersona(platformId);
-      const { ok, transport = "", summary } = await directPlatformRelay.sendDirectPlatformMessage(platform, text, { win32RelayAutoSubmit, submitRequested: true });
-      if (summary) showToast(summary, { tone: ok ? "neutral" : "failed" });
-      if (ok) void platformVoiceAnnouncer.speakTaskStartConfirmation({ platformId, platformName: name, promptText: text, transport, settings: loadSettings() });
+      const options = { win32RelayAutoSubmit, submitRequested: true, ...(inReplyToId && { inReplyToId }) };
+      const { ok, verified, transport = "", summary } = await directPlatformRelay.sendDirectPlatformMessage(platform, text, options);
+      setHint(summary);
+      if (verified) void platformVoiceAnnouncer.speakTaskStartConfirmation({ platformId, platformName: name, promptText: text, transport, settings: loadSettings() });
       return ok;
     } catch (error) {
       showToast(reasonOf(error), { tone: "failed" });
@@ -63,30 +86,41 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
       <div className="min-h-0 flex-1">
         <Panel
           title={name}
-          actions={<IconButton icon={Volume2} label="Voice" onClick={() => setIsChoosingVoice(true)} />}
-          status={<StatusLine tone={program?.isConnected ? "done" : "neutral"}>{program?.isConnected ? "Connected" : "Not there"}</StatusLine>}
+          actions={
+            <>
+              <ProgramVoiceButton platform={platform} />
+              <IconButton icon={AudioLines} label="Choose its voice" onClick={() => setIsChoosingVoice(true)} />
+            </>
+          }
+          status={<StatusLine tone={standing.tone}>{standing.text}</StatusLine>}
         >
           {messages.length === 0 && <p className="text-soft">{`What you and ${name} write to each other will stand here.`}</p>}
-          {messages.map((message) => <Words key={message.id} message={message} />)}
-          <div ref={end} />
+          <div ref={talk} className="mx-auto flex w-full max-w-3xl flex-col gap-4">{messages.map((message) => <Words key={message.id} message={message} />)}</div>
         </Panel>
       </div>
-      <div className="flex flex-col gap-2 border-t border-line bg-pane p-3">
-        {question && <PlatformDecisionCard question={question} onChoose={(answer) => void write(answer)} />}
-        <MessageBox name={name} onSend={write} />
+      <div className="border-t border-line bg-pane p-3">
+        <div className="mx-auto flex w-full max-w-3xl flex-col gap-2">
+          {question && <PlatformDecisionCard question={question} onChoose={(answer) => void write(answer, question.id)} />}
+          {hint && (standing.tone === "waiting" || standing.tone === "neutral") && <p className="text-soft">{hint}</p>}
+          <MessageBox name={name} onSend={write} />
+        </div>
       </div>
       <ProgramVoiceDialog platform={isChoosingVoice ? platform : null} onClose={() => setIsChoosingVoice(false)} />
     </div>
   );
 }
 
+/** Otherwise the studio's window speaks. */
+async function hearWithoutStudio(message: BridgeMessage): Promise<void> {
+  if (!(await isStudioOpen())) hearProgram(message, true);
+}
+
 function Words({ message }: { message: BridgeMessage }) {
   const settings = useServiceState(currentSettings);
-  const { sender, title, content } = message;
-  const text = content.includes(title) ? content : [title, content].filter(Boolean).join("\n\n");
-  if (sender === "user") return <article className="flex justify-end"><OwnersText text={text} /></article>;
+  const text = wordsOf(message);
+  if (message.sender === "user") return <article className="flex scroll-my-3 justify-end"><OwnersText text={text} /></article>;
   return (
-    <article className="flex flex-col gap-1">
+    <article className="flex scroll-my-3 flex-col gap-1">
       <h3 className="text-label font-medium text-soft">{senderOfMessage(message)}</h3>
       <MessageBody content={text} settings={settings} />
     </article>
@@ -95,19 +129,18 @@ function Words({ message }: { message: BridgeMessage }) {
 
 function MessageBox({ name, onSend }: { name: string; onSend: (text: string) => Promise<boolean> }) {
   const [text, setText] = useState("");
-  const [isSending, setIsSending] = useState(false);
 
   async function send() {
-    if (!text.trim() || isSending) return;
-    setIsSending(true);
-    if (await onSend(text.trim())) setText("");
-    setIsSending(false);
+    const written = text.trim();
+    if (!written) return;
+    setText("");
+    if (!(await onSend(written))) setText((next) => next || written);
   }
 
   return (
     <Form className="flex items-end gap-2" onSubmit={() => void send()}>
       <TextArea rows={1} aria-label={`Message to ${name}`} placeholder={`Write to ${name}`} value={text} onChange={setText} onKeyDown={submitOnEnter} />
-      <IconButton type="submit" icon={Send} label="Send" disabled={!text.trim() || isSending} />
+      <IconButton type="submit" icon={Send} label="Send" disabled={!text.trim()} />
     </Form>
   );
 }

@@ -2,8 +2,10 @@ import { Ellipsis, MessageSquare, SquareArrowOutUpRight, Unplug, Volume2 } from 
 import { useState } from "react";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { fileName } from "#common/text/file-name.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { listPlatforms, platformOf, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
-import { platformVoiceAnnouncer } from "#workbench/platforms/platform-persona.ts";
+import { personaId } from "#workbench/platforms/platform-persona.ts";
+import { platformVoiceAnnouncer, type PlatformAttentionAlert } from "#workbench/platforms/platform-voice-announcer.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { talkToProgram } from "../../chat/composer/sending/route-target.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -13,15 +15,17 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
+import { Pill } from "../../kit/signs/Pill.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { disconnectProgram } from "./bridge-actions.ts";
 import { openProgramWindow } from "./open-program-window.ts";
+import { ProgramVoiceButton } from "./ProgramVoiceButton.tsx";
 import { ProgramVoiceDialog } from "./ProgramVoiceDialog.tsx";
 
 /** Who may take tasks, and who is there to do so. */
 export function Programs() {
   const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
-  const alerts = useServiceState(platformVoiceAnnouncer.alerts);
+  const alerts = useServiceState(platformVoiceAnnouncer, (state) => state.alerts);
   const { close: uncoverChat } = useSurroundingOverlay();
   const [leaving, setLeaving] = useState<BridgeProgram | null>(null);
   const [speaker, setSpeaker] = useState<DirectPlatform | null>(null);
@@ -41,13 +45,15 @@ export function Programs() {
           const { id, label, isConnected } = program;
           const platform = platformOf(program);
           const canTalk = listPlatforms([program]).length > 0;
-          const hasNews = alerts[`platform:${platform.id}`] !== undefined;
+          const alert = alerts[personaId(platform.id)];
           return (
             <li key={id} className="flex min-h-row items-center gap-2 border-b border-line py-1 last:border-0">
               <StatusDot tone={isConnected ? "done" : "neutral"} label={isConnected ? "Connected" : "Not there"} />
-              <p className="min-w-0 flex-1 truncate">
-                {label} <span className="text-soft">{hasNews ? "has something to say" : whereabouts(program)}</span>
-              </p>
+              <div className="min-w-0 flex-1">
+                <p className="truncate">{label} <span className="text-soft">{whereabouts(program)}</span></p>
+                {alert && <Alert alert={alert} onHear={() => void hear(platform)} />}
+              </div>
+              {canTalk && <ProgramVoiceButton platform={platform} size="small" />}
               {canTalk && <IconButton icon={MessageSquare} size="small" label={`Talk to ${label}`} onClick={() => talkTo(platform)} />}
               <Menu
                 align="end"
@@ -76,6 +82,19 @@ export function Programs() {
         onClose={() => setLeaving(null)}
       />
     </section>
+  );
+}
+
+function hear({ id }: DirectPlatform): Promise<boolean> {
+  return platformVoiceAnnouncer.consumeAndSpeakPendingAlert(id, loadSettings(), { allowPreemptLocalSpeaker: true });
+}
+
+function Alert({ alert: { reason, previewText, spokenText }, onHear }: { alert: PlatformAttentionAlert; onHear: () => void }) {
+  return (
+    <button type="button" className="flex max-w-full items-center gap-2 rounded-control text-left text-label text-soft hover:text-strong" onClick={onHear}>
+      <Pill tone="waiting">{reason === "needs_approval" ? "✋ Need You" : "🔔 Ready"}</Pill>
+      <span className="truncate">{spokenText ? `Click to hear: ${previewText}` : previewText}</span>
+    </button>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
+import { programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { elapsedSecondsOf } from "#projects/hub/autopilot/milestone-clock.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord, ProjectWorkspaceState } from "#projects/hub/project-records.ts";
@@ -16,7 +16,7 @@ const editors = new Set(["cursor", "vscode", "windsurf"]);
 
 /** Only one at a time writes to the project: the studio, or the coding program that it gave a task. */
 export function WhoIsAtWork({ project }: { project: ProjectRecord }) {
-  const program = useBrowserAgent(() => programForTask(dockedBrowserAgent));
+  const program = useBrowserAgent(() => programAtWork(dockedBrowserAgent) ?? programForTask(dockedBrowserAgent));
   const isTested = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null);
   const { turnBaton, telemetry } = project.workspaceState;
   const { tone, title, text, isTimed } = describeTurn(project, program, isTested);
@@ -26,12 +26,14 @@ export function WhoIsAtWork({ project }: { project: ProjectRecord }) {
       tone={tone}
       title={title}
       aside={isTimed && <Pill tone={tone}><Stopwatch autopilot={project.workspaceState} /></Pill>}
-      buttons={isTimed
+      buttons={turnBaton.activeTurnOwner === "CODING_AGENT"
         ? (
           <>
-            <Button onClick={() => void projectHub.setAutopilotPaused(project.id, !telemetry.isPaused)}>
-              {telemetry.isPaused ? "Go on with the clock" : "Pause the clock"}
-            </Button>
+            {isTimed && (
+              <Button onClick={() => void projectHub.setAutopilotPaused(project.id, !telemetry.isPaused)}>
+                {telemetry.isPaused ? "Go on with the clock" : "Pause the clock"}
+              </Button>
+            )}
             <Button onClick={() => void projectHub.forceReclaimTurnBaton(project.id)}>Take back</Button>
           </>
         )

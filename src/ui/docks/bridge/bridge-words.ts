@@ -1,5 +1,5 @@
 import { bridgeSenderName, givesTurnBack, isFromProgram } from "#agent/ide-bridge/bridge-messages.ts";
-import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { haltsAfterSeconds } from "#projects/hub/autopilot/milestone-clock.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -10,7 +10,7 @@ export interface TurnInWords {
   tone: Tone;
   title: string;
   text: string;
-  /** Somebody works, or should: a clock runs. */
+  /** A program has a task, and a clock runs. */
   isTimed: boolean;
 }
 
@@ -19,12 +19,16 @@ const longestMinutes = haltsAfterSeconds / 60;
 export function describeTurn(project: ProjectRecord, { name: program, isThere }: { name: string; isThere: boolean }, isTested: boolean): TurnInWords {
   const { status, blockerNote = "", workspaceState: { turnBaton, telemetry } } = project;
   const task = telemetry.activeMilestoneTitle ?? "";
+  const isAtWork = turnBaton.activeTurnOwner === "CODING_AGENT";
+  if (isAtWork && turnBaton.ownersWords !== undefined) {
+    return { tone: "running", title: `${program} is at work`, text: `On what you wrote: “${turnBaton.ownersWords}”`, isTimed: false };
+  }
   if (telemetry.currentPhase === "halted_stuck") {
     const why = telemetry.attemptCount > telemetry.maxAttempts ? "It failed the test three times" : `It took more than ${longestMinutes} minutes`;
     const files = turnBaton.rollbackUndoRef ? " The project's files are again as they were before." : "";
     return { tone: "failed", title: `${program} was stopped`, text: `${task}. ${why}.${files} Say in the chat how to go on.`, isTimed: false };
   }
-  if (turnBaton.activeTurnOwner === "CODING_AGENT") {
+  if (isAtWork) {
     const isSlow = telemetry.watchdogTier === "SLOW_WARNING";
     return {
       tone: isSlow ? "waiting" : "running",
@@ -45,6 +49,18 @@ export function describeTurn(project: ProjectRecord, { name: program, isThere }:
   };
 }
 
+/** How it stands with what the owner has written to a program. Of the messages between the two, the newest comes first. */
+export function describeTalk(messages: readonly BridgeMessage[], isThere: boolean): { tone: Tone; text: string } {
+  const written = messages.findIndex(({ type }) => type === ownersWords);
+  const status = messages[written]?.status;
+  if (status === "taken") {
+    const progress = messages.slice(0, written).find(isFromProgram);
+    return { tone: "running", text: progress ? `At work: ${progress.title}` : "At work on your message" };
+  }
+  if (!isThere) return { tone: "neutral", text: "Not there" };
+  return status === "open" ? { tone: "waiting", text: "Hasn't taken your message yet" } : { tone: "done", text: "Connected" };
+}
+
 /** "4:05" */
 export function clockTime(seconds: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
@@ -57,8 +73,8 @@ const kinds: Partial<Record<string, string>> = {
   browser_task: "Task for the browser", gear1_browser_op: "Task for the browser", chat: "Note",
 };
 
-export function kindOfMessage({ type }: BridgeMessage): string {
-  return kinds[type] ?? "Message";
+export function kindOfMessage({ type, code, content }: BridgeMessage): string {
+  return code === stoppedTaskCode && !content ? "Has stopped" : kinds[type] ?? "Message";
 }
 
 export function senderOfMessage(message: BridgeMessage): string {
@@ -66,8 +82,10 @@ export function senderOfMessage(message: BridgeMessage): string {
   return isFromProgram(message) ? bridgeSenderName(message) : BrandConfig.assistantName;
 }
 
-/** How it stands with work and bugs; null for messages that are only said. `later` are the messages that came after it. */
+/** How it stands with work, bugs and what the owner wrote; null for messages that are only said. `later` are the messages that came after it. */
 export function stateOfMessage(message: BridgeMessage, later: readonly BridgeMessage[]): { tone: Tone; label: string } | null {
+  if (message.type === ownersWords && message.status === "taken") return { tone: "running", label: "At work" };
+  if (message.type === ownersWords && message.status === "open") return { tone: "neutral", label: "Not taken yet" };
   const isBug = isBugReport(message);
   if (!isBug && !givesTurnBack(message)) return null;
   if (message.status === "verified") return { tone: "done", label: isBug ? "Mended" : "Tested" };

@@ -1,0 +1,49 @@
+import { ownersWords, type BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import { givesTurnBack } from "./bridge-messages.ts";
+import { projectInFolder } from "./bridge-state.ts";
+import { isFromRemoteBridge } from "./remote-bridge.ts";
+
+/**
+ * A program that is at what the owner has written to it may change the project: until it has answered, the studio doesn't.
+ * Gives back what ends the watch.
+ */
+export function followOwnersTalk(agent: DockedBrowserAgent): () => void {
+  /** Once the owner has taken the turn back, the same words don't give it again. */
+  const given = new Set<string>();
+  let last = Promise.resolve();
+  let seen: unknown[] = [];
+  const follow = () => {
+    const now = [agent.bridgeMessages, projectHub.getState().projects];
+    // Before the host has told how things stand, all would seem to be answered.
+    if (agent.bridgeMessages.length === 0 || now.every((part, index) => part === seen[index])) return;
+    seen = now;
+    last = last.then(() => passTurns(agent.bridgeMessages, given)).catch((error: unknown) => {
+      console.error("[DaraVor Bridge] a turn could not be passed on", error);
+    });
+  };
+  const stops = [agent.subscribe(follow), projectHub.subscribe(follow)];
+  follow();
+  return () => stops.forEach((stop) => stop());
+}
+
+async function passTurns(messages: readonly BridgeMessage[], given: Set<string>): Promise<void> {
+  const atWork = messages.filter((message) => message.type === ownersWords && message.status === "taken" && !isFromRemoteBridge(message));
+  for (const { id, workspaceState: { turnBaton } } of projectHub.getState().projects) {
+    const isOver = turnBaton.ownersWords !== undefined && !atWork.some((words) => words.id === turnBaton.activeDirectiveId);
+    if (isOver && !isDelivered(messages, turnBaton.activeDirectiveId)) await projectHub.endTurnForOwnersWords(id);
+  }
+  for (const { id, projectPath, title, content } of atWork) {
+    // One that hasn't told what it has open most likely has the project on screen.
+    const project = projectPath ? projectInFolder(projectPath) : projectHub.getActiveProject();
+    if (!project || given.has(id) || projectHub.isVyraWriteBlockedByTurnBaton(project.id)) continue;
+    given.add(id);
+    await projectHub.giveTurnForOwnersWords(project.id, { id, title, text: content });
+  }
+}
+
+/** Then the turn comes back with what was delivered. */
+function isDelivered(messages: readonly BridgeMessage[], wordsId = ""): boolean {
+  return messages.some((message) => givesTurnBack(message) && message.inReplyToId === wordsId);
+}
