@@ -7,8 +7,10 @@ import { renderUtterance, type KokoroParts } from "#common/voice/render-utteranc
 import type { Utterance } from "#common/voice/utterance.ts";
 import { answerHost } from "./answer-host.ts";
 
-/** More make it no faster, and take from what else the machine does. */
-const mostThreads = 4;
+/** More make it hardly faster. */
+const mostThreads = 8;
+/** On a busy machine, threads that wait for each other would keep the others from their turn. */
+const withoutBusyWaiting = { session: { intra_op: { allow_spinning: "0" } } };
 
 const [modelFolder = "", weights] = process.argv.slice(2);
 const voicesFolder = join(dirname(createRequire(import.meta.url).resolve("kokoro-js")), "../voices");
@@ -32,7 +34,7 @@ async function load(): Promise<KokoroParts> {
     StyleTextToSpeech2Model.from_pretrained(model, {
       dtype: weights === "fp32" ? "fp32" : "q8",
       device: "cpu",
-      session_options: { intraOpNumThreads: Math.min(mostThreads, availableParallelism()) },
+      session_options: { intraOpNumThreads: Math.min(mostThreads, availableParallelism()), extra: withoutBusyWaiting },
     }),
     AutoTokenizer.from_pretrained(model),
   ]);

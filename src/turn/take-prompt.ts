@@ -6,6 +6,7 @@ import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { answerApproval, answerPlanGate } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
+import { makeRoomForQuestion } from "./loop/speak-reply.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
 import { runDirectorStep } from "./relay/director-step.ts";
 import { runOnRemoteDevice } from "./relay/remote-device-step.ts";
@@ -15,7 +16,7 @@ import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
 import { stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
-import { leaveTurn, takeTurn } from "./turn-slot.ts";
+import { getRunningTurn, leaveTurn, takeTurn } from "./turn-slot.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
 
@@ -36,6 +37,7 @@ export async function takePrompt(
   if (isOwners && answerApproval(text)) return "";
   if (isTyped && (await answerPlanGate(session.id, text))) return "";
 
+  if (isOwners && !getRunningTurn()) makeRoomForQuestion();
   const mayBeSpoken = speechTest(options);
   const message = { text, attachments, session, options };
   const leaveChat = holdChat(session.id);

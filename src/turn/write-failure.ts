@@ -5,11 +5,13 @@ import type { RoutedMessage } from "./routed-message.ts";
 
 /** Something failed before a model was asked: what the owner wrote must not be lost with it. Gives the reply's text. */
 export function writeFailure(message: RoutedMessage, reason: string): string {
+  chatStore.appendMessages(message.session.id, ownersMessage("u", message));
+  return writeReason(message.session.id, reason);
+}
+
+/** Below what the owner wrote. */
+export function writeReason(sessionId: string, reason: string): string {
   const error = `This message could not be handled: ${reason}`;
-  chatStore.appendMessages(
-    message.session.id,
-    ownersMessage("u", message),
-    { id: newMessageId("a"), role: "assistant", content: "", timestamp: Date.now(), error },
-  );
+  chatStore.appendMessages(sessionId, { id: newMessageId("a"), role: "assistant", content: "", timestamp: Date.now(), error });
   return error;
 }

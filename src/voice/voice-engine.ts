@@ -5,6 +5,7 @@ import { createEngineStatus } from "./engine/engine-status.ts";
 function silentFields(): VoiceEngineFields {
   return {
     speechAbortId: 0,
+    silenceCount: 0,
     streamingSentenceQueue: [],
     isProcessingSentenceQueue: false,
     prefetchedAudioMap: new Map(),
@@ -54,18 +55,16 @@ export function createSilentEngine(): VoiceEngine {
   return Object.assign(engine, createEngineStatus(engine), createAudioTurnLock(engine));
 }
 
-let stopCount = 0;
-
 /** The window's one voice and ear. Opening the studio waits for neither: its parts load a moment later, or with their first use. */
 export const botVoiceEngine: VoiceEngine = new Proxy(createSilentEngine(), {
   get(engine, name) {
     if (name in engine || typeof name === "symbol" || name === "then") return Reflect.get(engine, name);
     return Reflect.get(beforeParts, name) ?? (async (...given: unknown[]) => {
-      const stopsBefore = stopCount;
+      const { silenceCount } = engine;
       const { completeBotVoiceEngine } = await import("./voice-parts.ts");
       completeBotVoiceEngine();
       // The owner wants silence before the first word could be spoken.
-      if (name === "speak" && stopsBefore !== stopCount) return undefined;
+      if (name === "speak" && silenceCount !== engine.silenceCount) return undefined;
       return Reflect.get(engine, name)(...given);
     });
   },
@@ -73,7 +72,7 @@ export const botVoiceEngine: VoiceEngine = new Proxy(createSilentEngine(), {
 
 /** What is asked of every engine, and has an answer without them. */
 const beforeParts: Partial<VoiceEngine> = {
-  stopSpeaking: () => void stopCount++,
+  stopSpeaking: () => void botVoiceEngine.silenceCount++,
   stopLiveVoiceSession: () => {},
   getAvailableVoices: () => [],
   getBotOutputAudioFeatures: () => ({ active: false, rms: 0, mouthOpenY: 0, mouthFormX: 0, pitchAccent: 0 }),

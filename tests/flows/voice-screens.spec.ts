@@ -13,9 +13,9 @@ test("the owner is asked once for a natural voice, and silences it after the rep
   const story = Array.from({ length: 12 }, (_, index) => `This is sentence number ${index} of the story.`).join(" ");
   await studio.open(page);
   speechModels.fault = "stalls";
-  model.say("Hello there.").say(story).say(story);
+  model.say("Hello there.").say(story).say(story).say(story).say("Quiet now.");
   await send(page, "Hi");
-  const question = page.getByRole("article").filter({ hasText: "natural voice?" });
+  const question = page.getByRole("article").filter({ hasText: "reads replies aloud" });
   await question.getByRole("button", { name: /^Download \d+ MB/ }).click();
   await question.getByRole("button", { name: "Cancel" }).click();
   speechModels.fault = "none";
@@ -23,15 +23,21 @@ test("the owner is asked once for a natural voice, and silences it after the rep
   await expect(question).toBeHidden();
 
   const stop = page.getByRole("button", { name: "Stop speaking" });
-  for (const silence of [() => page.keyboard.press("Escape"), () => stop.click()]) {
+  const silenceForGood = async () => {
+    await page.getByRole("button", { name: "Voice Mode: Summary" }).click();
+    await page.getByRole("menuitemcheckbox", { name: "Silent" }).click();
+  };
+  for (const silence of [() => page.keyboard.press("Escape"), () => stop.click(), silenceForGood]) {
     await send(page, "Tell me a story");
     await expect(stop).toBeVisible();
     await silence();
     await expect(stop).toBeHidden();
   }
   await page.reload();
-  await expect(messages(page).getByText("number 11").last()).toBeVisible();
-  await expect(question).toBeHidden();
+  await send(page, "And now?");
+  await expect(messages(page).getByText("Quiet now.")).toBeVisible();
+  await expect(page.getByRole("button", { name: "Voice Mode: Silent" })).toBeVisible();
+  await expect(stop.or(question)).toBeHidden();
 });
 
 test("what the owner says becomes a message: after a click, or while he holds the button", async ({ page, context, studio, model }) => {

@@ -8,16 +8,16 @@ export interface SpokenPassword {
   phrase: string;
 }
 
-const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pwd|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]|密码|パスワード";
-const anyName = new RegExp(`(${passwordNames})|\\b(?:pass|pin|secret|token|(?:api|access|secret|private)[ _-]?key)(?![a-z])`, "giu");
-const being = "(?:is|was|ist|lautet|est|es|é|è)(?: (?:now|jetzt|ahora|maintenant))?";
+export const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pwd|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]|密码|パスワード";
+export const being = "(?:is|was|ist|lautet|est|es|é|è)(?: (?:now|jetzt|ahora|maintenant))?";
+const anyName = new RegExp(`(${passwordNames})|\\b(?:pass|pin|secret|token|(?:api|access|secret|private)[ _-]?key|(?:access|backup|recovery|security|verification) code(?=\\s+(?:${being})\\s|\\s*[:=]))(?![a-z])`, "giu");
 /** " for the tea shop", " für shop.test", " (shop.test)", where a sign or a verb follows. */
-const whatFor =
+export const whatFor =
   "(?:\\s+(?:\\([^()\\n]{1,40}\\)|there|dort|[\\w-]{1,40}(?:\\.[\\w-]{1,40}){1,3})|\\s+(?:at|for|of|on|to|auf|bei|beim|de[rs]?|del|du|en|für|para|pour|sur|von|vom|zu[mr]?)"
     + `(?:\\s+(?:https?://)?[^\\s:,;=]{0,60}[^\\s.:,;=!?]){1,4}?)(?=\\s+(?:${being})\\s|\\s*[:=])`;
-/** Between a name and its value: " for the tea shop is ", '": ', " to ". */
+/** Between a name and its value: " for the tea shop is ", '": ', " to ", ". It is ". */
 const joint = new RegExp(
-  `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|\\s+(?:(?:to|auf|should be|will be|[-–—→])\\s+)?)\\(?`,
+  `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|([.!]\\s+(?:[a-z]+(?:['’]s|\\s+(?:${being}))\\s+)?)|\\s+(?:(?:to|auf|should be|will be|[-–—→])\\s+)?)\\(?`,
   "i",
 );
 const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
@@ -46,6 +46,8 @@ const signInValue = /(?:\b(?:and|mit|using|with)\s+|[,:]\s+|\s[/|]\s*|(?<=@[\w.-
 
 /** As much of a text as is looked at behind a name. */
 const longestLook = 200;
+/** "SHA256" is no password, "Tulip!2024x" is one. */
+const shortestAlone = 8;
 
 /** The first password, pin or token that the owner gives away in a sentence. */
 export function findSpokenPassword(text: string): SpokenPassword | null {
@@ -87,7 +89,7 @@ function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
 function behindName(text: string, name: RegExpExecArray): SpokenPassword | null {
   const nameEnd = name.index + name[0].length;
   const behind = text.slice(nameEnd, nameEnd + longestLook);
-  const [between, sign, verb] = joint.exec(behind) ?? [];
+  const [between, sign, verb, sentenceEnd] = joint.exec(behind) ?? [];
   if (!between) return null;
   const rest = behind.slice(between.length);
   const before = text.slice(Math.max(0, name.index - 40), name.index);
@@ -103,6 +105,8 @@ function behindName(text: string, name: RegExpExecArray): SpokenPassword | null 
 
   const whole = quoted ?? password;
   const endsClause = clauseEnd.test(rest.slice(whole.length));
+  // In the next sentence, only its looks tell.
+  if (sentenceEnd && (words || password.length < shortestAlone || !isMadeUp(password) || !endsClause)) return null;
   const isPin = /^pin$/i.test(name[0]) && /^\d{4,12}$/.test(password) && endsClause;
   const isNamed = name[1] && (sign ? !isCode(rest) : verb && (ownersName.test(before) || quoted));
   const [firstWord = ""] = password.split(" ", 1);

@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
-import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
+import { programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { classifySessionRole } from "#common/guards/session-role.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
@@ -67,9 +67,9 @@ function codingProgram(codingMode: string): string {
   const work = codingMode === "director" && isThere
     ? "Changes to the project's code are its work (direct_zerudoravoz), unless the owner wants you to make them yourself."
     : "You write the project's code yourself, unless the owner wants the program to do it (direct_zerudoravoz).";
-  const now = turnBaton.activeTurnOwner === "CODING_AGENT"
-    ? ` It is at work on “${escapeOutsideText(telemetry.activeMilestoneTitle ?? "a task")}” now: change no file of the project until it reports.`
-    : "";
+  const atWork = programAtWork(dockedBrowserAgent);
+  const task = turnBaton.ownersWords ?? telemetry.activeMilestoneTitle ?? "a task";
+  const now = atWork ? ` ${atWork.name === name ? "It" : atWork.name} is at work on “${escapeOutsideText(task)}” now: change no file of the project until it reports.` : "";
   return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${now}`;
 }
 

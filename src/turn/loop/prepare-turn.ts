@@ -23,7 +23,6 @@ import { learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { refreshOpenSkills } from "../context/open-skills.ts";
 import { readProjectFiles } from "../context/project-files.ts";
@@ -35,9 +34,6 @@ import { followModeCommand } from "./mode-of-prompt.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
-  if (run.maySpeak()) botVoiceEngine.resetStreamingSpeech();
-  // Its reply may be heard later, and begin like one that was stopped.
-  botVoiceEngine.startNewStepSpeech();
   dockedBrowserAgent.taskTabs = newTaskTabs();
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
   // A turn that was stopped may still be on its way out: this one is no test of what that one tested.

@@ -89,3 +89,31 @@ it("speaks after a window that ended without a word, and not as the rest of a re
   localStorage.clear();
   await vi.waitFor(() => expect(heardSentences).toHaveBeenCalledWith("It costs 3 euros.", expect.anything()), 4000);
 });
+
+it("reads out each reply to its end before the next one, but none over a new question", async () => {
+  feed.mockRestore();
+  vi.mocked(botVoiceEngine.enqueueLiveSentence).mockRestore();
+  const heardSentences: string[] = [];
+  let endSentence = () => {};
+  botVoiceEngine.speakSentenceWithSystemPromise = (text) => {
+    heardSentences.push(text);
+    return new Promise((resolve) => (endSentence = resolve));
+  };
+  const replies = ["It costs 3 euros. The cup costs 5.", "It is green.", "It opens at 9.", "Yes."];
+  vi.mocked(streamChatCompletion).mockImplementation(async (_messages, _settings, _provider, _model, { onChunk }) => {
+    const text = replies.shift() ?? "";
+    onChunk(text);
+    return { ok: true, text, isAborted: false };
+  });
+  await Promise.all([runChatTurn("What does the tea cost?"), runChatTurn("And what colour is it?")]);
+  for (const sentence of ["It costs 3 euros.", "The cup costs 5.", "It is green."]) {
+    await vi.waitFor(() => expect(heardSentences.at(-1)).toBe(sentence), 2000);
+    endSentence();
+  }
+  await runChatTurn("When does the shop open?");
+  await vi.waitFor(() => expect(heardSentences.at(-1)).toBe("It opens at 9."), 2000);
+  await runChatTurn("Is that sure?");
+  await vi.waitFor(() => expect(heardSentences.at(-1)).toBe("Yes."), 2000);
+  expect(heardSentences).toHaveLength(5);
+  botVoiceEngine.stopSpeaking();
+});

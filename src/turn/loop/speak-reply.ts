@@ -6,48 +6,83 @@ import type { TurnRun } from "../turn-run.ts";
 /** Several windows may wait for the same speaker: they shall not begin at once. */
 const waitAfterSpeaker = { leastMs: 220, spreadMs: 300 };
 /** Later, nobody would know what it is about. */
-const staleAfterMs = 120_000;
+const staleAfterMs = 300_000;
 /** A window that crashes doesn't tell that it has ended, and a busy machine may tell it before the turn is free. */
 const missedEndMs = 2_000;
 
-let stopWaiting = () => {};
+interface WaitingReply {
+  run: TurnRun;
+  text: string;
+  since: number;
+  silenceCount: number;
+}
+
+/** Whole replies for which somebody else has to finish first, in the order of their questions. */
+let waiting: readonly WaitingReply[] = [];
+let stopWaiting: (() => void) | null = null;
+let heardRun: TurnRun | null = null;
 
 /** Lets the owner hear a reply: again and again while it streams in, and at last whole. */
 export function speakReply(run: TurnRun, text: string, isWhole: boolean): void {
-  stopWaiting();
   const settings = loadSettings();
   if (run.isStopped || (!settings.autoSpeak && !botVoiceEngine.isLiveSession)) return;
-  if (run.maySpeak()) botVoiceEngine.feedStreamingText(text, settings, isWhole);
-  else if (isWhole && botVoiceEngine.getActiveGlobalSpeaker()) stopWaiting = speakNext(run, text);
+  const isNext = !waiting.some((reply) => canBegin(reply.run));
+  if (isNext && canBegin(run)) return read(run, text, isWhole);
+  if (!isWhole || !botVoiceEngine.getActiveGlobalSpeaker()) return;
+  waiting = [...waiting, { run, text, since: Date.now(), silenceCount: botVoiceEngine.silenceCount }];
+  stopWaiting ??= waitForSpeaker();
 }
 
-/** Waits for the end of who is speaking, unless the owner wants silence or something else is spoken here. */
-function speakNext(run: TurnRun, text: string): () => void {
-  const { speechAbortId } = botVoiceEngine;
-  const waitsSince = Date.now();
+/** The owner has asked something new, and doesn't listen to what he has asked before any more. */
+export function makeRoomForQuestion(): void {
+  waiting = [];
+  if (botVoiceEngine.getStatus().isSpeechUnderWay) botVoiceEngine.stopSpeaking({ makesRoom: true });
+}
+
+/** While the reply before is still being read out, the next one waits. */
+function canBegin(run: TurnRun): boolean {
+  return run.maySpeak() && (run === heardRun || !botVoiceEngine.getStatus().isSpeechUnderWay);
+}
+
+function read(run: TurnRun, text: string, isWhole: boolean): void {
+  if (run !== heardRun) {
+    heardRun = run;
+    botVoiceEngine.resetStreamingSpeech();
+    // It may begin like one that was stopped.
+    botVoiceEngine.startNewStepSpeech();
+  }
+  botVoiceEngine.feedStreamingText(text, loadSettings(), isWhole);
+}
+
+/** Reads out what waits as soon as nobody speaks, unless somebody wanted silence. */
+function waitForSpeaker(): () => void {
   let isSilenceWanted = false;
   let start: ReturnType<typeof setTimeout> | undefined;
 
-  const speak = () => {
-    const isWanted = speechAbortId === botVoiceEngine.speechAbortId && Date.now() - waitsSince < staleAfterMs;
-    if (!isWanted) stop();
-    else if (run.maySpeak()) speakReply(run, text, true);
+  const readNext = () => {
+    waiting = waiting.filter(({ run, since, silenceCount }) =>
+      !run.isStopped && silenceCount === botVoiceEngine.silenceCount && Date.now() - since < staleAfterMs);
+    const next = isSilenceWanted ? undefined : waiting.find(({ run }) => canBegin(run));
+    waiting = waiting.filter((reply) => reply !== next);
+    if (waiting.length === 0) stop();
+    if (next) read(next.run, next.text, true);
   };
-  const speakSoon = () => {
+  const readSoon = () => {
     clearTimeout(start);
-    if (!isSilenceWanted) start = setTimeout(speak, waitAfterSpeaker.leastMs + Math.random() * waitAfterSpeaker.spreadMs);
+    start = setTimeout(readNext, waitAfterSpeaker.leastMs + Math.random() * waitAfterSpeaker.spreadMs);
   };
   const stopListening = onBroadcast("vyra_swarm_bus", (signal) => {
     if (signal.type !== "swarm:voice-speaking-end") return;
     isSilenceWanted = signal.isStopped === true;
-    speakSoon();
+    readSoon();
   });
-  const watch = setInterval(speakSoon, missedEndMs);
+  const watch = setInterval(readSoon, missedEndMs);
   return stop;
 
   function stop(): void {
     clearTimeout(start);
     clearInterval(watch);
     stopListening();
+    stopWaiting = null;
   }
 }

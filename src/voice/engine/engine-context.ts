@@ -21,6 +21,8 @@ export interface VoiceEngineFields {
    * still the same: nothing else cancels speech.
    */
   speechAbortId: number;
+  /** How often somebody has wanted silence. Who waits for his turn to speak then gives up. */
+  silenceCount: number;
   /** Sentences of the reply that streams in, not yet spoken. */
   streamingSentenceQueue: string[];
   isProcessingSentenceQueue: boolean;
@@ -73,8 +75,8 @@ export interface SpeakingMethods {
   /** Every way of playing calls this when the sound begins. */
   commitPendingPlaybackStart(): void;
   playExpressiveVocalSound(gesture: string): void;
-  /** Silence at once, and nothing follows. */
-  stopSpeaking(): void;
+  /** Silence at once, and nothing follows, unless it is only to make room for something else. */
+  stopSpeaking(options?: { makesRoom?: boolean }): void;
 }
 
 /** engine/stream-reader.ts */

@@ -22,7 +22,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       if (typeof window === "undefined") return;
       const givesWay = respectActiveSpeaker && engine.isAnotherBotSpeaking(speakerBotId || engine.activeBotId);
       if (givesWay || !settings.voiceEnabled) return onEnd?.();
-      engine.stopSpeaking();
+      engine.stopSpeaking({ makesRoom: true });
       engine.uncachedCloudCallsInCurrentTurn = 0;
       engine.lockedTurnKokoroVoice = null;
       engine.lockedTurnKokoroSpeed = null;
@@ -81,8 +81,9 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       }
     },
 
-    stopSpeaking() {
+    stopSpeaking({ makesRoom = false } = {}) {
       engine.speechAbortId++;
+      if (!makesRoom) engine.silenceCount++;
       engine.streamingSentenceQueue = [];
       engine.prefetchedAudioMap.clear();
       engine.isProcessingSentenceQueue = false;
@@ -93,7 +94,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       engine.silencePlayback();
       engine.forgetWaitingRenderings();
       engine.scheduleStudioCtxIdleSuspend();
-      engine.releaseGlobalAudioTurnLock(true);
+      engine.releaseGlobalAudioTurnLock(!makesRoom);
       engine.emitStatus({ isSpeaking: false, isSpeechUnderWay: false, statusMessage: "", activeGesture: "none" });
       if (!engine.isLiveSession) return;
       engine.setMicPausedForBotSpeech(false);

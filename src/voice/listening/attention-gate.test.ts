@@ -17,7 +17,7 @@ it.each<[string, boolean]>([
   expect(detectWhisperHallucination(transcript).isHallucination).toBe(isHallucination);
 });
 
-it.each([["Hey Vera, open the shop", true], ["Vyra, weiter", true], ["Vera has written", false], ["Hi Mark", false]])("is called by %j: %s", (text, isCalled) => {
+it.each([["Hey Vera, open the shop", true], ["Vyra, weiter", true], ["Vera has written", false], ["Hi Mark", false], ["Hey Orwin, next", true]])("is called by %j: %s", (text, isCalled) => {
   expect(isWakePhrase(text)).toBe(isCalled);
 });
 
@@ -35,7 +35,7 @@ describe("attention", () => {
   ])("in %s with %j: %s", (mode, facts, reason) => {
     const gate = new ListeningAttentionGate({ mode: mode as "smart_attention", windowMs: 500 });
     gate.openAttentionWindow(0);
-    expect(gate.shouldInvokeWhisperForUtterance({ nowMs: 12_000, nearFieldPassed: true, ...facts }).reason).toBe(reason);
+    expect(gate.shouldInvokeWhisperForUtterance({ nowMs: 30_000, nearFieldPassed: true, ...facts }).reason).toBe(reason);
   });
 
   it("goes on while the owner goes on, and then wants to be called", () => {

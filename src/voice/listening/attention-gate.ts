@@ -63,7 +63,8 @@ export interface TranscriptTurnDecision {
   cleanedTranscript: string;
 }
 
-const defaultWindowMs = 12_000;
+/** He may read the answer before he goes on. */
+const defaultWindowMs = 30_000;
 const shortestWindowMs = 3_000;
 const longestWindowMs = 60_000;
 

@@ -35,9 +35,9 @@ export function detectWhisperHallucination(transcript: string): HallucinationChe
   return isLoop ? { isHallucination: true, reason: "whisper_single_word_loop" } : { isHallucination: false };
 }
 
-/** The studio's names; behind a greeting also what recognisers make of "Vyra". */
+/** The studio's names; behind a greeting also what recognisers make of them. */
 const wakePhrase =
-  /(?<!\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|(?:hey|hi|hello|hallo|hej|hola|oye|salut|ciao|ok|okay)[\s,.!]+(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor))(?!\p{L})/iu;
+  /(?<!\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|(?:hey|hi|hello|hallo|hej|hola|oye|salut|ciao|ok|okay)[\s,.!]+(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor|(?:au|o)r[eiy]*[vw][aei]n))(?!\p{L})/iu;
 
 export function isWakePhrase(text: string): boolean {
   return wakePhrase.test(text);

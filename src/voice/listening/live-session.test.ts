@@ -7,7 +7,8 @@ import { saveSettings } from "#settings/settings-store.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { createVoiceEngine } from "../voice-parts.ts";
 import { frameMs, type MicrophoneOptions } from "./microphone.ts";
-import { needsRecogniserText } from "./needs-recogniser.ts";
+import { needsRecogniserText, tooWeakText } from "./needs-recogniser.ts";
+import { waitsForName } from "./waits-for-name.ts";
 
 const { openMicrophone } = vi.hoisted(() => ({ openMicrophone: vi.fn() }));
 // Files are read on the real clock.
@@ -113,9 +114,11 @@ it("hears nothing while muted, or while a bot speaks here or in another window",
 
 it("wants to be called after a while, counted to the beginning of a sentence", async () => {
   await start();
-  await hear(0, 9000);
+  await hear(0, 27_000);
   expect(await say("A sentence of five seconds.", 5000)).toEqual(["A sentence of five seconds."]);
-  await hear(0, 13_000);
+  expect(waitsForName.getState()).toBe(false);
+  await hear(0, 31_000);
+  expect(waitsForName.getState()).toBe(true);
   expect(await say("Dinner is ready.")).toEqual([]);
   expect(await say("Hey Vyra, how is the build?")).toEqual(["Hey Vyra, how is the build?"]);
 });
@@ -167,7 +170,7 @@ it("goes on to the gateway where the browser's recogniser can't reach its servic
   await engine.startLiveVoiceSession({ onLiveSentence: (text) => messages.push(text), onError: (message) => errors.push(message) });
   await vi.advanceTimersByTimeAsync(500);
   expect([await say(""), errors]).toEqual([["Run the checks."], []]);
-  await hear(0, 13_000);
+  await hear(0, 31_000);
   expect([await say(""), errors]).toEqual([[], [expect.stringContaining("paused after a silence")]]);
   expect(answer).toHaveBeenCalledOnce();
 });
@@ -181,4 +184,8 @@ it("lets nobody outside hear an owner who wants local models only", async () => 
   expect(errors).toEqual([needsRecogniserText]);
   expect(Recognition).not.toHaveBeenCalled();
   expect(engine.isLiveSession).toBe(false);
+  // The download would change nothing here.
+  engine.hardwareProfile = { ...engine.hardwareProfile, canRunLocalNeural: false };
+  await engine.startLiveVoiceSession({ onLiveSentence: () => {}, onError: (message) => errors.push(message) });
+  expect(errors.at(-1)).toBe(tooWeakText);
 });

@@ -9,12 +9,13 @@ import { findBrowserRecogniser, openBrowserEar } from "./browser-ear.ts";
 import { transcribeAudioViaCloudGateway } from "./cloud-transcription.ts";
 import type { Ear } from "./ear.ts";
 import { sampleRate } from "./microphone.ts";
-import { hasLocalRecogniser, transcribeInHost } from "./local-recogniser.ts";
+import { hasLocalRecogniser, isStrongEnough, transcribeInHost } from "./local-recogniser.ts";
 import { openMicrophoneEar } from "./microphone-ear.ts";
-import { needsRecogniserText } from "./needs-recogniser.ts";
+import { needsRecogniserText, tooWeakText } from "./needs-recogniser.ts";
 import { obeySpokenCommand } from "./spoken-commands.ts";
 import type { Utterance } from "./utterances.ts";
 import { hasVoiceprint, isOwnersVoice } from "./voiceprint.ts";
+import { waitsForName } from "./waits-for-name.ts";
 
 type LiveMethods = Pick<
   ListeningMethods,
@@ -102,7 +103,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
 
   async function listen(current: Session, [way, ...others]: Way[]): Promise<void> {
     if (session !== current) return;
-    if (!way) return end(current, needsRecogniserText);
+    if (!way) return end(current, (await isStrongEnough(engine)) ? needsRecogniserText : tooWeakText);
     current.way = way;
     try {
       const ear = await openEar(current, others);
@@ -168,7 +169,13 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     if (current.way !== "local" && isLocalOnly(loadSettings())) return end(current, needsRecogniserText);
     const isQuiet = !isBotSpeaking && engine.getActiveGlobalSpeaker() === null;
     const isOpen = !engine.isMicMuted && (isQuiet || Boolean(current.options.isPushToTalk));
-    if (isOpen === current.isOpen) return;
+    if (isOpen !== current.isOpen) setOpen(current, isOpen);
+    // The gateway hears nothing that may not be meant for it, and so no name.
+    const canBeCalled = isOpen && !current.options.isPushToTalk && current.way !== "gateway";
+    waitsForName.update(canBeCalled && !attention.isAttentionWindowOpen());
+  }
+
+  function setOpen(current: Session, isOpen: boolean): void {
     current.isOpen = isOpen;
     if (isOpen) attention.openAttentionWindow();
     current.ear?.setOpen(isOpen);
@@ -194,6 +201,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     clearInterval(current.watch);
     current.release();
     current.ear?.close();
+    waitsForName.update(false);
     engine.emitStatus({
       isLiveSession: false, isMicMuted: false, isListening: false, isTranscribing: false, audioLevel: 0, liveInterimText: "", statusMessage: "",
     });

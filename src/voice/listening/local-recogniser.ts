@@ -8,6 +8,10 @@ import { sampleRate } from "./microphone.ts";
 export async function hasLocalRecogniser(engine: VoiceEngine): Promise<boolean> {
   const models = await getShellBridge()?.speechModelList?.().catch(() => []);
   if (!models?.some(({ id, isInstalled }) => id === "whisper" && isInstalled)) return false;
+  return isStrongEnough(engine);
+}
+
+export async function isStrongEnough(engine: VoiceEngine): Promise<boolean> {
   const { canRunLocalNeural } = engine.hardwareProfile.checked ? engine.hardwareProfile : await engine.assessHardwareCapability();
   return canRunLocalNeural;
 }

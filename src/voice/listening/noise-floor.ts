@@ -1,4 +1,5 @@
 import { reasonOf } from "#common/text/reason-of.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import type { ListeningMethods } from "../engine/engine-context.ts";
 import { openMicrophone } from "./microphone.ts";
 import { voiceFocus } from "./voice-focus.ts";
@@ -13,6 +14,7 @@ export const calibrateNearFieldNoiseFloorInteractive: ListeningMethods["calibrat
   try {
     onProgress("Measuring room ambient noise for 3 seconds (stay quiet)...");
     const microphone = await openMicrophone({
+      deviceId: loadSettings().selectedMicId,
       noiseSuppression: false,
       onFrame(frame) {
         for (const sample of frame) squares += sample * sample;

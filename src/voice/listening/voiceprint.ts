@@ -1,5 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import type { ListeningMethods } from "../engine/engine-context.ts";
 import { evaluateNearFieldGate } from "./attention-gate.ts";
 import { openMicrophone, sampleRate } from "./microphone.ts";
@@ -51,7 +52,9 @@ async function expectModel(shell: ShellBridge): Promise<void> {
 
 async function recordSamples(onProgress: (message: string, step: number, count: number) => void): Promise<Float32Array[]> {
   let frames: Float32Array[] = [];
-  const microphone = await openMicrophone({ noiseSuppression: true, onFrame: (frame) => frames.push(frame) });
+  const microphone = await openMicrophone({
+    deviceId: loadSettings().selectedMicId, noiseSuppression: true, onFrame: (frame) => frames.push(frame),
+  });
   const utterances: Float32Array[] = [];
   try {
     for (const [index, prompt] of prompts.entries()) {

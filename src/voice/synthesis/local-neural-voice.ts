@@ -9,6 +9,7 @@ import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
 import { splitSentences } from "../text/split-sentences.ts";
 import { inferParagraphStoryEmotion } from "../text/story-emotion.ts";
 import { shapeTextPunctuationForEmotion } from "./emotion-shaping.ts";
+import { cutForFirstSound } from "./first-clause.ts";
 import { extractNormalized24kPcm16FromWav, wrapNormalized24kPcm16ToWav } from "./wav-shaping.ts";
 
 /** The system's voice speaks sooner than a model that still loads. Where there is none, nobody would hear the sentence. */
@@ -16,6 +17,8 @@ const loadingPatienceMs = { withSystemVoice: 2200, alone: 60_000 };
 const retryPauseMs = 120;
 /** The sentence that is about to sound is asked for a moment after the one behind it, and goes first all the same. */
 const prefetchDelayMs = 50;
+/** Of shorter texts, most of the time is not the text's. */
+const fewestMeasured = 20;
 const slowest = 0.86;
 const fastest = 1.12;
 
@@ -29,6 +32,8 @@ const demonstratedEmotions = ["flirty_pro", "empathetic"];
 
 export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
   const isStale = (abortId: number) => abortId !== engine.speechAbortId;
+  /** As the last rendering took that somebody waited for. */
+  let renderMsPerCharacter = 20;
 
   return {
     async synthesizeWithKokoroAndPlay(sentence, voiceId, settings, abortId) {
@@ -44,11 +49,15 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       const prefetched = engine.prefetchedAudioMap.get(key);
       engine.prefetchedAudioMap.delete(key);
       try {
-        const rendering = prefetched?.then((blob) => blob ?? renderNow());
-        const blob = await (rendering ?? renderNow());
-        if (isStale(abortId) || !blob) return true;
+        const renderedAhead = await prefetched;
+        if (isStale(abortId)) return true;
+        const renderings = renderedAhead ? [renderedAhead] : renderNow();
         engine.triggerLookaheadPrefetchForKokoro(voiceId, settings, abortId);
-        await engine.playAudioBlob(blob, abortId, 1, emotion, extractExpressionCuesAndCleanText(sentence, emotion).wantsGrin);
+        for (const rendering of renderings) {
+          const blob = await rendering;
+          if (isStale(abortId) || !blob) return true;
+          await engine.playAudioBlob(blob, abortId, 1, emotion, extractExpressionCuesAndCleanText(sentence, emotion).wantsGrin);
+        }
         return true;
       } catch (error) {
         if (isStale(abortId)) return true;
@@ -56,10 +65,19 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
         return false;
       }
 
-      function renderNow(): Promise<Blob | null> {
-        const rendered = engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, emotion, abortId, "high");
-        engine.triggerLookaheadPrefetchForKokoro(voiceId, settings, abortId);
-        return rendered;
+      /** In one piece, or in two that follow each other. */
+      function renderNow(): Promise<Blob | null>[] {
+        const start = performance.now();
+        const [first = sentence, ...rest] = cutForFirstSound(sentence, renderMsPerCharacter);
+        const render = (piece: string) => engine.synthesizeKokoroSentenceBlob(piece, voice, speed, emotion, abortId, "high");
+        const beginning = render(first).then((blob) => {
+          if (first.length >= fewestMeasured) renderMsPerCharacter = (performance.now() - start) / first.length;
+          return blob;
+        });
+        const renderings = [beginning, ...rest.map(render)];
+        // One may fail while the other still sounds.
+        void Promise.allSettled(renderings);
+        return renderings;
       }
     },
 

@@ -1,3 +1,5 @@
+import { decodeBase64 } from "./decode-base64.ts";
+
 interface WavFormat {
   /** 1 for whole numbers, 3 for floating point. */
   encoding: number;
@@ -44,7 +46,7 @@ export function extractNormalized24kPcm16FromWav(file: ArrayBuffer): Int16Array<
   const clean = sanitizeAndTrimWavBuffer(file);
   const format = formatAt(new DataView(clean), 12);
   const samples = samplesOf(clean.slice(headerLength), format) ?? new Int16Array();
-  const whole = samples instanceof Int16Array ? samples : Int16Array.from(samples, toWholeNumber);
+  const whole = samples instanceof Int16Array ? samples : toWholeNumbers(samples);
   return format.sampleRate === speechFormat.sampleRate ? whole : resample(whole, format.sampleRate / speechFormat.sampleRate);
 }
 
@@ -54,12 +56,12 @@ export function wrapNormalized24kPcm16ToWav(samples: Int16Array<ArrayBuffer>): A
 
 /** What a microphone has heard, as a file. */
 export function samplesToWav(samples: Float32Array, sampleRate: number): ArrayBuffer {
-  return wavFile(Int16Array.from(samples, toWholeNumber), { ...speechFormat, sampleRate });
+  return wavFile(toWholeNumbers(samples), { ...speechFormat, sampleRate });
 }
 
 /** Speech as services send it: a whole file, or nothing but samples. */
 export function pcm16Base64ToWavBlob(base64: string, sampleRate = speechFormat.sampleRate): Blob {
-  const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
+  const bytes = decodeBase64(base64);
   if (isMp3(bytes)) return new Blob([bytes], { type: "audio/mpeg" });
   const file = bytes.length > headerLength && textAt(bytes, 0) === "RIFF" ? bytes.buffer : wavFile(bytes, { ...speechFormat, sampleRate });
   return new Blob([sanitizeAndTrimWavBuffer(file)], { type: "audio/wav" });
@@ -131,8 +133,10 @@ function softenEnds(samples: Samples, { channels, sampleRate }: WavFormat): void
   fade(fadeOut, (distance) => samples.length - 1 - distance);
 }
 
-function toWholeNumber(sample: number): number {
-  return Math.round(Math.max(-1, Math.min(1, sample || 0)) * 32_767);
+function toWholeNumbers(samples: Float32Array): Int16Array<ArrayBuffer> {
+  const whole = new Int16Array(samples.length);
+  for (let index = 0; index < samples.length; index++) whole[index] = Math.round(Math.max(-1, Math.min(1, samples[index] || 0)) * 32_767);
+  return whole;
 }
 
 function resample(samples: Int16Array<ArrayBuffer>, step: number): Int16Array<ArrayBuffer> {

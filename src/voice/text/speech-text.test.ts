@@ -16,6 +16,8 @@ it.each<[string, string]>([
   ["Done.<vyra_action>{\"tool\":\"x\"}</vyra_action> Next <vyra_media type=\"image\" src", "Done. Next"],
   ["I changed src/app/main.tsx and /home/ann/notes in __init__ for List<String>", "I changed main.tsx and notes in init for List"],
   ["Your key is sk-abcdefghijklmnopqrstuvwx, my password is Tulip!2024x.", "Your key is, my password is."],
+  ["The password. It is Tulip!2024x. Your code is **482 913**.", "The password. It is. Your code is."],
+  ["Invoice 4711 is over 320 euros, says the code in main.ts.", "Invoice 4711 is over 320 euros, says the code in main.ts."],
 ])("%j is heard as %j", (text, heard) => {
   expect(cleanTextForSpeech(text)).toBe(heard);
 });

@@ -1,4 +1,5 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { findSpokenCodes } from "#common/vault/spoken-code.ts";
 import { findSpokenPassword } from "#common/vault/spoken-password.ts";
 import { mayBeEnglish } from "./english.ts";
 import { normalizeVocalExpressionTags, restoreProtectedVocalTags } from "./vocal-tags.ts";
@@ -98,10 +99,12 @@ function withoutSecrets(text: string, before: string): string {
   let covered = scrubSensitiveText(text).scrubbedText.replace(/\[REDACTED_\w+\]/g, cover);
   for (;;) {
     const { password = "" } = findSpokenPassword(named + covered) ?? {};
-    if (password.length <= cover.length) return covered.replaceAll(cover, " ");
+    if (password.length <= cover.length) break;
     named = named.includes(password) || covered.includes(password) ? named.replaceAll(password, cover) : "";
     covered = covered.replaceAll(password, cover);
   }
+  for (const code of findSpokenCodes(named + covered)) covered = covered.replaceAll(code, cover);
+  return covered.replaceAll(cover, " ");
 }
 
 function replaceAllOf(text: string, rules: readonly Rule[]): string {

@@ -1,5 +1,6 @@
 import type { KokoroSynthesisRequest } from "#common/operations/voice-operations.ts";
 import { getShellBridge, getShellConnection, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { decodeBase64 } from "../synthesis/decode-base64.ts";
 
 type RenderingHost = ShellBridge & Required<Pick<ShellBridge, "speechModelList" | "kokoroNativePreload" | "kokoroNativeSynthesize" | "kokoroNativeForgetQueue">>;
 
@@ -23,5 +24,5 @@ export async function renderInHost(host: RenderingHost, request: KokoroSynthesis
   if (isHostAway()) throw new Error("The host does not answer.");
   const answer = await host.kokoroNativeSynthesize(request);
   if (!answer.ok) throw new Error(answer.error);
-  return Uint8Array.from(atob(answer.wavBase64), (character) => character.charCodeAt(0)).buffer;
+  return decodeBase64(answer.wavBase64).buffer;
 }

@@ -59,7 +59,7 @@ it("sends once for a press and the click that follows, which never stops the tur
   await act(async () => send?.click());
   expect(onSend).toHaveBeenCalledOnce();
   expect(onStop).not.toHaveBeenCalled();
-  expect(buttons()).toEqual(["Add files and more", "No model", "Asks when it matters", "Talk (hold for a single message)", "Stop AI Agent"]);
+  expect(buttons()).toEqual(["Add files and more", "No model", "Asks when it matters", "Voice Mode: Summary (Default)", "Talk (hold for a single message)", "Stop AI Agent"]);
   await write("And then?");
   expect(buttons()).toContain("Send question / chat or queue next task");
 });

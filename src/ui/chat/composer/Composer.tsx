@@ -20,6 +20,7 @@ import { composerNotice, dismissNotice, runCommandHere } from "./sending/compose
 import { OutgoingMessages } from "./sending/OutgoingMessages.tsx";
 import { sendComposerContents, type SendMessage } from "./sending/send-composer-contents.ts";
 import { MicrophoneButton } from "../voice/MicrophoneButton.tsx";
+import { VoiceModePill } from "../voice/VoiceModePill.tsx";
 import { StopSendButtons } from "./StopSendButtons.tsx";
 import type { ComposerSuggestion } from "./suggestions/composer-token.ts";
 import { ComposerSuggestionPopup } from "./suggestions/ComposerSuggestionPopup.tsx";
@@ -107,7 +108,10 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
             <FreedomMenu />
           </div>
           <div className="flex gap-2">
-            <MicrophoneButton onSend={onSend} />
+            <div className="flex">
+              <VoiceModePill />
+              <MicrophoneButton onSend={onSend} />
+            </div>
             <StopSendButtons isBusy={isBusy} hasContent={hasContent} onSend={send} onStop={stop} />
           </div>
         </div>

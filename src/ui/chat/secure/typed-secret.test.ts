@@ -57,7 +57,7 @@ test.each([
   "<label>Password:</label>", "password: ********", "password=[FILTERED]", "PWD=/home/ann/shop", "12 of 12 pass: 120ms",
   "Log in with the password manager.", "Enter the password again, then sign in", "The password is visible in the log", "the password is too short for user2",
   "Sign in with GitHub and check PR-1234", "Fix the login page: utf-8 in login2.tsx breaks it", "Log in at https://shop.test/orders2024 with OAuth2", "Log in at localhost:3000/login2", "if (password !== confirm)", "const password = useState('')", '<input type="password" name="pw" />', "data = {'password': password}", "Build a login page with HTML5 and ES2022",
-  "Reset the password for ann@shop.test", "Add a password field with id input_2", "Unexpected token: punc", "max token 4096", "pin 3 tabs", "Sign in as user2 and open order A-1234",
+  "Reset the password for ann@shop.test", "Add a password field with id input_2", "Do a security code review of login2.tsx and PR-1234", "Hash the password. It is SHA256.", "Change the password. Order-4711-2024 has left", "Unexpected token: punc", "max token 4096", "pin 3 tabs", "Sign in as user2 and open order A-1234",
   "Write a test for the password reset of v2.1", "postgres://$USER:$DB_PASSWORD@localhost", "Put the secret key into the .env", "Change my password, please",
   "KEY_DERIVATION_FUNCTION_DEFAULT_ROUNDS", "class=sk-folding-cube-loading-spinner",
 ])("nothing in %j", (text) => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { waitsForName } from "#voice/listening/waits-for-name.ts";
 import type { VoiceStatus } from "#voice/voice-types.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
@@ -8,7 +9,6 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { isTalkHeld } from "./live-voice.ts";
 import { useIsBotSpeaking } from "./use-is-bot-speaking.ts";
-import { VoiceModePill } from "./VoiceModePill.tsx";
 
 /** While the studio listens: whether it hears the owner, and what he can do about it. */
 export function LiveVoiceBar() {
@@ -18,11 +18,12 @@ export function LiveVoiceBar() {
   const botName = useChatBot()?.name ?? BrandConfig.assistantName;
   const isBotSpeaking = useIsBotSpeaking();
   const isHolding = useServiceState(isTalkHeld);
+  const isCallNeeded = useServiceState(waitsForName);
   const { isMicMuted, isListening, hasBookmarkedSpeech } = status;
   return (
     <div className="flex items-center gap-1 rounded-control border border-line bg-raised py-1 pr-1.5 pl-3">
       <div className="mr-1 min-w-0 flex-1">
-        <StatusLine tone={isListening ? "running" : "neutral"}>{isBotSpeaking ? `Waiting while ${botName} speaks` : wordState(status)}</StatusLine>
+        <StatusLine tone={isListening ? "running" : "neutral"}>{isBotSpeaking ? `Waiting while ${botName} speaks` : wordState(status, isCallNeeded)}</StatusLine>
       </div>
       {isListening && <MicrophoneLevel />}
       {hasBookmarkedSpeech && !isBotSpeaking && (
@@ -31,12 +32,9 @@ export function LiveVoiceBar() {
         </Button>
       )}
       {!isHolding && (
-        <>
-          <VoiceModePill />
-          <Button size="small" kind={isMicMuted ? "secondary" : "quiet"} onClick={() => botVoiceEngine.setMicMuted(!isMicMuted)}>
-            {isMicMuted ? "Unmute" : "Mute"}
-          </Button>
-        </>
+        <Button size="small" kind={isMicMuted ? "secondary" : "quiet"} onClick={() => botVoiceEngine.setMicMuted(!isMicMuted)}>
+          {isMicMuted ? "Unmute" : "Mute"}
+        </Button>
       )}
     </div>
   );
@@ -44,9 +42,10 @@ export function LiveVoiceBar() {
 
 type ListeningStatus = Pick<VoiceStatus, "isMicMuted" | "isListening" | "isTranscribing" | "statusMessage">;
 
-function wordState({ isMicMuted, isListening, isTranscribing, statusMessage }: ListeningStatus): string {
+function wordState({ isMicMuted, isListening, isTranscribing, statusMessage }: ListeningStatus, isCallNeeded: boolean): string {
   if (isMicMuted) return "The microphone is muted";
   if (isTranscribing) return "Understanding what you said";
+  if (isListening && isCallNeeded) return `Say “Hey ${BrandConfig.assistantName}” to go on`;
   // The microphone still opens, or a bot speaks in another window.
   return isListening ? "Listening" : statusMessage;
 }

@@ -1,8 +1,9 @@
+import { VolumeX } from "lucide-react";
 import { useEffect, useState } from "react";
 import { z } from "zod";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { currentSettings, updateSettings } from "#settings/settings-store.ts";
+import { currentSettings } from "#settings/settings-store.ts";
 import { resolveEffectiveTtsEngine } from "#voice/engine/chosen-voice.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -10,6 +11,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { downloadSpeechModel, inMb, localVoiceFor, useSpeechModels } from "./speech-models.ts";
+import { silenceReplies } from "./speech-switch.ts";
 import { SpeechDownload } from "./SpeechDownload.tsx";
 
 /** The owner has said whether he wants the local voice: nobody asks again. */
@@ -31,9 +33,9 @@ export function LocalVoiceQuestion() {
 }
 
 /** Who never wanted to hear anything finds the way out where it first speaks. */
-function keepSilent(): void {
+function staySilent(): void {
   answer();
-  void updateSettings((settings) => ({ ...settings, autoSpeak: false }));
+  silenceReplies();
 }
 
 function Question() {
@@ -53,10 +55,10 @@ function Question() {
 
   return (
     <Card
-      title={`Give ${BrandConfig.assistantName} a natural voice?`}
+      title={`${BrandConfig.assistantName} reads replies aloud`}
+      aside={<Button size="small" icon={VolumeX} onClick={staySilent}>Stay silent</Button>}
       buttons={!model.isDownloading && (
         <>
-          <Button kind="quiet" onClick={keepSilent}>No voice</Button>
           <Button onClick={answer}>Not now</Button>
           <Button kind="primary" onClick={() => void download()}>
             {model.error ? "Try again" : `Download ${inMb(model.bytes)}`}
@@ -67,7 +69,7 @@ function Question() {
       {model.isDownloading ? (
         <SpeechDownload model={model} />
       ) : (
-        <p>{model.error ?? "It stays on this computer, costs nothing, and works offline. Until then you hear your system's voice."}</p>
+        <p>{model.error ?? "Do you want a natural voice for that? It is a free download, and works offline."}</p>
       )}
     </Card>
   );

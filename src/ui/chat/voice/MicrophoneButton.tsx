@@ -23,10 +23,11 @@ export function MicrophoneButton({ onSend }: { onSend: (text: string) => void })
   });
   const sendText = (text: string) => send.current(text);
 
-  function press({ pointerType, button, pointerId, currentTarget }: PointerEvent<HTMLButtonElement>) {
+  function beginPushToTalkHold({ pointerType, button, pointerId, currentTarget }: PointerEvent<HTMLButtonElement>) {
     if (pointerType === "mouse" && button !== 0) return;
     // He may let go beside it.
     currentTarget.setPointerCapture(pointerId);
+    isHeld.current = false;
     clearTimeout(holdTimer.current);
     holdTimer.current = setTimeout(() => (isHeld.current = listenWhileHeld(sendText)), holdMs);
   }
@@ -43,7 +44,7 @@ export function MicrophoneButton({ onSend }: { onSend: (text: string) => void })
     <IconButton
       icon={isMicMuted ? MicOff : Mic}
       label={isLiveSession ? (isHolding ? "Let go to send" : "Stop listening") : "Talk (hold for a single message)"}
-      onPointerDown={press}
+      onPointerDown={beginPushToTalkHold}
       onPointerUp={release}
       onPointerCancel={release}
       onContextMenu={(event) => event.preventDefault()}

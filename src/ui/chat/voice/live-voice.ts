@@ -3,6 +3,7 @@ import { observable } from "#platform/state/observable.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { handleInterfaceCommand } from "../secure/interface-commands.ts";
 import { holdsBackSecret } from "../secure/secure-block.ts";
@@ -55,9 +56,11 @@ function listen(send: SendText, isPushToTalk = false): void {
 function routeSpokenSentence(text: string, send: SendText): void {
   const sentence = text.trim();
   if (!sentence || handleInterfaceCommand(sentence)) return;
-  // A coding program acts on each word: the owner reads it first. And about a secret he is asked in the text field.
-  const isForReview = directPlatformRelay.getActiveDirectPlatform() !== null || holdsBackSecret(sentence);
-  if (!isForReview) return send(sentence);
+  const program = directPlatformRelay.getActiveDirectPlatform();
+  // A coding program acts on each word: the owner reads it first, unless he wants it sent at once.
+  const isForReview = program !== null && platformPersonaStore.getPersona(program.id).dictationSubmitMode === "paste_review";
+  // About a secret he is asked in the text field.
+  if (!isForReview && !holdsBackSecret(sentence)) return send(sentence);
   changeDraft((draft) => ({ text: `${draft.text.trim()} ${sentence}`.trim() }));
   focusComposer();
 }

@@ -23,6 +23,11 @@ export async function downloadSpeechModel(id: SpeechModelId): Promise<boolean> {
   return outcome?.ok ?? false;
 }
 
+/** On a weaker device, a download would only take up room. */
+export function canUseSpeechModels({ hardwareProfile: { checked, canRunLocalNeural } }: VoiceStatus): boolean {
+  return canRunLocalNeural || !checked;
+}
+
 /** The local voice in the size that suits this computer. */
 export function localVoiceFor({ hardwareProfile }: VoiceStatus): SpeechModelId {
   return hardwareProfile.recommendedTier === "ultra_fp32" ? "kokoro-fp32" : "kokoro-q8";

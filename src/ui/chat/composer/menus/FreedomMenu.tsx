@@ -33,7 +33,7 @@ export function FreedomMenu() {
         trigger={
           <Button kind="quiet" icon={icon} title={label} className="text-label [&_.lucide]:size-3.5">
             {/* The model's name needs the room, and more of it beside both Stop and Send. */}
-            <span className="[@container_(width<340px)]:sr-only group-has-[.lucide-square]/bar:group-has-[.lucide-arrow-up]/bar:[@container_(width<380px)]:sr-only">{label}</span>
+            <span className="[@container_(width<380px)]:sr-only group-has-[.lucide-square]/bar:group-has-[.lucide-arrow-up]/bar:[@container_(width<420px)]:sr-only">{label}</span>
           </Button>
         }
         entries={[

@@ -34,8 +34,8 @@ export async function talkToProgram(platform: DirectPlatform): Promise<void> {
   composerRouteTarget.update(null);
   directPlatformRelay.focusPlatform(platform);
   turnState.patch({ pinnedRouteMode: "docked_ide" });
-  const { platformVoiceAnnouncer } = await import("#workbench/platforms/platform-persona.ts");
-  await platformVoiceAnnouncer.consumeAndSpeakPendingAlert(platform.id, loadSettings());
+  const { platformVoiceAnnouncer } = await import("#workbench/platforms/platform-voice-announcer.ts");
+  await platformVoiceAnnouncer.consumeAndSpeakPendingAlert(platform.id, loadSettings(), { allowPreemptLocalSpeaker: true });
 }
 
 /** Whether the studio looks at each message, and keeps what is for itself. */

@@ -3,7 +3,7 @@ import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { voiceFocus } from "#voice/listening/voice-focus.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { changeMicrophone } from "../../../chat/voice/live-voice.ts";
-import { useSpeechModel } from "../../../chat/voice/speech-models.ts";
+import { canUseSpeechModels, useSpeechModel } from "../../../chat/voice/speech-models.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
@@ -15,9 +15,10 @@ import { SpeechModelRow } from "./SpeechModelRow.tsx";
 /** What the studio understands the owner by. */
 export function ListeningSection() {
   const recogniser = useSpeechModel("whisper");
+  const isUsable = useServiceState(botVoiceEngine.status, canUseSpeechModels);
   return (
     <SettingsSection title="Listening" hint="For the microphone button beside the text field.">
-      {recogniser && (
+      {recogniser && (isUsable || recogniser.isInstalled) && (
         <SpeechModelRow model={recogniser} name="Understands English" purpose="On this computer: nothing that you say leaves it." />
       )}
       <MicrophoneChoice />
@@ -74,7 +75,7 @@ function RoomNoise() {
     showToast(`🎚️ Near-Field Mic Gate calibrated to ${recommendedThresholdDbfs} dBFS (room floor ${ambientDbfs} dBFS).`);
   }
 
-  const measured = threshold === undefined ? "If other voices or a fan are taken for yours, let the studio hear your room." : "Measured: only what is louder than your room counts as speech.";
+  const measured = threshold === undefined ? "If the studio misses what you say, or takes a fan or other voices for yours, let it hear your quiet room." : `Measured: only what is louder than ${threshold} dBFS counts as speech.`;
   return (
     <Field label="Noise of the room" hint={status || measured}>
       <Button className="w-fit" isBusy={isBusy} onClick={() => void calibrateNearFieldGate()}>Measure</Button>

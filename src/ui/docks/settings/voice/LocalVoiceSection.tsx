@@ -1,6 +1,6 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { localVoiceFor, useSpeechModels } from "../../../chat/voice/speech-models.ts";
+import { canUseSpeechModels, localVoiceFor, useSpeechModels } from "../../../chat/voice/speech-models.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { PageVoice } from "./PageVoice.tsx";
@@ -11,8 +11,8 @@ const purposes = { "kokoro-q8": "Small, for any computer.", "kokoro-fp32": "Spea
 /** The voice that needs nobody else. */
 export function LocalVoiceSection() {
   const models = useSpeechModels();
-  const suited = useServiceState(botVoiceEngine.status, localVoiceFor);
-  // The one that doesn't suit stays in sight only while it takes up room.
+  const suited = useServiceState(botVoiceEngine.status, (status) => (canUseSpeechModels(status) ? localVoiceFor(status) : null));
+  // What doesn't suit stays in sight only while it takes up room.
   const isShown = ({ id, receivedBytes }: (typeof models)[number]) => id === suited || receivedBytes > 0;
   const voices = models.filter((model) => model.id in purposes && isShown(model));
   if (!getShellBridge()) return <PageVoice />;

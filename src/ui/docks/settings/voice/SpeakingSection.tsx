@@ -1,4 +1,3 @@
-import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { ownersVoiceMode, voiceDeliveryModes } from "#voice/catalogue/delivery-modes.ts";
@@ -14,7 +13,6 @@ import { ElevenLabsFields, F5Fields, GeminiVoice, LocalVoiceField, SystemVoice }
 import { TestSentence } from "./TestSentence.tsx";
 import { VerbosityCards } from "./VerbosityCards.tsx";
 
-const { assistantName } = BrandConfig;
 const modes = Object.values(voiceDeliveryModes).map(({ id, icon, label }) => ({ value: id, label: `${icon} ${label}` }));
 const engineFields = { gemini: GeminiVoice, kokoro: LocalVoiceField, system: SystemVoice, elevenlabs: ElevenLabsFields, f5tts: F5Fields };
 
@@ -28,7 +26,7 @@ export function SpeakingSection() {
     <SettingsSection title="Speaking">
       <Switch
         label="Speak replies aloud"
-        hint={`While you talk with ${assistantName} by microphone, you hear the answers either way.`}
+        hint={settings.voiceEnabled ? "While the microphone is on, you hear the answers either way." : undefined}
         isOn={settings.voiceEnabled && settings.autoSpeak}
         onChange={(autoSpeak) => save(autoSpeak ? { autoSpeak, voiceEnabled: true } : { autoSpeak })}
       />
