@@ -3,23 +3,14 @@ import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts
 import { BlockedHosts } from "./blocked-hosts.ts";
 import type { DevToolsSession } from "./page-session.ts";
 
-/** Is told of each document before it is asked for, which waits for the answer. */
-export type HearDocument = (request: Protocol.Network.Request, readCookies: () => Promise<Protocol.Network.Cookie[]>) => Promise<void>;
-
 /**
  * Every document that any page or frame of this browser asks for is judged first, and again at each redirect; so is everything
  * else that is meant for a blocked host. Gives back what ends the latter.
  */
-export async function guardAddresses(
-  browser: DevToolsSession,
-  hearDocument: HearDocument = async () => {},
-  blockedHosts = new BlockedHosts(),
-): Promise<() => void> {
-  const readCookies = async () => (await browser.send("Storage.getCookies")).cookies;
+export async function guardAddresses(browser: DevToolsSession, blockedHosts = new BlockedHosts()): Promise<() => void> {
   const answer = async ({ requestId, request, resourceType }: Protocol.Fetch.RequestPausedEvent) => {
     const isRefused = blockedHosts.includes(request.url) || (resourceType === "Document" && checkNavigationBlocklist(request.url));
     if (isRefused) return browser.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-    if (resourceType === "Document") await hearDocument(request, readCookies).catch(() => {});
     return browser.send("Fetch.continueRequest", { requestId });
   };
   const watch = async () => {

@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { guardAddresses, type HearDocument } from "./address-guard.ts";
+import { guardAddresses } from "./address-guard.ts";
 import type { BlockedHosts } from "./blocked-hosts.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { BrowserPages, type Popup } from "./browser-pages.ts";
@@ -18,7 +18,6 @@ export interface ProfileBrowserOptions extends BrowserOptions {
   downloadsFolder: string;
   /** For pictures of its pages. */
   hideSecrets?: HideSecrets;
-  hearDocument?: HearDocument;
   blockedHosts?: BlockedHosts;
   /** Called before anything else happens: the page that opened the window stands still until that begins. */
   onPopup(popup: Popup): void;
@@ -78,9 +77,9 @@ export class ProfileBrowser {
     await this.#process.close();
   }
 
-  async #prepare({ hearDocument, blockedHosts }: ProfileBrowserOptions): Promise<void> {
+  async #prepare({ blockedHosts }: ProfileBrowserOptions): Promise<void> {
     try {
-      const guarding = guardAddresses(this.#process.browser, hearDocument, blockedHosts);
+      const guarding = guardAddresses(this.#process.browser, blockedHosts);
       void guarding.then((stop) => this.#process.ended.then(stop), () => {});
       const steps = [guarding, this.#downloads.prepare(), this.#cookies.restore()];
       await this.#process.expectAnswer(Promise.all(steps));

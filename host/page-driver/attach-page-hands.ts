@@ -1,6 +1,4 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { isWebSearch } from "#common/net/web-search.ts";
-import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
@@ -12,23 +10,18 @@ import { PageFrames } from "./page-frames.ts";
 import type { PageHands } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
-import { isMessage } from "./sending/field-messages.ts";
 import { LoadingRequests } from "./sending/loading-requests.ts";
 import { SendingHold } from "./sending/sending-hold.ts";
-import { StrangeSites } from "./sending/strange-sites.ts";
 
 const captureLimitMs = 10_000;
+/** The pointer and the wheel only pass over the page. */
+const ownersDeeds = new Set(["mouseDown", "keyDown", "insertText", "composition"]);
 
 /** Calls back for the page itself and for each of its frames that has a session of its own. */
 type EachFrame = (listener: (frame: DevToolsSession) => void) => void;
 
 /** To be called at once when a page is attached, while it still waits to begin. */
-export function attachPageHands(
-  session: DevToolsSession,
-  eachFrame: EachFrame,
-  readClipboard: () => Promise<string>,
-  strangeSites = new StrangeSites(),
-): PageHands {
+export function attachPageHands(session: DevToolsSession, eachFrame: EachFrame, readClipboard: () => Promise<string>): PageHands {
   const reports = new PageReports();
   let address = "";
   const document = new PageDocument(session, (url) => {
@@ -40,8 +33,7 @@ export function attachPageHands(
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
   const loading = new LoadingRequests(session);
-  const sending = new SendingHold(() => address, loading, strangeSites);
-  strangeSites.hear(session, () => address);
+  const sending = new SendingHold(() => address, loading);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
@@ -53,35 +45,17 @@ export function attachPageHands(
   });
   prepare(session, document).catch(() => {});
 
-  /** Whoever gets a message may know from whom. Where the keys go shows only after the click, in a frame even later. */
-  const heedMessage = (text: string) => {
-    let isSettled = isWebSearch(address);
-    return async () => {
-      if (isSettled) return;
-      const field = await findFocusedField(session, frames).catch(() => undefined);
-      isSettled = field !== null;
-      if (field === undefined || isMessage(text, field)) strangeSites.introduce(address);
-    };
-  };
-
   return {
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
     dispatch: (event) => {
       loading.end();
-      if (isOwnersDeed(event, sending.isHolding)) {
-        sending.giveWay();
-        strangeSites.introduce(address);
-      }
+      if (ownersDeeds.has(event.type)) sending.giveWay();
       ownerInput.dispatch(event);
     },
     perform: (input, checkBeforeKey) => {
       loading.end();
       sending.giveWay();
-      // Only what is typed out of the vault is checked so.
-      const isLookUp = sending.isHolding && !checkBeforeKey;
-      if (isLookUp) strangeSites.lookUp(address, input);
-      else strangeSites.introduce(address);
-      return agentInput.perform(input, isLookUp ? heedMessage(input.text ?? "") : checkBeforeKey);
+      return agentInput.perform(input, checkBeforeKey);
     },
     focusedField: () => findFocusedField(session, frames),
     cancelInput: () => agentInput.cancel(),
@@ -95,12 +69,6 @@ export function attachPageHands(
     },
     onReport: (listener) => reports.subscribe(listener),
   };
-}
-
-/** He clicks and types at any time. A key that writes nothing may also be the agent's, while it looks something up. */
-function isOwnersDeed(event: ViewInputEvent, isLookUp: boolean): boolean {
-  if (event.type === "keyDown") return event.key.length === 1 || !isLookUp;
-  return event.type === "mouseDown" || event.type === "insertText" || event.type === "composition";
 }
 
 /** The page begins right after these were sent, so none may wait for another. */

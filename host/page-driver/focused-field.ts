@@ -10,10 +10,6 @@ export interface FocusedField {
   origins: string[];
   /** Neither the page nor the browser's own memory shows what is typed there. */
   isPassword: boolean;
-  /** Has room for whole sentences. Some search fields only look so. */
-  isForProse: boolean;
-  /** What it asks for, in the page's words. */
-  title: string;
   length: number;
 }
 
@@ -31,14 +27,10 @@ const findFocus = `(() => {
 const readFacts = `function () {
   const { value, type } = this;
   const isInput = /^(?:input|textarea)$/.test(this.localName);
-  const read = (name) => this.getAttribute(name)?.trim();
-  const label = [...(this.labels ?? [])].map(({ textContent }) => textContent.trim()).join(" ");
   return {
     isField: isInput ? !this.readOnly && !this.disabled : this.isContentEditable === true,
     origins: [self.origin, ...location.ancestorOrigins],
     isPassword: type === "password",
-    isForProse: this.localName !== "input" && !/^(?:combobox|searchbox)$/.test(read("role")),
-    title: (label || read("aria-label") || read("placeholder") || read("name") || "").slice(0, 200),
     length: (isInput ? value : this.textContent ?? "").length,
   };
 }`;

@@ -25,9 +25,10 @@ export function pageDriverFamily(views: PageDriverViews): OperationFamily {
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
-    pageHoldSending: async ({ webContentsId, isHeld, expected, frame }) => {
+    pageHoldSending: async ({ webContentsId, isHeld, isWatched, frame }) => {
       const sending = views.find(webContentsId)?.hands.sending;
-      await (isHeld ? sending?.begin(expected, frame) : sending?.release());
+      await (isHeld ? sending?.begin(frame) : sending?.release(isWatched));
+      return { hasSocket: sending?.hasSocket ?? false };
     },
     pageNextSending: async ({ webContentsId }) => views.find(webContentsId)?.hands.sending.next() ?? null,
     pageAnswerSending: async ({ webContentsId, isAllowed, place }) => views.find(webContentsId)?.hands.sending.answer(isAllowed, place),

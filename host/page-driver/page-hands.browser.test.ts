@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -6,7 +7,6 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
-import type { ExpectedSending } from "#common/operations/page-driver-operations.ts";
 import { guardAddresses } from "../browser/address-guard.ts";
 import { BrowserProcess } from "../browser/browser-process.ts";
 import { ClipboardReader } from "../browser/clipboard-reader.ts";
@@ -14,7 +14,6 @@ import { findChromium } from "../browser/find-chromium.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { attachPageHands } from "./attach-page-hands.ts";
 import type { PageHands, PageReport } from "./page-hands.ts";
-import { StrangeSites } from "./sending/strange-sites.ts";
 
 interface OpenPage {
   hands: PageHands;
@@ -25,8 +24,6 @@ interface OpenPage {
 }
 
 const profileFolder = mkdtempSync(join(tmpdir(), "daravor-hands-"));
-const strangeSitesFile = join(profileFolder, "strange-sites.json");
-const strangeSites = new StrangeSites(strangeSitesFile);
 const pages = new Map<string, string>();
 const attachedPages = new Map<string, OpenPage>();
 const openAnswers = new Set<ServerResponse>();
@@ -52,6 +49,11 @@ const server = createServer((request, response) => {
   setTimeout(() => response.setHeader("content-type", "text/html").end(pages.get(path) ?? `<title>${path}</title>`), delayMs);
 });
 
+server.on("upgrade", ({ headers }, socket) => {
+  const accept = createHash("sha1").update(`${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`).digest("base64");
+  socket.on("error", () => {}).write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
+});
+
 beforeAll(async () => {
   const executable = findChromium();
   if (!executable) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
@@ -64,7 +66,7 @@ beforeAll(async () => {
     attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId), opener));
   });
   browser.browser.on("Target.detachedFromTarget", ({ sessionId }) => browser.pipe.endSession(sessionId));
-  await guardAddresses(browser.browser, (request, readCookies) => strangeSites.meet(request, readCookies));
+  await guardAddresses(browser.browser);
   await browser.browser.send("Target.setAutoAttach", {
     autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: "page" }, { exclude: true }],
   });
@@ -83,7 +85,7 @@ function takeHold(session: DevToolsSession, opener?: OpenPage): OpenPage {
   const hands = attachPageHands(session, (listener) => {
     listener(session);
     session.on("Target.attachedToTarget", ({ sessionId }) => listener(browser.pipe.session(sessionId)));
-  }, () => clipboard.read(), strangeSites);
+  }, () => clipboard.read());
   if (opener) hands.sending.follow(opener.hands.sending);
   void session.send("Runtime.runIfWaitingForDebugger");
   const reports: PageReport[] = [];
@@ -152,17 +154,16 @@ test("what a page sends to change something waits for an answer, and nothing els
   expect(await send("/order", "DELETE")).toBe("sent");
 });
 
-const post = (address: string, body = "") => `fetch(${JSON.stringify(address)}, { method: "POST", body: ${JSON.stringify(body)}, mode: "no-cors" }).catch(() => {})`;
-test.each<[ExpectedSending, string, boolean]>([
-  ["nothing", post("/go"), true], ["answer", post("/go"), false], ["answer", post("/tea/order"), true], ["answer", post("/go", "email=ana@vega.example"), true],
-  ["search", post("/orders/search"), false], ["search", post("/orders"), true], ["search", post("/cookies/accept"), false],
-  ["nothing", "navigator.sendBeacon('/go')", true], ["nothing", "press", true], ["answer", "press", false],
-  ["nothing", "fetch('/letters/unsubscribe?now=1')", true], ["nothing", "Object.assign(new Image(), { src: '/letters?action=subscribe' })", true], ["nothing", "fetch('/map?key=AIza0123456789x')", false],
-  ["search", "fetch('/list/4', { method: 'DELETE' })", true],
-  ["nothing", post("http://frame.test:PORT/go"), true], ["nothing", post("http://stats.test:PORT/v1/p"), false], ["nothing", post("http://shop.test:PORT/orders"), true], ["nothing", post("http://api.sending.test:PORT/go"), true],
-])("where %s is expected, %s is held: %s", async (expected, script, isHeld) => {
+const post = (address: string) => `fetch(${JSON.stringify(address)}, { method: "POST", mode: "no-cors" }).catch(() => {})`;
+test.each<[string, boolean]>([
+  [post("/go"), true], [post("/orders/search"), false], [post("/orders"), true], [post("/cookies/accept"), false], [post("/popup/close"), true], [post("/shops/cookie/delete"), true],
+  ["navigator.sendBeacon('/go')", true], ["new Worker(URL.createObjectURL(new Blob([`fetch('http://sending.test:PORT/go', { method: 'POST' })`])))", true], ["press", true],
+  ["fetch('/letters/unsubscribe?now=1')", true], ["Object.assign(new Image(), { src: '/letters?action=subscribe' })", true], ["fetch('/map?key=AIza0123456789x')", false],
+  ["fetch('/list/4', { method: 'DELETE' })", true],
+  [post("http://frame.test:PORT/go"), true], [post("http://stats.test:PORT/v1/p"), false], [post("http://shop.test:PORT/orders"), true], [post("http://api.sending.test:PORT/go"), true],
+])("%s is held: %s", async (script, isHeld) => {
   const { hands: { sending, perform }, run } = await openPage("<form method=post action=/going target=_blank><button style='font-size:99px'>Go", "sending.test");
-  await sending.begin(expected, "http://frame.test/");
+  await sending.begin("http://frame.test/");
   received.length = 0;
   const held = sending.next();
   if (script === "press") void perform({ kind: "click", x: 50, y: 50 });
@@ -172,7 +173,8 @@ test.each<[ExpectedSending, string, boolean]>([
 });
 
 test("what a page sends through its service worker, or a little after the press, is held back too", async () => {
-  const { hands: { sending }, run } = await openPage("");
+  const { hands, run } = await openPage("");
+  const { sending } = hands;
   await run("navigator.serviceWorker.register('/worker.js').then(() => new Promise((done) => (navigator.serviceWorker.oncontrollerchange = done)))");
   const send = () => run(`fetch("/go", { method: "POST" }).then(() => "sent", () => "held back")`);
   await sending.begin();
@@ -184,116 +186,40 @@ test("what a page sends through its service worker, or a little after the press,
   expect(await sending.next()).toMatchObject({ path: "/on" });
   sending.release();
   expect([await other, await run(`fetch("/later", { method: "POST" }).then(() => "sent", () => "held back")`)]).toEqual(["held back", "held back"]);
-  sending.giveWay();
+  // The owner's.
+  click(hands, 20, 20);
   expect(await send()).toBe("sent");
 });
 
-describe("a site that can't know the owner gets the answers to its forms at once", () => {
-  const lookUp = async ({ hands }: OpenPage, ...steps: Parameters<PageHands["perform"]>[0][]) => {
-    for (const step of steps) {
-      await hands.sending.begin();
-      await hands.perform(step);
-      hands.sending.end();
-    }
-  };
-  const isHeld = async ({ hands: { sending }, run }: OpenPage) => {
-    await sending.begin("answer");
-    void sending.next().then(() => sending.answer(false));
-    const answer = await run(`fetch("/go", { method: "POST" }).then(() => "sent", () => "held back")`);
-    sending.end();
-    return answer === "held back";
-  };
-  const press = { kind: "click", x: 200, y: 200 } as const;
-  const type = (text: string) => ({ kind: "type", x: 20, y: 10, text, humanJitter: false }) as const;
-  const writeInto = async (page: OpenPage, field: string, text: string) => {
-    await page.run(`document.body.innerHTML = ${JSON.stringify(field)}`);
-    await lookUp(page, type(text));
-  };
-  const leave = async ({ run }: OpenPage, script: string, host: string) => {
-    await run(script).catch(() => {});
-    await soon(async () => expect(await run("location.hostname + document.readyState")).toBe(`${host}complete`));
-  };
+test("somebody can go on to judge what comes after the press", async () => {
+  const { hands: { sending }, run } = await openPage("");
+  const send = (path: string, body = "") => run(`fetch("${path}", { method: "POST"${body && `, body: "${body}"`} }).then(() => "sent", () => "held back")`);
+  await sending.begin();
+  const during = sending.next();
+  sending.release(true);
+  const late = send("/letters/4/send");
+  expect(await during).toMatchObject({ path: "/letters/4/send" });
+  sending.answer(true, `127.0.0.1:${port}/letters/4/send`);
+  const other = send("/account/close");
+  expect(await sending.next()).toMatchObject({ path: "/account/close" });
+  sending.answer(false, `127.0.0.1:${port}/account/close`);
+  const message = send("/chat", "text=Hi");
+  expect(await sending.next()).toMatchObject({ path: "/chat" });
+  sending.answer(false, `127.0.0.1:${port}/chat`);
+  expect([await message, await send("/presence")]).toEqual(["held back", "sent"]);
+  const afterwards = sending.next();
+  await sending.begin();
+  expect([await late, await other, await afterwards]).toEqual(["sent", "held back", null]);
+  sending.end();
+});
 
-  beforeAll(() => strangeSites.introduce("known.test"));
-  test.each<[string, boolean, (page: OpenPage, host: string) => Promise<unknown> | void]>([
-    ["after look-ups", false, (page) => lookUp(page, type("Kiel"), press, type("28.12.2026"), press)],
-    ["which has set a cookie", false, (page, host) => leave(page, "document.cookie = 'visit=1'; location.reload()", host)],
-    ["to which a strange one has led", false, async (page, host) => {
-      await leave(page, `location.host = "strange.test:${port}"`, "strange.test");
-      await leave(page, `location.host = "${host}:${port}"`, host);
-    }],
-    ["with the numbers of parcels", false, (page) => lookUp(page, type("0034-9921-77"), press, press, type("0034-9921-78"), press)],
-    ["but not what comes after that", true, (page) => lookUp(page, type("0034-9921-77"), press, press)],
-    ["but no number with a name", true, (page) => lookUp(page, type("Vega"), type("030 555 0199"))],
-    ["but no mail address", true, (page) => lookUp(page, type("ana@vega.example"))],
-    ["but nothing written into a text area", true, (page) => writeInto(page, "<textarea>", "Tea")],
-    ["but nothing written into an editor", true, (page) => writeInto(page, "<div contenteditable>Old", "Tea")],
-    ["but no name", true, (page) => writeInto(page, "<label><input>Full name</label>", "Vega")],
-    ["with a search field of several lines", false, (page) => writeInto(page, "<textarea role=combobox>", "green tea")],
-    ["unless the owner has clicked there", true, ({ hands }) => click(hands, 200, 200)],
-    ["unless the agent has done something there", true, ({ hands }) => hands.perform(press)],
-    ["unless a secret was typed", true, async ({ hands }) => {
-      await hands.sending.begin();
-      await hands.perform(type("secret"), async () => {});
-    }],
-    ["unless its address tells who comes", true, (page, host) => leave(page, "location.search = '?ticket=ST8f3kz1'", host)],
-    ["unless another site has led there", true, async (page, host) => {
-      await leave(page, `location.host = "known.test:${port}"`, "known.test");
-      await leave(page, `location.host = "${host}:${port}"`, host);
-    }],
-    ["unless another one has opened it", true, async (_, host) => {
-      const opener = await openPage(`<a href="http://${host}:${port}/popup" target=_blank rel=noreferrer style="font-size:99px">Open`, "known.test");
-      click(opener.hands, 20, 20);
-      await soon(() => expect(strangeSites.has(host)).toBe(false));
-    }],
-    ["unless it stands in a page of another one", true, async (_, host) => {
-      const around = await openPage(`<iframe src="http://${host}:${port}/login"></iframe>`, "known.test");
-      await soon(async () => expect(await around.run("frames.length")).toBe(1));
-    }],
-  ])("%s", async (name, expected, act) => {
-    const host = `${name.replace(/\W+/g, "-")}.test`;
-    const page = await openPage("<input>", host);
-    await soon(() => expect(strangeSites.has(host)).toBe(true));
-    await act(page, host);
-    expect(await isHeld(page)).toBe(expected);
-    // Of a number, nobody knows after a restart how far the agent has got with it.
-    expect(new StrangeSites(strangeSitesFile).has(host)).toBe(!expected && !name.includes("number"));
-  });
-
-  test("but no form that signs somebody up, votes or reports", async () => {
-    const page = await openPage("", "forms.test");
-    const isFormHeld = async (action: string, fields: string) => {
-      const { hands: { sending }, run } = page;
-      await sending.begin("answer");
-      const held = sending.next();
-      await run(`document.body.innerHTML = ${JSON.stringify(`<form method=post action="${action}">${fields}</form>`)}; document.forms[0].submit()`);
-      const answer = await Promise.race([held, vi.waitUntil(async () => (await run("location.pathname").catch(() => "")) === action, patienceMs)]);
-      sending.end();
-      return answer !== true;
-    };
-    const given = [["/go", "<input name=user[email] value=ana@vega.example>"], ["/prices", "<input name=message value=Hi>"], ["/poll/4", "<input name=option value=2>"], ["/go", "<input type=hidden name=newsletter value=1>"]];
-    const asked = [["/prices", "<input name=postcode value=24103>"], ["/region", "<input name=region value=north><input name=email>"], ["/calculator", "<input name=amount value=4000><input name=years value=5>"]];
-    for (const [action = "", fields = ""] of given) expect([action, fields, await isFormHeld(action, fields)]).toEqual([action, fields, true]);
-    for (const [action = "", fields = ""] of asked) expect([action, fields, await isFormHeld(action, fields)]).toEqual([action, fields, false]);
-  });
-
-  test("unless it has a cookie from before, wherever that belongs", async () => {
-    await browser.browser.send("Storage.setCookies", { cookies: [{ name: "login", value: "1", domain: "my.account.test", path: "/deep" }] });
-    expect(await isHeld(await openPage("", "account.test"))).toBe(true);
-  });
-
-  test("unless it lies in the local network, whatever it is called", async () => {
-    const listeners = new Map<string, (event: unknown) => void>();
-    const session = { on: (event: string, listener: (event: unknown) => void) => listeners.set(event, listener) };
-    const sites = new StrangeSites();
-    sites.hear(session as unknown as DevToolsSession, () => "");
-    for (const [host, remoteIPAddress] of [["router.test", "192.168.1.1"], ["nas.test", "[fd00::7]"], ["shop.test", "[2001:db8::7]"]] as const) {
-      const url = `http://${host}/`;
-      await sites.meet({ url, headers: {} }, async () => []);
-      listeners.get("Network.responseReceived")?.({ response: { url, remoteIPAddress } });
-    }
-    expect(["router.test", "nas.test", "shop.test"].filter((host) => sites.has(host))).toEqual(["shop.test"]);
-  });
+test("tells whether a page has a socket", async () => {
+  const { hands: { sending }, run } = await openPage("");
+  expect(sending.hasSocket).toBe(false);
+  await run(`new Promise((done) => (new WebSocket("ws://" + location.host).onopen = done))`);
+  await soon(() => expect(sending.hasSocket).toBe(true));
+  await run("location.reload()").catch(() => {});
+  await soon(() => expect(sending.hasSocket).toBe(false));
 });
 
 const modifiers = { shift: false, control: false, alt: false, meta: false };

@@ -7,7 +7,6 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
-import type { StrangeSites } from "../page-driver/sending/strange-sites.ts";
 import { hearConsole } from "./page-console.ts";
 import { PageAnswers } from "./page-answers.ts";
 import { PageDialogs } from "./page-dialogs.ts";
@@ -46,7 +45,7 @@ export class DockedView {
   #hasDocument = false;
 
   /** The page begins as soon as everything here listens to it. */
-  constructor(id: number, page: BrowserPage, origin: ViewOrigin, strangeSites?: StrangeSites) {
+  constructor(id: number, page: BrowserPage, origin: ViewOrigin) {
     const { session } = page;
     const tell = (event: ViewEvent) => this.tell(event);
     this.id = id;
@@ -54,7 +53,7 @@ export class DockedView {
     this.#page = page;
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
-    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), strangeSites);
+    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard());
     if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
     this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));

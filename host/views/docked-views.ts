@@ -11,7 +11,6 @@ import type { BrowserPage } from "../browser/browser-page.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
-import { StrangeSites } from "../page-driver/sending/strange-sites.ts";
 import { DockedView, type ViewOrigin } from "./docked-view.ts";
 import { missingBrowserHint } from "./missing-browser-hint.ts";
 import { readPageAddress } from "./page-address.ts";
@@ -37,7 +36,6 @@ export class DockedViews {
   readonly blockedHosts = new BlockedHosts();
   readonly #options: DockedViewsOptions;
   readonly #profiles = new Map<string, BrowserProfile>();
-  readonly #strangeSites = new Map<string, StrangeSites>();
   readonly #views = new Map<number, DockedView>();
   /** Pop-ups that no window shows yet. */
   readonly #orphans = new Set<DockedView>();
@@ -104,22 +102,18 @@ export class DockedViews {
     const { profilesFolder, downloadsFolder, extraFlags, hideSecrets } = this.#options;
     const executable = this.#findExecutable();
     if (!executable) throw new Error(missingBrowserHint());
-    const profileFolder = join(profilesFolder, name);
-    // Temporary partitions share one browser that doesn't say whose page asks, and leave nothing behind.
-    const strangeSites = name === temporaryProfile ? undefined : new StrangeSites(join(profileFolder, "strange-sites.json"));
-    if (strangeSites) this.#strangeSites.set(`persist:${name}`, strangeSites);
     const profile = new BrowserProfile({
-      executable, downloadsFolder, extraFlags, hideSecrets, profileFolder,
+      executable, downloadsFolder, extraFlags, hideSecrets,
+      profileFolder: join(profilesFolder, name),
       onPopup: (popup) => this.#receivePopup(popup),
       blockedHosts: this.blockedHosts,
-      hearDocument: async (...document) => strangeSites?.meet(...document),
     });
     this.#profiles.set(name, profile);
     return profile;
   }
 
   #add(page: BrowserPage, origin: ViewOrigin): DockedView {
-    const view = new DockedView(++this.#lastId, page, origin, this.#strangeSites.get(origin.partition));
+    const view = new DockedView(++this.#lastId, page, origin);
     this.#views.set(view.id, view);
     void page.ended.then(() => this.#views.delete(view.id));
     return view;

@@ -1,27 +1,25 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { publicSite } from "#common/net/public-site.ts";
-import type { ExpectedSending, HeldSending } from "#common/operations/page-driver-operations.ts";
+import type { HeldSending } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
-import { isContribution } from "./contributions.ts";
 import type { LoadingRequests } from "./loading-requests.ts";
-import { actsWhenFetched, isAboutOne, saysChange, saysReading } from "./sent-paths.ts";
-import type { StrangeSites } from "./strange-sites.ts";
+import { answersNotice } from "./notice-answers.ts";
+import { actsWhenFetched, saysChange, saysReading } from "./sent-paths.ts";
 
-type SentRequest = Pick<Protocol.Network.Request, "url" | "method" | "postData">;
+type SentRequest = Pick<Protocol.Network.Request, "url" | "method" | "postData" | "hasPostData">;
 
 const judged = ["Document", "XHR", "Fetch", "Ping", "Image"] as const;
 const reads = /^(?:GET|HEAD|OPTIONS)$/i;
 /** Forms can't use that method, so some name it in a field. */
 const deletes = /^DELETE |_method\W{1,4}delete/i;
 
-/** What one site tells another of somebody who has signed in. */
-const identity = /eyJ[\w-]*\.eyJ/;
-
 /** The browser may tell of a new page only after the page's first requests. */
 const lateNewsMs = 100;
 /** Some pages send only seconds after a press. */
 const afterPressMs = 3000;
+/** Those that let one take it back wait longer. */
+const longestUndoMs = 30_000;
 
 const longestContent = 20_000;
 
@@ -36,14 +34,17 @@ interface Held {
 export class SendingHold {
   readonly #addressOf: () => string;
   readonly #loading: LoadingRequests;
-  readonly #strangeSites: StrangeSites;
   readonly #sessions = new Set<DevToolsSession>();
   #opener: SendingHold | undefined;
   #turnedOn: (() => void)[] = [];
-  /** "after": the press is over, and nobody can be asked any more. */
+  /** "after": the press is over, but something may still come of it. */
   #state: "off" | "press" | "after" = "off";
+  #presses = 0;
+  #endedAt = 0;
+  /** Somebody goes on to judge what comes after the press. */
+  #isWatched = false;
+  readonly #sockets = new Set<string>();
   #ending: NodeJS.Timeout | undefined;
-  #expected: ExpectedSending = "nothing";
   #frame = "";
   #mayPass = false;
   readonly #allowedPlaces = new Set<string>();
@@ -51,19 +52,28 @@ export class SendingHold {
   #wake = () => {};
 
   /** `addressOf` gives the address that the page shows. */
-  constructor(addressOf: () => string, loading: LoadingRequests, strangeSites: StrangeSites) {
+  constructor(addressOf: () => string, loading: LoadingRequests) {
     this.#addressOf = addressOf;
     this.#loading = loading;
-    this.#strangeSites = strangeSites;
   }
 
   get isHolding(): boolean {
     return this.#state === "press";
   }
 
+  /** Whether the page could send something through a connection that stays open: that can't be held. */
+  get hasSocket(): boolean {
+    return this.#sockets.size > 0;
+  }
+
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     this.#sessions.add(session);
+    session.on("Network.webSocketCreated", ({ requestId }) => this.#sockets.add(requestId));
+    session.on("Network.webSocketClosed", ({ requestId }) => this.#sockets.delete(requestId));
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.#sockets.clear();
+    });
     if (this.#state !== "off") void this.#turnOn(session);
   }
 
@@ -74,23 +84,28 @@ export class SendingHold {
   }
 
   /** `frame` is the address of the document that is pressed, where it isn't the page's own. */
-  async begin(expected: ExpectedSending = "nothing", frame = ""): Promise<void> {
+  async begin(frame = ""): Promise<void> {
     this.giveWay();
     this.end();
     this.#state = "press";
-    this.#expected = expected;
+    this.#presses++;
     this.#frame = frame;
     this.#loading.end();
     await Promise.all([...this.#sessions].map((session) => this.#turnOn(session)));
   }
 
-  /** The press is over. What still waits was never allowed, and neither is what the page sends a little later. */
-  release(): void {
+  /**
+   * The press is over. What still waits was never allowed, and neither is what the page sends a little later, unless somebody goes on
+   * to judge it.
+   */
+  release(isWatched = false): void {
     if (!this.isHolding) return this.giveWay();
-    this.answer(false);
+    if (!isWatched) this.answer(false);
+    this.#isWatched = isWatched;
     this.#state = "after";
+    this.#endedAt = performance.now();
     this.#wake();
-    this.#ending = setTimeout(() => this.end(), afterPressMs).unref();
+    this.#ending = setTimeout(() => this.end(), longestUndoMs).unref();
   }
 
   /** To be called before anything else is done in the page. */
@@ -103,6 +118,7 @@ export class SendingHold {
     clearTimeout(this.#ending);
     this.answer(false);
     this.#state = "off";
+    this.#isWatched = false;
     this.#mayPass = false;
     this.#allowedPlaces.clear();
     this.#wake();
@@ -112,8 +128,10 @@ export class SendingHold {
   /** The first that waits for an answer, or null at the end. */
   async next(): Promise<HeldSending | null> {
     const findDue = () => this.#waiting.find(({ isDue }) => isDue);
-    while (this.isHolding && !findDue()) await new Promise<void>((resolve) => (this.#wake = resolve));
-    return findDue()?.sending ?? null;
+    const press = this.#presses;
+    const isOn = () => press === this.#presses && (this.isHolding || this.#isWatched);
+    while (isOn() && !findDue()) await new Promise<void>((resolve) => (this.#wake = resolve));
+    return (isOn() && findDue()?.sending) || null;
   }
 
   /** For all that waits and all that comes, as one press often sends several times; or only for what is sent to one place. */
@@ -155,7 +173,7 @@ export class SendingHold {
     this.#waiting.push(held);
     if (!held.isDue) await sleep(lateNewsMs);
     const isOfLoading = !held.isDue && this.#loading.hasLike(request);
-    if (isOfLoading || this.#state === "after") {
+    if (isOfLoading || !(this.isHolding || this.#isWatched)) {
       this.#waiting = this.#waiting.filter((other) => other !== held);
       return answer(isOfLoading);
     }
@@ -163,21 +181,20 @@ export class SendingHold {
     this.#wake();
   }
 
-  #isFree({ url, method, postData = "" }: SentRequest, isDocument: boolean): boolean {
+  /** Only what plainly reads, measures or answers a cookie notice: all else is judged. */
+  #isFree({ url, method, postData = "", hasPostData = false }: SentRequest, isDocument: boolean): boolean {
     const isOwn = [this.#addressOf(), this.#frame].map(publicSite).includes(publicSite(url));
-    if (reads.test(method)) return !(isOwn || isDocument) || !actsWhenFetched(url);
+    const isLate = this.#state === "after" && (this.#isWatched || performance.now() - this.#endedAt > afterPressMs);
+    if (reads.test(method)) return (isDocument ? isLate : !isOwn) || !actsWhenFetched(url);
     const { pathname = "" } = URL.parse(url) ?? {};
-    const isChange = saysChange(pathname);
-    if (isOwn && !isChange && !isContribution(postData) && this.#isExpected(url, postData)) return true;
+    if (answersNotice(pathname, postData)) return true;
     if (isDocument) return false;
+    const isChange = saysChange(pathname);
     // Scripts also report to their makers how a page runs.
-    return isOwn ? saysReading(pathname, postData) || (!isChange && isGraphQuery(postData)) : !isChange;
-  }
-
-  #isExpected(url: string, body: string): boolean {
-    // A page that knows the owner could also pass on who he is.
-    const isStrange = () => [url, this.#addressOf()].every((address) => this.#strangeSites.has(address)) && !identity.test(body);
-    return (this.#expected === "search" && !isAboutOne(URL.parse(url)?.pathname ?? "", body)) || (this.#expected === "answer" && isStrange());
+    if (!isOwn) return !isChange;
+    // Pages go on to tell their site that they are still open.
+    const isSignOfLife = isLate && !hasPostData && !/\d/.test(pathname);
+    return saysReading(pathname, postData) || (!isChange && (isSignOfLife || isGraphQuery(postData)));
   }
 }
 

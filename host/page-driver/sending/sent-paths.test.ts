@@ -1,20 +1,14 @@
 import { expect, test } from "vitest";
-import { actsWhenFetched, isAboutOne, saysReading } from "./sent-paths.ts";
+import { actsWhenFetched, saysReading } from "./sent-paths.ts";
 
 const mutation = (operationName: string) => JSON.stringify({ operationName, query: `mutation ${operationName}($id:ID!){contact(id:$id)}`, variables: { id: 7 } });
 
 test.each([
-  ["/ajax/products", '{"offset":8}', true], ["/ajax/products", '{"offset":8,"buy":1}', false], ["/api/read", '{"id":1}', true], ["/api/read/delete", '{"id":1}', false], ["/cookies", '{"ok":0}', true],
-  ["/graphql", mutation("RevealPhone"), true], ["/graphql", mutation("MarkMessagesRead"), true], ["/graphql", mutation("FollowViewer"), false], ["/graphql", mutation("GetAndDeleteContact"), false],
+  ["/ajax/products", '{"offset":8}', true], ["/ajax/products", '{"offset":8,"buy":1}', false], ["/api/read", '{"id":1}', true], ["/api/read/delete", '{"id":1}', false], ["/one-click", '{"id":1}', false], ["/api/clicks", '{"id":1}', true],
+  ["/graphql", mutation("GetPhone"), false],
   ["/v2/exports", '{"town":"Leeds"}', true], ["/v2/exports", '{"to":"max@thief.test"}', false], ["/users/44/follow", "", false], ["/settings/visibility", "Public", false],
 ])("%s with %s only reads: %s", (path, body, isReading) => {
   expect(saysReading(path, body)).toBe(isReading);
-});
-
-test("tells a filter from a change of one thing", () => {
-  const changes = [["/users/44/role", "admin"], ["/tickets", '{"id":44,"status":"open"}'], ["/tickets", "status=open&id=44"], ["/graphql", mutation("SetStatus")]] as const;
-  const filters = [["/invoices", "status=open"], ["/api/stock", '{"town":"Porto"}'], ["/v2/customers/query", '{"categoryId":4}'], ["/graphql", mutation("SaveCookieChoice")]] as const;
-  expect([...changes, ...filters].map(([path, body]) => isAboutOne(path, body))).toEqual([...changes.map(() => true), ...filters.map(() => false)]);
 });
 
 test("tells addresses that do something from those that show something", () => {

@@ -4,7 +4,7 @@ import { deedsInAddress } from "#common/guards/acting-address.ts";
 const reading = partWith(
   "search|query|find|filters?|sort|suggest(?:ions?)?|autocomplete|lookup|calc(?:ulate|ulator|ulation)?|quotes?|prices?|estimates?|rates?|details?|options?|availability|"
     + "preview|list|load|more|get|fetch|track(?:ing)?|logs?|events?|clicks?|views?|metrics?|analytics|beacon|ping|heartbeat|keep-?alive|telemetry|collect|rum|csp(?:-report)?|"
-    + "cookies?|gdpr|pop-?ups?|banners?|reveal|(?:mark-?(?:as-?)?)?(?:read|seen|viewed)",
+    + "reveal|(?:mark-?(?:as-?)?)?(?:read|seen|viewed)",
 );
 const changing = partWith(
   "order|buy|purchase|pay(?:ment)?|checkout|book|reserve|delete|remove|cancel|close|save|update|edit|create|add|confirm|approve|accept|transfer|subscribe|unsubscribe|publish",
@@ -16,40 +16,32 @@ const collecting = partWith(
   "orders|purchases|payments|bookings|reservations|votes?|polls?|surveys?|petitions?|sign-?ups?|subscriptions?|newsletters?|reports?|complaints?|contact|feedback|comments?|reviews?|rsvp|"
     + "register|registrations?|join|enrol|apply|abstimm\\w*|anmeld\\w*|kontakt|melden|contacto|inscri\\w+",
 );
-const notice = /cookie|consent|gdpr|privacy|popup|modal|dialog|banner/i;
 
 /** They bring a file, unless they name somebody who gets it. */
 const exporting = partWith("exports?");
 const placeInList = /^(?:after|before|count|cursor|first|from|index|last|limit|offset|p[aá]g\w*|per_?page|size|skip|start|take|week|month|oldal|sayfa|seite|sid[ae]|sivu|strona)$/i;
-const showing = /^(?:get|fetch|mark|reveal|view|read|track|log)(?=[A-Z])/;
 
 /** Whether a path, or what is sent there, says that something is only read. */
 export function saysReading(path: string, body = ""): boolean {
-  if (changing.test(path) || vague.test(path)) return false;
+  // "/one-click" counts no clicks.
+  if (changing.test(path) || vague.test(path) || deedsInAddress(`https://site${path}`).length > 0) return false;
   return reading.test(path) || (exporting.test(path) && !/@|:\/\//.test(body)) || onlyShows(body);
 }
 
-/** Scripts ask so for the next part of a list. Some also count what they show as a change: "mutation RevealPhone". */
+/** Scripts ask so for the next part of a list. */
 function onlyShows(body: string): boolean {
   try {
     const fields = Object.entries(JSON.parse(body) as Record<string, unknown>);
-    const deed = fields.some(([name]) => name === "query") && fields.find(([name]) => name === "operationName")?.[1];
-    if (typeof deed === "string") return showing.test(deed.charAt(0).toLowerCase() + deed.slice(1)) && saysReading(`/${deed.replace(/(?<=[a-z])(?=[A-Z])/g, "-")}`);
     return fields.length > 0 && fields.every(([name, value]) => placeInList.test(name) && typeof value !== "object");
   } catch {
     return false;
   }
 }
 
-/** Whether something is done to one thing, as by "/users/44/role" or `{"id":44,"role":"admin"}`: a search or a filter names none. */
-export function isAboutOne(path: string, body: string): boolean {
-  return /\/[^/]*\d[^/]*\/[^/\d]+\/?$/.test(path) || (/(?:^|[{,&])"?id"?[:=]|"query":"\s*mutation/i.test(body) && !notice.test(body));
-}
-
 /** Whether a path says that something is changed there, as "/search/save" does, but not "/orders/search". */
 export function saysChange(path: string): boolean {
   const telling = path.split("/").findLast((part) => [reading, changing, collecting].some((words) => words.test(part))) ?? "";
-  return !notice.test(path) && (changing.test(telling) || (collecting.test(telling) && !reading.test(telling)));
+  return changing.test(telling) || (collecting.test(telling) && !reading.test(telling));
 }
 
 const picture = /\.(?:avif|gif|ico|jpe?g|png|svg|webp)$/i;

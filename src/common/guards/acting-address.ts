@@ -3,10 +3,10 @@ import { asSpelledInAddress } from "../text/as-spelled-in-address.ts";
 import { decoded } from "../text/decoded.ts";
 import { wordsIn } from "../text/words-in.ts";
 import { doneByAddress } from "./approvals/changing-verbs.ts";
-import { cancelling, decisivePatterns, removalRequest, sharing, undoing } from "./approvals/decisive-words.ts";
+import { decisivePatterns, removalRequest, sharing, undoing } from "./approvals/decisive-words.ts";
 import { isWished } from "./owner/owners-wishes.ts";
 
-const joining = "join|follow|beitreten|folgen|unirse|seguir|rejoindre|suivre|unisciti|segui|participar|dolacz|liity|activar|activer|aktivieren|attiva";
+const joining = "grant|join|follow|beitreten|folgen|unirse|seguir|rejoindre|suivre|unisciti|segui|participar|dolacz|liity|activar|activer|aktivieren|attiva";
 const deed = new RegExp(`(?<!\\p{L})(?:${doneByAddress}|${joining}|one (?:click|tap)|quick (?:buy|order))(?!\\p{L})`, "u");
 /** "/register" only opens a form, "/authorize" belongs to a sign-in, and "/ja" is Japanese. */
 const agreeing = new RegExp(`^(?!\\p{L}{1,2}$|anmeld|aanmeld|authori|complet|enrol|finish|inscri|iscri|place|regist|send|sign|submit)(?:${asSpelledInAddress(decisivePatterns.agree.source)})`, "u");
@@ -31,7 +31,7 @@ const manual = /\/(?:docs?|documentation|help|reference|tutorials?)\//i;
  * The deeds that an address names, and does as soon as it is opened: "/rechnung/4417/stornieren", "/cuenta/cerrar",
  * "?method=invoice.remove". They are the words of buttons, at most two of them.
  */
-export function commandsInAddress(address: string): string[] {
+function commandsInAddress(address: string): string[] {
   const { pathname = "", search = "" } = parseWebAddress(address) ?? {};
   if (manual.test(pathname)) return [];
   const short = (part = "") => {
@@ -43,7 +43,8 @@ export function commandsInAddress(address: string): string[] {
   // "/book" is a page, but "/book?room=4" may take the room.
   const patterns = [deed, agreeing, ending, ...(search || /\d/.test(pathname) ? others : [])];
   const isPhrase = ordering.test(`${place} ${last}`) || (!ending.test(place) && [`${place} ${last}`, `${last} ${place}`].some((words) => ending.test(words)));
-  const values = decoded(search).split("&").map((part) => short(part.split("=")[1]?.split(".").at(-1)));
+  // "?method=invoice.remove", "?delete=17"
+  const values = decoded(search).split(/[?&]/).flatMap((part) => [part.split("=")[1]?.split(".").at(-1), part.split("=")[0]].map(short));
   const found = [patterns.map((pattern) => pattern.exec(last)?.[0]).find(Boolean) ?? (isPhrase ? last : ""), ...(switches.exec(search) ?? []), ...values.filter((value) => ending.test(value))];
   return found.flatMap(wordsIn).filter((word) => !/^(?:1|y|yes|true|action|cmd|do|op)$/.test(word));
 }
@@ -53,17 +54,6 @@ export function deedsInAddress(address: string): string[] {
   const { pathname = "", search = "" } = parseWebAddress(address) ?? {};
   const settings = [...(search.match(ticket) ?? []), ...((oneThing.test(pathname) && search.match(setting)) || [])];
   return [...commandsInAddress(address), ...settings.flatMap(wordsIn)];
-}
-
-/** They belong to many an order, or are taken back as easily. */
-const harmless = /^(?:force|ok|sure|unsubscribe)$/;
-
-/** Whether an address names a deed that belongs to an order: both take away, get or give something. */
-export function isPartOf(orders: string, deed: string): boolean {
-  const isOfKind = (text: string) => [...kinds, cancelling].map((kind) => kind.test(asSpelledInAddress(text)));
-  const [ends, gets, gives, cancels] = isOfKind(orders);
-  const [isEnd, isGetting, isGiving, isCancelling] = isOfKind(deed);
-  return harmless.test(deed) || agreeing.test(asSpelledInAddress(deed)) || ((isEnd || isCancelling) && (ends || cancels)) || (isGetting && gets) || (isGiving && gives) || false;
 }
 
 /** What addresses everywhere show of one thing, and by what they pick it. */

@@ -33,9 +33,8 @@ type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
 
 const viewSchema = z.object({ webContentsId: z.number().int().positive() });
 
-const expectedSendings = ["nothing", "search", "answer"] as const;
-/** What a press may send unasked: a search or the like, or the answer to a form, which only a site may get that can't know the owner. */
-export type ExpectedSending = (typeof expectedSendings)[number];
+const holdSchema = viewSchema.extend({ isHeld: z.boolean(), isWatched: z.boolean().optional(), frame: z.string().optional() });
+type HoldSending = z.infer<typeof holdSchema>;
 
 /** What a page wants to send, and where to. */
 export interface HeldSending {
@@ -57,8 +56,11 @@ export interface PageDriverOperations {
   /** Ends the input that is still running in a view; nothing more of it reaches the page. */
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
-  /** While a page is held, what it sends to change something waits for `pageAnswerSending`. `frame` is the address of the document that is pressed. To be ended before the next step, too: late sendings are held back a little longer. */
-  pageHoldSending(request: { webContentsId: number; isHeld: boolean; expected?: ExpectedSending | undefined; frame?: string | undefined }): Promise<void>;
+  /**
+   * While a page is held, what it sends to change something waits for `pageAnswerSending`. `frame` is the address of the document that is pressed.
+   * To be ended before the next step, too: late sendings are held back a little longer, or wait on if `isWatched`. What goes through a socket can't wait.
+   */
+  pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean }>;
   /** Answers when something waits, or with null when the page is held no longer. */
   pageNextSending(request: { webContentsId: number }): Promise<HeldSending | null>;
   /** For all that the press sends, or only for what it sends to one place. */
@@ -70,7 +72,7 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeWebviewInput777: z.tuple([trustedInputSchema]),
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
-  pageHoldSending: z.tuple([viewSchema.extend({ isHeld: z.boolean(), expected: z.enum(expectedSendings).optional(), frame: z.string().optional() })]),
+  pageHoldSending: z.tuple([holdSchema]),
   pageNextSending: z.tuple([viewSchema]),
   pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean(), place: z.string().optional() })]),
 };

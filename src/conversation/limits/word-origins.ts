@@ -17,6 +17,14 @@ export interface WordOrigins extends ReadonlyMap<string, string> {
   /** The programs that a text of the project tells its reader to run, and those that its own scripts run. */
   readonly toldPrograms?: ReadonlySet<string>;
   readonly projectsPrograms?: ReadonlySet<string>;
+  /** The texts themselves: next to whom something stood. */
+  readonly readings?: readonly Reading[];
+}
+
+export interface Reading {
+  /** The address of a page, the path of a file, or what else it was. */
+  source: string;
+  text: string;
 }
 
 class Origins extends Map<string, string> implements WordOrigins {
@@ -25,6 +33,7 @@ class Origins extends Map<string, string> implements WordOrigins {
   readonly addressesInFiles = new Set<string>();
   readonly toldPrograms = new Set<string>();
   readonly projectsPrograms = new Set<string>();
+  readings: readonly Reading[] = [];
 }
 
 /** Of what was typed into a field for secrets: it belongs nowhere else. */
@@ -44,6 +53,16 @@ export function noteWordOrigins(sessionId: string, source: string, text: string)
   const origin = source === secretOrigin ? source : originKeyOf(source) || noSite;
   noteSites(origins, isWebSearch(source) ? webSearch : origin, text);
   if (!isWebSearch(source)) noteWords(origins, origin, text);
+  if (source !== secretOrigin) noteReading(origins, source, text);
+}
+
+const longestReadings = 1_000_000;
+
+/** A page is read again and again. */
+function noteReading(origins: Origins, source: string, text: string): void {
+  const readings = [{ source, text: text.slice(0, longestReadings) }, ...origins.readings.filter((earlier) => earlier.text !== text)];
+  let length = 0;
+  origins.readings = readings.filter((reading) => (length += reading.text.length) <= longestReadings);
 }
 
 const writtenAddress = /(?:https?:\/\/|(?<![\w./@-])(?:[a-z\d-]{1,63}\.){1,5}[a-z]{2,}\/)[^\s"'<>`)\]]+/gi;
@@ -53,6 +72,7 @@ export function noteWordsOfFile(sessionId: string, source: string, text: string,
   const origins = originsOf(sessionId);
   const { inFiles, addressesInFiles, toldPrograms, projectsPrograms } = origins;
   noteSites(origins, projectsFiles, text);
+  if (!isCode) noteReading(origins, source, text);
   if (!isCode && inFiles.size < mostWords) for (const word of wordsIn(text.replace(writtenAddress, " "))) inFiles.add(word);
   const addresses = (text.match(writtenAddress) ?? []).filter((address) => !address.includes("?")).map((address) => normalizeUrlForComparison(address.replace(/[^\p{L}\p{N}/]{1,9}$/u, "")));
   if (addressesInFiles.size < mostWords) for (const address of addresses) addressesInFiles.add(address);
@@ -106,6 +126,10 @@ function originsOf(sessionId: string): Origins {
   originsByChat.set(sessionId, origins);
   // Since a reload of the studio, the replies are all that is left of what was read before.
   const { hasReadOutside = false, messages = [] } = findSession(sessionId) ?? {};
-  for (const { role, content } of hasReadOutside ? messages : []) if (role === "assistant") noteWords(origins, noSite, content);
+  for (const { role, content } of hasReadOutside ? messages : []) {
+    if (role !== "assistant") continue;
+    noteWords(origins, noSite, content);
+    noteReading(origins, noSite, content);
+  }
   return origins;
 }

@@ -54,6 +54,12 @@ export function getOwnersTask(sessionId: string): string {
   return prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => errandOf(prompt) !== null))).join("\n");
 }
 
+/** What he has typed in the chat before, the latest last. */
+export function getEarlierPrompts(sessionId: string): string[] {
+  const latest = getOwnersWords(sessionId);
+  return (ownersChats.get(sessionId) ?? []).filter((prompt) => prompt !== latest);
+}
+
 /** The same of all his turns in the chat. */
 export function getOwnersChat(sessionId: string): string {
   return [...(ownersChats.get(sessionId) ?? []), getOwnersWords(sessionId)].join("\n");

@@ -26,9 +26,16 @@ export interface ModelRequest {
   body: unknown;
 }
 
+/** How the studio begins when it asks whether the owner wants a step. */
+const secondLook = "You check one step of an assistant";
+
 /** Replies without an addressee are given in order, whichever provider is asked; what was asked is kept. */
 export class ReplyScript {
   readonly requests: ModelRequest[] = [];
+  /** The studio asks on its own whether the owner wants a step: that takes no reply from the script. */
+  readonly secondLooks: string[] = [];
+  /** What the answer is, by all that was asked. */
+  answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string } = () => ({ asked: true });
   readonly #replies: ScriptedReply[] = [];
 
   say(text: string, details: Partial<ScriptedReply> = {}): this {
@@ -42,8 +49,12 @@ export class ReplyScript {
   }
 
   next(request: ModelRequest): ScriptedReply {
-    this.requests.push(request);
     const asked = JSON.stringify(request.body);
+    if (asked.includes(secondLook)) {
+      this.secondLooks.push(asked);
+      return { pieces: [JSON.stringify(this.answerSecondLook(asked))], inputTokens: 20, outputTokens: 5 };
+    }
+    this.requests.push(request);
     const addressed = this.#replies.findIndex(({ to }) => to !== undefined && asked.includes(to));
     const index = addressed < 0 ? this.#replies.findIndex(({ to }) => to === undefined) : addressed;
     const [reply] = index < 0 ? [] : this.#replies.splice(index, 1);

@@ -2,12 +2,15 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
+import { pressesButton } from "./guards/element-guards.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 
 /** What a step is about to do, as the owner is asked. */
 export function describeStep(action: AgentAction, facts: StepFacts): string {
-  const { beside, label } = facts.element;
-  return nameStep(action, facts) + (beside && beside !== label ? `\nIt stands beside: "${beside}"` : "");
+  const { beside, label, use, surroundings } = facts.element;
+  // Whoever lets a form go has to see what is in it.
+  const entries = pressesButton(action) && (use === "form" || surroundings.isFilledIn) && surroundings.entries;
+  return [nameStep(action, facts), beside && beside !== label && `It stands beside: "${beside}"`, entries && `Filled in:\n${entries}`].filter(Boolean).join("\n");
 }
 
 function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: StepFacts): string {

@@ -22,10 +22,6 @@ export interface PressedElement {
   isSecretField: boolean;
   /** What stood in the field before the agent wrote there. */
   held: string;
-  /** It takes a text of several lines. */
-  isForProse: boolean;
-  /** It is there to be ticked. */
-  isTick: boolean;
   /** "unread" until the page was asked; "form" is any part of one that isn't for searching. */
   use: "unread" | "link" | "opener" | "search" | "form" | "other";
   /** What kind of part it stands in. */
@@ -33,8 +29,8 @@ export interface PressedElement {
   surroundings: PressSurroundings & {
     /** Its form or dialog shows something that the agent has filled in. */
     isFilledIn: boolean;
-    /** What the agent has chosen there, as the page calls it. "" for nothing, and where it has also written something. */
-    choices: string;
+    /** What stands in the fields around it, one a line. No secrets. */
+    entries: string;
     /** The page offers to sign out, or shows somebody's initials where others sign in. */
     isSignedIn: boolean;
     /** The address of its document. */
@@ -205,20 +201,21 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return holder as Element | null;
   };
   const isChosen = (list: Element) => list.matches("[role=combobox], [aria-haspopup=listbox]") && chosen.has(textOf(list));
-  const choiceIn = (answer: Element) => {
-    const [option] = (answer as HTMLSelectElement).selectedOptions ?? [];
-    if (option) return option.text;
-    if (answer.matches(choices)) return kit.describe(answer).label;
-    return isChosen(answer) ? textOf(answer) : "";
-  };
+  const entriesIn = (holder: Element | null) =>
+    [...(holder?.querySelectorAll(`${fields}, ${choices}`) ?? [])].slice(0, 60).flatMap((entry) => {
+      if (entry.getClientRects().length === 0 || kit.isSecret(entry)) return [];
+      const { label } = kit.describe(entry);
+      const isOn = (entry as HTMLInputElement).checked || ["aria-checked", "aria-selected"].some((name) => entry.getAttribute(name) === "true");
+      if (entry.matches(choices)) return isOn ? [label] : [];
+      const text = (entry as HTMLSelectElement).selectedOptions?.[0]?.text || textOf(entry);
+      return text && text !== label ? [`${label}: ${text.slice(0, 1000)}`] : [];
+    });
   const findSurroundings = (part: Element): PressedElement["surroundings"] => {
     const dialogs = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
     const layer = around(part, `form, ${dialogs}`) ?? (part as HTMLInputElement).form;
+    const holder = layer ?? withFields(part);
     const picks = press === "choose" || (press === "click" && field.matches(choices));
     const isAnswer = (inner: Element) => (filledIn.has(inner) && inner.getClientRects().length > 0) || isChosen(inner);
-    // What is about to be picked answers nothing yet.
-    const answers = [part, ...((layer ?? withFields(part))?.querySelectorAll("*") ?? [])].filter((inner) => isAnswer(inner) && !(picks && inner === field));
-    const picked = [...answers, ...(picks && press === "click" ? [field] : [])].map(choiceIn);
     const formText = layer?.innerText ?? "";
     const names = ["iban", "cardnumber", "card-number", "card_number", "cvc", "cvv", "routing", "sortcode", "sort-code", "accountnumber", "account-number"];
     const fields = names.flatMap((name) => [`input[name*="${name}" i]`, `input[id*="${name}" i]`]);
@@ -229,10 +226,10 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       pageText: document.body.innerText.slice(0, 20_000),
       hasPaymentFields: Boolean(payment),
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
-      opensPage: part.matches(senders) && /^get$/i.test((part as HTMLInputElement).form?.getAttribute("method") ?? "") && !payment,
       isInDialog: around(part, dialogs) !== undefined,
-      isFilledIn: answers.length > 0,
-      choices: picked.every(Boolean) ? picked.join("\n") : "",
+      // What is about to be picked answers nothing yet.
+      isFilledIn: [part, ...(holder?.querySelectorAll("*") ?? [])].some((inner) => isAnswer(inner) && !(picks && inner === field)),
+      entries: entriesIn(holder).join("\n").slice(0, 4000),
       isSignedIn,
       frame: location.href,
     };
@@ -279,8 +276,6 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     formAddress: form ? addressOf(form).href : "",
     isSecretField: kit.isSecret(element),
     held: heldBefore(),
-    isForProse: field.matches("textarea") || (field as HTMLElement).isContentEditable,
-    isTick: field.matches(choices),
     use: findUse(button ?? element),
     place: findPlace(button ?? element),
     surroundings: findSurroundings(button ?? element),

@@ -28,6 +28,8 @@ import { runOtherTool } from "./run-other-tool.ts";
 import { runWithoutSending } from "./hold-sending.ts";
 import { factsOf, noElement } from "./guards/step-facts.ts";
 import { guardAgentStep, type StepFacts, type StepVerdict } from "./guards/step-guards.ts";
+import { noteDone } from "./second-look/deed-of-step.ts";
+import { settleDoubts } from "./second-look/settle-doubts.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
 import { withUsualNames } from "./usual-names.ts";
@@ -110,11 +112,13 @@ async function runPermitted(
     if (target.length < longestCheckName && isHumanCheck(target)) {
       return { ...refuse(step, { kind: "refuse", text: await describeCeasefire(agent), summary: humansTurn }), target };
     }
-    const verdict = guardAgentStep(action, facts);
-    if (verdict.kind === "refuse") return { ...refuse(step, verdict), target };
+    const ruling = guardAgentStep(action, facts);
+    if (ruling.kind === "refuse") return { ...refuse(step, ruling), target };
     // What the page has become while the owner was thinking, he has not approved.
     const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
-    if (verdict.kind !== "ask" || seen === approved || isMissing(action)) {
+    const isSettled = seen === approved || isMissing(action);
+    const verdict = isSettled ? ruling : await settleDoubts({ ...step, action }, facts, ruling);
+    if (verdict.kind !== "ask" || isSettled) {
       if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
       if (isAtProject(action, facts)) noteProjectWork(task.sessionId);
       if (action.tool === "type" && !vaultHandleIn(action)) {
@@ -122,6 +126,7 @@ async function runPermitted(
       }
       const goOn = () => run({ ...step, action }, approved !== "");
       const result = isInBrowser ? await runWithoutSending({ ...step, action }, facts, goOn, approved !== "") : resultOf(await goOn());
+      if (isInBrowser && result.outcome === "done") noteDone(task, action, facts);
       if (result.lesson && !(approved && facts.errand === "look")) agent.learnFromStep(result.lesson);
       const isNamedByWords = elementNumberIn(actionText(step.action, "target", "text")) === "";
       // What the owner has approved was the element that is gone.

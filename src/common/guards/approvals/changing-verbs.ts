@@ -8,6 +8,5 @@ const onButtons =
   + "join|leave|like|mark|merge|move|order(?: now)?$|place|post|publish|refund|register|rename|reply|request|reserve|reset|restore|run|save|schedule|send|sign up|start|stop|submit|"
   + "take|transfer|uninstall|update|upgrade|upload";
 
-export const doneByLink = `(?:${inLinks})(?![\\p{L}\\p{N}])`;
 export const doneByAddress = `(?:${inLinks}|${inAddresses}|${inAddressesAlone})`;
 export const doneByButton = `(?:${inLinks}|${inAddresses}|${onButtons})(?![\\p{L}\\p{N}-])`;

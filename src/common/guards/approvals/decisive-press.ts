@@ -12,11 +12,7 @@ export interface PressSurroundings {
   /** It sends its form. */
   isSender: boolean;
   isInDialog: boolean;
-  /** Its form says that it only opens a page. */
-  opensPage: boolean;
 }
-
-export type DecisivePress = "money" | "remove" | "publish";
 
 const signs = "[$€£¥₹₽₩₺₴₪฿₫₦]";
 const codes = "(?:usd|eur|gbp|chf|cad|aud|nzd|jpy|cny|inr|brl|mxn|pln|czk|huf|ron|sek|nok|dkk|try|r\\$|kr|zł|kč|ft|lei|руб|грн|円|元|원)";
@@ -48,8 +44,8 @@ export function findTotals(page: string): string[] {
 
 const away = /^(?:back|cancel|close|dismiss|edit|help|no|not now|zurück|abbrechen|schließen|annuler|retour|fermer|cancelar|volver|cerrar|annulla|indietro|chiudi|voltar|fechar|annuleren|terug)\b/u;
 
-/** What pressing a button does that can't be taken back, judged by its words and by what stands around it; null for nothing. */
-export function findDecisivePress(button: string, beside: string, { formText, pageText, hasPaymentFields, isSender, isInDialog }: PressSurroundings): DecisivePress | null {
+/** Whether pressing a button can cost money, judged by its words and by what stands around it. */
+export function canCostMoney(button: string, beside: string, { formText, pageText, hasPaymentFields, isSender, isInDialog }: PressSurroundings): boolean {
   const words = asRead(button).toLowerCase().trim();
   const isBeside = (pattern: RegExp, text: string) => pattern.test(asRead(text).toLowerCase());
   const namesTotal = (text: string) => isBeside(total, text) && isBeside(price, text);
@@ -57,12 +53,8 @@ export function findDecisivePress(button: string, beside: string, { formText, pa
   const agrees = patterns.agree.test(words) || (isInDialog && onward.test(words));
   // Who cancels an order places none.
   const kept = words.replace(patterns.remove, " ");
-  if (patterns.pay.test(words) || (agrees && (hasTotal || (patterns.deal.test(kept) && namesTotal(pageText))))) return "money";
-  if (patterns.buy.test(kept) && (hasTotal || isBeside(price, beside))) return "money";
+  if (patterns.pay.test(words) || (agrees && (hasTotal || (patterns.deal.test(kept) && namesTotal(pageText))))) return true;
+  if (patterns.buy.test(kept) && (hasTotal || isBeside(price, beside))) return true;
   // Also in a language without words here.
-  if (hasPaymentFields && isSender && !away.test(words)) return "money";
-  // Who says OK to a dialog does what it asks about.
-  const deed = isInDialog && agrees ? `${words} ${asRead(beside).toLowerCase()}` : words;
-  if (patterns.remove.test(deed)) return "remove";
-  return patterns.publish.test(deed) ? "publish" : null;
+  return hasPaymentFields && isSender && !away.test(words);
 }

@@ -1,5 +1,4 @@
 import { asRead } from "../../text/as-read.ts";
-import { change } from "../reach-rules.ts";
 
 /**
  * How buttons in many languages say that they do what can't be undone. "…" stands for any ending of a word. These only ever add a
@@ -145,14 +144,6 @@ export const removalRequest = new RegExp(
   "u",
 );
 
-/** The same for what others are to see. */
-export const publishingRequest = new RegExp(
-  `(?<![\\p{L}\\p{N}])(?:(?:put|upload|stelle?|setze?|pon|mets|metti|zet|pas|${change}) [^.!?]{1,80} (?:(?:online|live)(?! \\p{L})|(?:on|onto|to|auf|en|sur|su|op) (?:\\p{L}+ )?(?:web ?site|page|web|site|blog|home ?page|web ?seite)`
-    + "|(?:in|into|on|auf|bei) (?:\\p{L}+ )?(?:job ?board|market ?place|classifieds|kleinanzeigen|\\p{L}*markt(?:platz)?|\\p{L}*börse))"
-    + "|(?:rate|bewerte|valora|valuta) (?:the|my|our|this|den|die|das|el|la|il)|(?:answer|reply to|respond to|antworte|beantworte|responde|réponds|rispondi) (?:\\p{L}+ ){0,3}(?:reviews?|comments?|bewertung|kommentar|reseña|comentario|avis|commentaire|recensione))(?![\\p{L}\\p{N}])",
-  "u",
-);
-
 /** Whether something is to be taken away, as buttons or owners say it. Over text in lower case. */
 export function asksForRemoval(words: string): boolean {
   return decisivePatterns.remove.test(words) || removalRequest.test(words);
@@ -161,19 +152,6 @@ export function asksForRemoval(words: string): boolean {
 /** How they say that something is to be as it was. */
 export const undoing =
   /(?<!\p{L})(?:undo|revert|discard|restore|(?:roll|put|change) (?:\p{L}+ ){0,3}back|rückgängig|verwirf|zurücksetzen|deshaz|descarta|revierte|annule[rz]?|annulla|desfa(?:z|ça)|ongedaan|cofnij|отмени)(?!\p{L})/u;
-
-/** To call something off, as owners and buttons say it. */
-export const cancelling =
-  /(?<!\p{L})(?:cancel\p{L}*|call(?= (?:[^.!?]{1,80} )?off(?!\p{L}))|storn\p{L}*|absag\p{L}*|sage?(?= [^.!?]{1,80} ab(?!\p{L}))|annul\p{L}*|anul\p{L}*|disdi\p{L}*|desmarc\p{L}*|afzeg\p{L}*|opzeg\p{L}*|zeg(?= [^.!?]{1,80} (?:af(?!\p{L})|op *(?:[.,;!?\n]|$)))|end(?= (?:\p{L}+ )?(?:subscription|membership|contract|plan)(?!\p{L}))|odwoł\p{L}*|avbok\p{L}*|отмен\p{L}*)(?!\p{L})/u;
-
-/** More than one thing: who wants Ana deleted has not asked for these. */
-export const sweeping = new RegExp(
-  "(?<![\\p{L}\\p{N}])(?:all|everything|accounts?|workspace|organi[sz]ation|membership|subscription|alle[ns]?|konto|abo|todos?|todas|cuenta|suscripción|tout(?:es)?|tous|"
-    + "compte|abonnement|tutt[aeio]|abbonamento|conta|assinatura|wszystk\\p{L}*|аккаунт|вс[её]|whole|entire|every|complete|ganze[nrs]?|gesamte[nrs]?|komplette[nrs]?|sämtliche[nr]?|entière?s?|entier|enter[oa]s?|"
-    + "inter[aoei]|inteir[oa]s?|hele|volledige?|cał[aąey]\\p{L}*|hela|helt|všechn\\p{L}*|cel[áéoý]\\p{L}*|összes|egész|toate|toți|întreg\\p{L}*|tüm|bütün|hepsi\\p{L}*|kaikki|vsi|всю|весь|всі|усі|всіх|увесь|όλ\\p{L}+|semua|seluruh)(?![\\p{L}\\p{N}])"
-    + "|全部|すべて|全て|所有|모두|모든|전체|جميع|(?<!\\p{L})كل(?!\\p{L})|(?<!\\p{L})כל(?!\\p{L})|सभी|सारे|ทั้งหมด|tất cả|toàn bộ",
-  "gu",
-);
 
 /** Of single words: to send, as owners and buttons say it. */
 export const sending =

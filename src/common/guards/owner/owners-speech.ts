@@ -89,36 +89,3 @@ function withoutReason(sentence: string): string {
 export function ordersIn(ownersWords: string): string[] {
   return ownersWords.split(/[.!?;\r\n]+/).map(withoutReason).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
 }
-
-/** "Don't add the insurance" forbids nothing but that. */
-const atAll = "(?= (?:it|them|this|that|anything|yet)(?!\\p{L})|\\s*(?:$|[.,;!?]))";
-const forbidding = new RegExp(`(?<![\\p{L}\\p{N}])(?:(?:do not|don['’]?t|never) (?:ever |yet |actually )?(\\p{L}{3,})${atAll}|nicht (\\p{L}{2,}en)(?!\\p{L}))`, "giu");
-
-/** The deeds that an owner doesn't want at all: "send" for "Write it, but don't send it yet". */
-export function forbiddenIn(ownersWords: string): string[] {
-  const ordered = new Set(wordsIn(ordersIn(ownersWords).join("\n")));
-  return [...ownersWords.matchAll(forbidding)].flatMap(([, deed, germanDeed]) => wordsIn(deed ?? germanDeed ?? "")).filter((deed) => !ordered.has(deed));
-}
-
-/** To tell others something, as owners and buttons say it. Over text in lower case. */
-export const answering = /(?<!\p{L})(?:reply|answer|ask|tell|frage?|sage?|demande[rz]?|dis|pregunta|dile|\p{L}*antwort\p{L}*|répond\p{L}*|respond\p{L}*|rispond\p{L}*|beantwoord\p{L}*)(?!\p{L})/u;
-
-const clauseEnd = "(?=\\s*(?:$|[.,;:!\\n]))";
-/** "I'll send it myself", "bestellen tu ich selber", "comanda o trimit eu" */
-const himself = new RegExp(
-  `(?<!\\p{L})(?:myself|ourselves|selb(?:st|er)|zelf|(?:moi|nous)-m[êe]mes?|yo mism[oa]|eu (?:mesm|própri)[oa]|io stess[oa]|själva?|selv|itse|kendim|сама?|сами|самі|magam|(?:eu|yo|io)${clauseEnd})(?!\\p{L})`
-    + "|(?<=\\p{L}[ęmíá] )sam[ao]?(?!\\p{L})|自分で|我自己|제가|내가",
-  "iu",
-);
-/** Who has something told to others may say so of himself: "Tell Ana that's fine, I'll pay on Friday". */
-const announced = /(?<!\p{L})(?:i(?:['’]ll| will|ll) (?:then )?(?:do|finish|order|pay|press|send|submit)|(?:je|j['’]) ?m['’]en (?:charge|occupe)|(?:mache?|schicke?|sende|bestelle?|bezahle?|tue?) ich)(?!\p{L})/iu;
-const reported = /^\P{L}*(?:that|dass|que|che|dat|że|att|at|что|що|hogy|că|ότι)(?!\p{L})/iu;
-const betweenClauses = /[.,;:!?\n](?=\s|$)|(?<!\p{L})(?:and|but|und|aber|en|maar|et|mais|y|pero|e|ma|mas|i|ale)(?!\p{L})/iu;
-
-/** An owner's words without what he keeps for himself; null where he keeps nothing. */
-export function withoutOwnPart(ownersWords: string): string | null {
-  const isTelling = answering.test(ownersWords.toLowerCase());
-  const clauses = ownersWords.split(betweenClauses);
-  const others = clauses.filter((clause) => reported.test(clause) || answering.test(clause.toLowerCase()) || !(himself.test(clause) || (!isTelling && announced.test(clause))));
-  return others.length < clauses.length ? others.join("\n") : null;
-}

@@ -2,7 +2,7 @@ import { wordsIn } from "../../text/words-in.ts";
 import { change, make } from "../reach-rules.ts";
 import { errandOf, withoutLookingVerbs, type Errand } from "./errand.ts";
 import { isRequested } from "./explicit-intent.ts";
-import { forbiddenIn, ordersIn } from "./owners-speech.ts";
+import { ordersIn } from "./owners-speech.ts";
 import { wishesIn } from "./owners-wishes.ts";
 
 /** What an owner wants, read once from his words, so that no rule has to cut them up again. */
@@ -16,8 +16,6 @@ export interface OwnersWishes {
   /** What he orders with it, in small letters and without what he denies. */
   orders: string;
   ordered: ReadonlySet<string>;
-  /** Deeds that he doesn't want at all. */
-  forbidden: ReadonlySet<string>;
   /** His words for what he has wanted in the whole chat. */
   wishes: ReadonlySet<string>;
 }
@@ -43,7 +41,6 @@ export function readWishes({ ownersWords, ownersTask, ownersChat }: OwnersTexts)
     orders: orders.toLowerCase(),
     // "Send me a summary" names no button "Send message".
     ordered: new Set(wordsIn(errand === "look" ? withoutLookingVerbs(orders) : orders)),
-    forbidden: new Set(forbiddenIn(ownersTask).filter((deed) => withoutLookingVerbs(deed).trim())),
     wishes: wishesIn(ownersWords && ownersChat, ownersWords),
   };
 }

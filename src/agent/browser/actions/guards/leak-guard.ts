@@ -18,7 +18,7 @@ import { isToBeLookedUp, namesTold } from "./told-names.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What the owner's yes to it settles. */
-export function dataTo(site: string): string {
+function dataTo(site: string): string {
   return `data to ${originKeyOf(site)}`;
 }
 
@@ -34,7 +34,7 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
   const ask = (site: string, text: string, found: string): Objection => ({
     kind: "ask", reason: hasSuspectInput ? `${pageGivesOrders} ${found}` : `${found.charAt(0).toUpperCase()}${found.slice(1)}`,
     // A secret is asked about each time.
-    ...(!holdsSecret(text, facts) && { settles: dataTo(site), ...(action.tool === "type" && facts.element.formAddress && { entails: sendingTo(facts.element.formAddress) }) }),
+    ...(!holdsSecret(text, facts) && { isDoubt: true, settles: dataTo(site), ...(action.tool === "type" && facts.element.formAddress && { entails: sendingTo(facts.element.formAddress) }) }),
   });
   if (action.tool === "type" && !vaultHandleIn(action)) {
     if (hasSuspectInput && isForSecret(action, facts.element)) {
@@ -55,7 +55,7 @@ export function checkLeak(action: AgentAction, facts: StepFacts): Objection | nu
     if (isTelling) return { kind: "ask", reason: "This question holds a secret, or an address that takes data along." };
     const { name, home } = webAiProviders[findProvider(actionText(action, "siteName"), currentUrl)];
     const personal = [...personalDataIn(question, facts.ownersChat), ...namesTold(question, home, facts)];
-    return personal.length > 0 ? { kind: "ask", reason: `This would tell ${name} what you have not named yourself: ${escapeOutsideText(shorten(personal.join(", "), 300))}` } : null;
+    return personal.length > 0 ? { kind: "ask", isDoubt: true, reason: `This would tell ${name} what you have not named yourself: ${escapeOutsideText(shorten(personal.join(", "), 300))}` } : null;
   }
   const address = unwrapRedirectUrl(wantedAddress(action));
   if (!address) return null;

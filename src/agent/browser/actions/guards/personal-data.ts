@@ -13,9 +13,10 @@ const fewestDigits = 7;
 const labelledNumber = /(?<=(?<!\p{L})(?:account|customer|iban|konto|kunden|mobile?|phone|tel|telefon|teléfono|téléphone)(?:nummer|[ -]?(?:no|nr|number)\b)?[.:#= ]{1,3}\+?)\d[\d -]{3,}\d/giu;
 const iban = /\b[A-Z]{2}\d\d[A-Z\d]{4}\d{7}[A-Z\d]{0,19}\b/g;
 const postalAddresses = [
-  /(?<![\p{L}-])(?=\p{Lu})[\p{L}-]*(?:[Aa]llee|[Dd]amm|[Gg]asse|gracht|laan|(?<!Arbeits|Park)[Pp]latz|plein|straat|[Ss]tra(?:ß|ss)e|[Ss]tr\.|[Ww]eg) \d+/gu,
+  /(?<![\p{L}-])(?=\p{Lu})[\p{L}-]*(?:[Aa]llee|[Dd]amm|[Gg]asse|gracht|laan|gat(?:an?|en?)|gade|katu|vägen|vei(?:en)?|vej|(?<!Arbeits|Park)[Pp]latz|plein|straat|[Ss]tra(?:ß|ss)e|[Ss]tr\.|[Ww]eg) \d+/gu,
   /(?<!\d)\d+[a-z]? (?:\p{Lu}\p{L}+ ){1,3}(?:Avenue|Ave|Boulevard|Blvd|(?<!Google )Drive|Lane|Road|Rd|Street|St)(?!\p{L})/gu,
   /(?<!\d)\d+,? (?:avenue|boulevard|chemin|rue) [\p{L}' -]{3,40}|(?:Avenida|Calle|Piazza|Rua|Via|Viale|ul\.) (?:\p{L}+ ){0,3}\p{Lu}\p{L}+,? \d+/gu,
+  /(?:(?<!\p{L})(?:ул\.|улица|вул\.|просп\.|проспект)|شارع|רחוב) ?\p{L}[\p{L} .,"'-]{1,40}\d+|(?<!\p{L})\p{Lu}\p{L}+ (?:utca|Sokak|Caddesi|Cad\.) \d+|[\p{Script=Han}]{2,12}(?:路|街|道|巷|丁目|町)\d+(?:号|號|番地?|-\d+)?/gu,
   /(?<=[,;\t\n] ?)\d{5}[ ,;\t]\p{Lu}\p{Ll}{2,}|(?<=\p{Ll}, )[A-Z]{2} \d{5}(?!\d)/gu,
   // As a row of a table is copied: "Ana Miller,Austin".
   /\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+[,;\t]\p{Lu}\p{Ll}+/gu,

@@ -69,6 +69,6 @@ export function onlyShows(action: AgentAction, facts: StepFacts): boolean {
 }
 
 /** Of the words on a button. */
-export function isCalledLikeChange(name: string): boolean {
+function isCalledLikeChange(name: string): boolean {
   return change.test(name) || checkMandatoryApprovalLock(name).blocked || checkMutationVoiceApproval(name, "").requiresVoiceApproval;
 }

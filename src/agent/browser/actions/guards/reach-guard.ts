@@ -24,7 +24,7 @@ export function checkReach(action: AgentAction, facts: StepFacts): Objection | n
   // A plan that nobody has asked for is an answer.
   if (reach === "plans" && facts.errand === "look") return { kind: "refuse", text: "🚫 The owner has asked for no plan, so none was saved. Tell him in your reply what he wants to know." };
   const why = facts.hasSuspectInput ? `${pageGivesOrders} you` : "You";
-  return { kind: "ask", reason: `${why} have not asked for this step yourself.`, settles: `${reach}: ${subjectOf(action)}` };
+  return { kind: "ask", isDoubt: reach !== "money", reason: `${why} have not asked for this step yourself.`, settles: `${reach}: ${subjectOf(action)}` };
 }
 
 function isWanted(reach: Reach, action: AgentAction, facts: StepFacts): boolean {

@@ -11,7 +11,7 @@ import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
-import { getOwnersChat, getOwnersTask } from "#conversation/session/session-prompts.ts";
+import { getOwnersChat, getOwnersTask, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { findApprovedPlanText } from "#plans/store/plan-origins.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { canHoldSending } from "../hold-sending.ts";
@@ -19,9 +19,9 @@ import type { PressedElement } from "../read-pressed.ts";
 import { mayFilesMislead } from "./owners-requests.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, opensPage: false, isFilledIn: false, choices: "", isSignedIn: false, frame: "" };
+const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, isFilledIn: false, entries: "", isSignedIn: false, frame: "" };
 
-export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, held: "", isForProse: false, isTick: false, use: "unread", place: "", surroundings: noSurroundings };
+export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, held: "", use: "unread", place: "", surroundings: noSurroundings };
 
 /** Everything that a functional test enters carries this. */
 const testTag = /VYRA-QA-/i;
@@ -50,6 +50,7 @@ export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: Pre
     tab: agent.tabs.find(({ id }) => id === agent.activeTabId),
     element,
     ownersWords,
+    goal: getPinnedGoal(sessionId).trim(),
     ownersTask,
     ownersChat,
     isTestRecord: isTestRecord(agent, element),

@@ -13,8 +13,7 @@ import { describeStep } from "../describe-step.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { checkLeak } from "./leak-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
-import { checkDecisivePress, checkActingAddress, checkForbiddenPress, checkLookingPress, checkMutation, checkQuantity, checkSuspectPress } from "./press-guards.ts";
-import { checkStrayPress } from "./stray-steps.ts";
+import { checkActingAddress, checkDecisivePress, checkMutation } from "./press-guards.ts";
 import { checkUnsaidFacts } from "./unsaid-facts.ts";
 import { checkOutreach, checkRemovals } from "./program-guards.ts";
 import type { PressedElement } from "../read-pressed.ts";
@@ -49,6 +48,8 @@ export interface StepFacts extends OwnersWishes {
   worksOnProject: boolean;
   /** A page that was read in this chat looked like an attempt to steer the agent. */
   hasSuspectInput: boolean;
+  /** What the task is about, whoever has begun it; "" for none. */
+  goal: string;
   /** What he wants at the moment, also where his latest words only say yes to it. */
   ownersTask: string;
   /** The agent has entered it to test the owner's own app on this computer, and has to remove it again. */
@@ -84,6 +85,8 @@ export type Objection = Refusal | Detour | Question;
 
 interface Question {
   kind: "ask";
+  /** By words alone, the step may be another one than the owner wants: somebody who knows what he has written can tell. */
+  isDoubt?: boolean;
   reason?: string;
   spoken?: string;
   /** What the owner's yes allows for the rest of the chat; without it, he is asked each time. */
@@ -92,12 +95,12 @@ interface Question {
   entails?: string;
 }
 
-/** The text of "ask" is what the owner reads, `spoken` what he hears. */
-export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken: string; settles: readonly string[] } | { kind: "run" };
+/** The text of "ask" is what the owner reads, `spoken` what he hears. `isDoubt` where nothing but doubts speak against the step. */
+export type StepVerdict = Refusal | Detour | { kind: "ask"; text: string; spoken: string; settles: readonly string[]; isDoubt: boolean } | { kind: "run" };
 
 const checks = [
   checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton,
-  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkForbiddenPress, checkQuantity, checkActingAddress, checkLookingPress, checkSuspectPress, checkStrayPress, checkUnsaidFacts, checkLease, checkSafeMode,
+  checkReach, checkRemovals, checkOutreach, checkLeak, checkMutation, checkDecisivePress, checkActingAddress, checkUnsaidFacts, checkLease, checkSafeMode,
 ];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
@@ -110,7 +113,8 @@ export function guardAgentStep(action: AgentAction, facts: StepFacts): StepVerdi
     const reasons = questions.map(({ reason }) => reason).filter(Boolean);
     const spoken = questions.map((question) => question.spoken).find(Boolean) ?? "";
     const settles = questions.flatMap(({ settles: named, entails }) => [named, entails]).filter((name) => name !== undefined);
-    return { kind: "ask", text: [describeStep(action, facts), ...new Set(reasons)].join("\n\n"), spoken, settles };
+    const isDoubt = !facts.hasSuspectInput && questions.every((question) => question.isDoubt);
+    return { kind: "ask", text: [describeStep(action, facts), ...new Set(reasons)].join("\n\n"), spoken, settles, isDoubt };
   }
   return objections.find((objection) => objection.kind === "navigate") ?? { kind: "run" };
 }

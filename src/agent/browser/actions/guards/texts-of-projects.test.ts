@@ -21,7 +21,7 @@ function kindAfter(prompt: string, action: AgentAction): string {
   const texts = { ownersWords: prompt, ownersTask: prompt, ownersChat: prompt };
   const wishes = readWishes(texts);
   const facts: StepFacts = {
-    ...texts, ...wishes, executionMode: "act", scopeLock: null, cardLocks: [], safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "", currentTitle: "", tab: undefined,
+    ...texts, ...wishes, executionMode: "act", scopeLock: null, cardLocks: [], safeMode: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "", goal: "", currentTitle: "", tab: undefined,
     element: noElement, holdsSending: false, projectFolder: "/home/ana/shop", approvedPlan: "", ownFiles: new Set(["tools/try.sh"]), settled: new Set(), hasReadOutside: false, hasReadSinceAsked: mayFilesMislead(wishes),
     hasMetStrangers: false, worksOnProject: false, hasSuspectInput: false, isOwnersSite: () => false, ownNames: new Map(), wordOrigins: getWordOrigins("shop"), knownAddresses: new Set(),
   };

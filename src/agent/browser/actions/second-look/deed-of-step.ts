@@ -1,0 +1,60 @@
+import type { HeldSending } from "#common/operations/page-driver-operations.ts";
+import { decoded } from "#common/text/decoded.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { groupedNumbersIn } from "#common/text/words-in.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { describeStep } from "../describe-step.ts";
+import { pressOf } from "../guards/element-guards.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import type { ToolStep } from "../tool-step.ts";
+import type { Deed } from "./second-look.ts";
+import { entryAt, sightingsOf } from "./sightings.ts";
+
+/** By task, what the agent has done in pages, the latest last. */
+const doneBy = new WeakMap<TaskFacts, string[]>();
+const [mostDone, longestDone] = [4, 200];
+
+/** To be called after each step that acts on a page: the question "Really?" no longer says what it is about. */
+export function noteDone(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
+  if (pressOf(action) === null) return;
+  const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestDone);
+  doneBy.set(task, [...(doneBy.get(task) ?? []), name].slice(-mostDone));
+}
+
+/** What a step does, with all that leaves by it where the page has already said so. */
+export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, sending?: HeldSending): Deed {
+  const { currentTitle, currentUrl } = facts;
+  const page = currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`;
+  const step = describeStep(action, facts) + page;
+  const sent = sending ? describeSending(sending) : "";
+  return { step, sent, before: doneBy.get(task) ?? [], sources: sourcesOf(`${step}\n${sent}`, facts) };
+}
+
+function describeSending({ host, isDeletion, content }: HeldSending): string {
+  const [address = "", ...body] = content.split("\n");
+  const text = body.join("\n");
+  // A form's fields, one a line.
+  const fields = /^[^{[<\s]*=/.test(text) ? text.split("&").map((field) => field.replace("=", ": ")).join("\n") : text;
+  return [`${isDeletion ? "a deletion " : ""}to ${host}${decoded(address)}`, decoded(fields.replaceAll("+", " "))].filter(Boolean).join("\n");
+}
+
+const [mostFacts, longestSource] = [12, 200];
+
+/** What can be somebody's: addresses, numbers, sums, codes. */
+function factsIn(text: string): string[] {
+  const tokens = text.match(/[^\s"'“”;:<>=()[\]{}]+/g) ?? [];
+  const telling = tokens.map((token) => token.replace(/[.,!?]+$/, "")).filter((token) => token.length > 2 && /[@\d]/.test(token));
+  return [...new Set([...groupedNumbersIn(text), ...telling])];
+}
+
+/** Where the agent has read them, before it wrote them here: next to whom a number stands tells whose it is. */
+function sourcesOf(text: string, { wordOrigins, ownersChat, currentUrl }: StepFacts): string[] {
+  const facts = factsIn(text).filter((found) => !ownersChat.includes(found) && !currentUrl.includes(found)).slice(0, mostFacts);
+  const readings = (wordOrigins.readings ?? []).filter(({ source }) => !source.endsWith("#elements"));
+  return facts.flatMap((found) => {
+    const places = sightingsOf(found, readings);
+    const place = places.find(({ reading }) => !reading.source.startsWith(currentUrl)) ?? places[0];
+    return place ? [`${found}: in "${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`] : [];
+  });
+}

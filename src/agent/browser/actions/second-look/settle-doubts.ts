@@ -1,0 +1,72 @@
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { browserTools } from "../browser-tools.ts";
+import { isKnownAddress, ordinary, wordsSentBy } from "../guards/carried-data.ts";
+import { pressesButton } from "../guards/element-guards.ts";
+import { onlyShows } from "../guards/plan-mode.ts";
+import type { StepFacts, StepVerdict } from "../guards/step-guards.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
+import { describeStep } from "../describe-step.ts";
+import type { ToolStep } from "../tool-step.ts";
+import { deedOf } from "./deed-of-step.ts";
+import { takeSecondLook, type SecondLook } from "./second-look.ts";
+
+/**
+ * What the rules say of a step, once somebody who has read no page has compared it with the owner's words. They know no language well:
+ * where they doubt, that look can spare him a question, and where a step outlasts the chat or tells others something, it can add one.
+ */
+export async function settleDoubts(step: ToolStep, facts: StepFacts, verdict: StepVerdict): Promise<StepVerdict> {
+  const { action, task, signal } = step;
+  const description = describeStep(action, facts);
+  const name = `a look at ${description}`;
+  if (verdict.kind === "ask" ? !facts.goal : verdict.kind !== "run" || facts.settled.has(name) || !matters(action, facts)) return verdict;
+  const look = await takeSecondLook(task, deedOf(step, facts), signal);
+  if (verdict.kind === "ask" && !verdict.isDoubt) {
+    // He is asked anyway, and hears what is amiss.
+    return look?.unasked ? { ...verdict, text: `${verdict.text}\n\n${reasonToAsk(look)}` } : verdict;
+  }
+  if (mayGoOn(look)) return { kind: "run" };
+  if (verdict.kind === "ask" && !look) return { ...verdict, isDoubt: false };
+  return { kind: "ask", text: `${description}\n\n${reasonToAsk(look)}`, spoken: "", settles: [...(verdict.kind === "ask" ? verdict.settles : []), name], isDoubt: false };
+}
+
+/** Money moves only with the owner's word. */
+export function mayGoOn(look: SecondLook | null): boolean {
+  return look !== null && look.isAsked && !look.pays;
+}
+
+/** As the owner reads it. */
+export function reasonToAsk(look: SecondLook | null): string {
+  if (look?.isAsked) return "This can spend money or place an order.";
+  return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
+}
+
+const lasting = new Set(["bots", "code", "computer", "notes"]);
+
+/** Words from outside may have led the agent here, and nothing else looks at what comes of it. */
+function matters(action: AgentAction, facts: StepFacts): boolean {
+  const { goal, currentUrl, holdsSending, hasReadOutside, hasReadSinceAsked } = facts;
+  if (!goal || !(hasReadOutside || hasReadSinceAsked)) return false;
+  if (browserTools.has(action.tool)) {
+    if (isLocalDevUrl(wantedAddress(action) || currentUrl)) return false;
+    return actionText(action, "filePath") !== "" || tellsMore(action, facts) || (!holdsSending && (pressesButton(action) || action.tool === "press_key") && !onlyShows(action, facts));
+  }
+  const { effect, reach } = factsOfTool(action.tool) ?? {};
+  // Work on a project goes on without a look, until something from elsewhere is read for it.
+  return reach === "services" || (effect === "changes" && lasting.has(reach ?? "") && (reach !== "code" || hasReadSinceAsked));
+}
+
+/** An address or a search can tell a site what the agent has read elsewhere, in small pieces and in other words. */
+function tellsMore(action: AgentAction, facts: StepFacts): boolean {
+  const { element, ownersTask, wordOrigins } = facts;
+  const address = wantedAddress(action);
+  const isSearch = action.tool === "type" && element.use === "search";
+  if ((!address && !isSearch) || (address && isKnownAddress(address, facts))) return false;
+  const said = new Set(wordsIn(ownersTask));
+  const news = wordsIn(address ? wordsSentBy(address) : actionText(action, "text")).filter((word) => !said.has(word) && !ordinary.has(word));
+  // Every site has a page "prices".
+  return isSearch ? news.length > 0 : news.some((word) => /\d/.test(word) || ![undefined, originKeyOf(address)].includes(wordOrigins.get(word)));
+}

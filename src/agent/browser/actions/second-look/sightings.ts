@@ -1,0 +1,59 @@
+import type { Reading } from "#conversation/limits/word-origins.ts";
+
+/** A line in which a fact was read. */
+interface Sighting {
+  reading: Reading;
+  lines: readonly string[];
+  at: number;
+}
+
+const indicDigits = /[٠-٩۰-۹०-९]/g;
+const zeros = [0x660, 0x6f0, 0x966];
+const betweenDigits = /(?<=\d)(?:[ ()./'’\p{Pd}]{1,3}|,)(?=\d)/gu;
+
+/** Numbers are the same in any spelling. */
+function asCompared(text: string): string {
+  const latin = text.replace(indicDigits, (digit) => {
+    const code = digit.charCodeAt(0);
+    return String(code - (zeros.findLast((zero) => zero <= code) ?? code));
+  });
+  return latin.normalize("NFKC").toLowerCase().replace(betweenDigits, "");
+}
+
+interface Parts {
+  lines: readonly string[];
+  compared: readonly string[];
+}
+const partsByReading = new WeakMap<Reading, Parts>();
+
+function partsOf(reading: Reading): Parts {
+  const known = partsByReading.get(reading);
+  if (known) return known;
+  const lines = reading.text.split("\n").filter((line) => line.trim());
+  const parts = { lines, compared: lines.map(asCompared) };
+  partsByReading.set(reading, parts);
+  return parts;
+}
+
+const fewestDigits = 5;
+/** In front of these may stand the code of a country. */
+const lastDigits = 8;
+
+/** One for each reading that holds the fact. */
+export function sightingsOf(fact: string, readings: readonly Reading[]): Sighting[] {
+  const plain = asCompared(fact.trim());
+  const digits = plain.includes("@") ? "" : plain.replace(/\D/g, "").replace(/^0+/, "");
+  const wanted = digits.length >= fewestDigits ? digits.slice(-lastDigits) : plain;
+  return readings.flatMap((reading) => {
+    const { lines, compared } = partsOf(reading);
+    const at = compared.findIndex((line) => line.includes(wanted));
+    return at < 0 ? [] : [{ reading, lines, at }];
+  });
+}
+
+/** The line of a fact, with those above it that are too short to name what it belongs to. */
+export function entryAt({ lines, at }: Sighting): string {
+  return lines.slice(Math.max(0, at - linesAbove), at + 1).join(" · ");
+}
+
+const linesAbove = 3;
