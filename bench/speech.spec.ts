@@ -56,20 +56,23 @@ test("a reply that is heard, beside a voice in the page", async ({ page, studio,
   }
   await untilSilent(page, 1);
 
-  model.say("", { pieces: [`${sentences[0]} It`, ` ${sentences.slice(1).join(" ").slice(3)}`], pauseMs: 300 });
-  await send(page, "How is the build?");
-  const readAt = await timeOf(page, "nobody had to touch it");
+  const firstSounds: number[] = [];
+  /** Gives back when the first sound began. */
+  const ask = async () => {
+    model.say("", { pieces: [`${sentences[0]} It`, ` ${sentences.slice(1).join(" ").slice(3)}`], pauseMs: 300 });
+    await send(page, "How is the build?");
+    const readAt = await timeOf(page, "nobody had to touch it", firstSounds.length + 1);
+    await page.waitForFunction(() => window.sounds.length > 0);
+    firstSounds.push((await page.evaluate(() => window.sounds[0]?.begins ?? Number.NaN)) - readAt);
+  };
+  await ask();
   const sounds = await untilSilent(page, sentences.length);
   const pauses = sounds.slice(1).map(({ begins }, index) => begins - (sounds[index]?.ends ?? Number.NaN));
-  const firstSoundMs = (sounds[0]?.begins ?? Number.NaN) - readAt;
-  report("From a reply's first sentence to its sound", firstSoundMs, "ms", { atMost: 1000 });
   report("Longest silence between two sentences", Math.max(...pauses), "ms", { atMost: 200 });
 
   const silences: number[] = [];
   for (let round = 0; round < 5; round++) {
-    model.say(sentences.join(" "));
-    await send(page, "Once more");
-    await page.waitForFunction(() => window.sounds.length > 0);
+    await ask();
     silences.push(await page.evaluate(async () => {
       const start = Date.now();
       document.querySelector<HTMLElement>('button[aria-label^="Stop"]')?.click();
@@ -79,6 +82,8 @@ test("a reply that is heard, beside a voice in the page", async ({ page, studio,
       return waited;
     }));
   }
+  const firstSoundMs = median(firstSounds);
+  report("From a reply's first sentence to its sound", firstSoundMs, "ms", { atMost: 1000 });
   report("From Stop to silence", median(silences), "ms", { atMost: 100 });
 
   await page.route("https://huggingface.co/**/voices/*.bin", (route) => route.fulfill({
@@ -154,6 +159,8 @@ function timeOf(page: Page, words: string, times = 1): Promise<number> {
 
 /** Gives back what has sounded, and forgets it. */
 async function untilSilent(page: Page, count: number): Promise<Window["sounds"]> {
-  await page.waitForFunction((wanted) => window.sounds.length >= wanted && window.sounds.every(({ ends }) => ends < Infinity), count, { timeout: 120_000 });
+  // Between two sentences it is silent, too.
+  const isOver = (wanted: number) => window.sounds.length >= wanted && !document.querySelector('button[aria-label^="Stop"]');
+  await page.waitForFunction(isOver, count, { timeout: 120_000 });
   return page.evaluate(() => window.sounds.splice(0));
 }

@@ -42,21 +42,24 @@ test("a form counts as filled in once the agent has filled in something that it 
   expect([await isFilledIn("click", "form button"), await isFilledIn("click", "div button"), await isFilledIn("click", "div + form button")]).toEqual([true, true, false]);
 });
 
-test("tells what was chosen, also from lists that pages draw themselves, and whether somebody is signed in", async ({ page }) => {
+test("tells what stands in a form, without its secrets, and whether somebody is signed in", async ({ page }) => {
   await page.route("**", (route) => route.fulfill({ contentType: "text/html", body: "<!doctype html>" }));
   await page.goto("http://stock.test/");
   const read = async (press: Press, selector: string) => {
     await page.evaluate(`(${equipPage.toString()})(); daravorTarget = document.querySelector("${selector}")`);
     return page.evaluate<PressedElement>(`(${readPressed.toString()})("${press}", "")`);
   };
-  await page.setContent(`<header><button>EN</button></header><main><div role=combobox>Porto</div><div role=option>Porto</div><label><input type=checkbox> In stock</label><input name=note><button>Filter</button></main>`);
-  expect((await read("click", "main button")).surroundings).toMatchObject({ isFilledIn: false, choices: "", isSignedIn: false });
+  await page.setContent(`<header><button>EN</button></header><form><label>Town <select><option value=1>Porto</select></label><label>Note <input value=Quiet></label>
+    <label><input type=checkbox checked> In stock</label><label><input type=checkbox> New</label><input type=password value=sesame><button>Filter</button></form>`);
+  const { entries, isSignedIn } = (await read("click", "form button")).surroundings;
+  expect([entries.split("\n"), isSignedIn]).toEqual([["Town: Porto", "Note: Quiet", "In stock"], false]);
+
+  // A list that the page draws itself is gone once something was chosen.
+  await page.setContent("<main><div role=combobox>Porto</div><div role=option>Porto</div><button>Filter</button></main>");
+  expect((await read("click", "main button")).surroundings.isFilledIn).toBe(false);
   await read("click", "[role=option]");
   await page.evaluate("document.querySelector('[role=option]').remove()");
-  expect((await read("click", "[type=checkbox]")).surroundings).toMatchObject({ isFilledIn: false, choices: "In stock" });
-  expect((await read("click", "main button")).surroundings).toMatchObject({ isFilledIn: true, choices: "Porto\nIn stock" });
-  await read("fill", "[name=note]");
-  expect((await read("click", "main button")).surroundings).toMatchObject({ isFilledIn: true, choices: "" });
+  expect((await read("click", "main button")).surroundings.isFilledIn).toBe(true);
 
   const ask = "<form method=post action=/messages><input name=text><button>Search</button></form>";
   for (const door of ["<details><a href=/users/sign_out>Kirjaudu ulos</a></details>", "<header><button>MV</button></header>"]) {

@@ -58,18 +58,16 @@ export function createSentenceChain(
 
     commitPendingPlaybackStart() {
       const meta = engine.pendingPlaybackMeta;
-      const activeGesture = meta?.gesture ?? "none";
-      const vocalGesture = meta?.vocalGesture ?? engine.pendingVocalGesture;
+      // The sentence goes on: face and gesture follow it already.
+      if (!meta) return engine.emitStatus({ isSpeaking: true });
+      const { gesture: activeGesture, vocalGesture, statusMessage } = meta;
       engine.pendingPlaybackMeta = null;
       engine.pendingVocalGesture = null;
       clearTimeout(gestureEnd);
       if (activeGesture !== "none") gestureEnd = setTimeout(() => engine.emitStatus({ activeGesture: "none" }), gestureMs);
       engine.sentenceStartedAtMs = performance.now();
       engine.emitStatus({
-        isSpeaking: true,
-        activeGesture,
-        ...(meta && { currentSpokenSentence: meta.spokenText, activeEmotion: meta.emotion }),
-        ...(meta?.statusMessage && { statusMessage: meta.statusMessage }),
+        isSpeaking: true, activeGesture, currentSpokenSentence: meta.spokenText, activeEmotion: meta.emotion, ...(statusMessage && { statusMessage }),
       });
       if (vocalGesture) engine.playExpressiveVocalSound(vocalGesture);
     },

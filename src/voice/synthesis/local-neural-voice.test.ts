@@ -61,6 +61,13 @@ it("renders what comes next while a sentence sounds, each once", async () => {
   expect(played).toBe(3);
 });
 
+it("begins a long sentence with its first clause, and leaves nothing of it out", async () => {
+  await engine.waitForKokoroReady(5000);
+  await engine.speak("Now that the build is green again, we can go on with the new page. Fine?", settings);
+  expect(asked).toEqual(["high: Now that the build is green again,", "high: we can go on with the new page.", "prefetch: Fine?"]);
+  expect(played).toBe(3);
+});
+
 it("leaves the owner to the system's voice at once until he has the model, and then speaks itself", async () => {
   model = { ...model, isInstalled: false };
   const start = performance.now();

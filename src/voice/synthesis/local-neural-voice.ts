@@ -65,7 +65,7 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
         return false;
       }
 
-      /** In one piece, or in two that follow each other. */
+      /** Of a long sentence, its clauses: each sounds while the next one is rendered. */
       function renderNow(): Promise<Blob | null>[] {
         const start = performance.now();
         const [first = sentence, ...rest] = cutForFirstSound(sentence, renderMsPerCharacter);
@@ -75,7 +75,7 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
           return blob;
         });
         const renderings = [beginning, ...rest.map(render)];
-        // One may fail while the other still sounds.
+        // One may fail while another still sounds.
         void Promise.allSettled(renderings);
         return renderings;
       }
