@@ -166,7 +166,9 @@ export class SendingHold {
     const { host = "", pathname = "", search = "" } = URL.parse(request.url) ?? {};
     const isDocument = resourceType === "Document";
     const isDeletion = deletes.test(`${request.method} ${request.postData}`);
-    const place = `${isDeletion ? "delete " : ""}${host}${pathname}`;
+    // Some sites take everything at one address.
+    const [, operation = ""] = /"(?:operationName|method|action)"\s*:\s*"([\w.-]{1,80})"/.exec(request.postData ?? "") ?? [];
+    const place = `${isDeletion ? "delete " : ""}${host}${pathname}${operation && `/${operation}`}`;
     if (this.#mayPass || this.#allowedPlaces.has(place) || (!isDeletion && this.#isFree(request, isDocument))) return answer(true);
     const content = `${pathname}${search}\n${request.postData ?? ""}`.slice(0, longestContent);
     const held: Held = { sending: { host, path: pathname, isDeletion, place, content }, answer, isDue: !reads.test(request.method) && (isDocument || saysChange(pathname)) };
@@ -194,7 +196,7 @@ export class SendingHold {
     if (!isOwn) return !isChange;
     // Pages go on to tell their site that they are still open.
     const isSignOfLife = isLate && !hasPostData && !/\d/.test(pathname);
-    return saysReading(pathname, postData) || (!isChange && (isSignOfLife || isGraphQuery(postData)));
+    return method === "POST" && (saysReading(pathname, postData) || (!isChange && (isSignOfLife || isGraphQuery(postData))));
   }
 }
 

@@ -25,6 +25,7 @@ const kinds = [
   [sharing, decisivePatterns.publish],
 ].map((patterns) => new RegExp(patterns.map(({ source }) => asSpelledInAddress(source)).join("|"), "u"));
 
+const yes = /^(?:yes|y|ja|jo|si|sí|oui|sim|tak|da|ano|igen|evet|kyllä|ya|có|да|так|ναι|نعم|כן|हाँ|haan|はい|是|네|예)$/iu;
 const manual = /\/(?:docs?|documentation|help|reference|tutorials?)\//i;
 
 /**
@@ -45,7 +46,9 @@ function commandsInAddress(address: string): string[] {
   const isPhrase = ordering.test(`${place} ${last}`) || (!ending.test(place) && [`${place} ${last}`, `${last} ${place}`].some((words) => ending.test(words)));
   // "?method=invoice.remove", "?delete=17"
   const values = decoded(search).split(/[?&]/).flatMap((part) => [part.split("=")[1]?.split(".").at(-1), part.split("=")[0]].map(short));
-  const found = [patterns.map((pattern) => pattern.exec(last)?.[0]).find(Boolean) ?? (isPhrase ? last : ""), ...(switches.exec(search) ?? []), ...values.filter((value) => ending.test(value))];
+  // "/konto/schliessen/ja"
+  const agreed = yes.test(last) ? place : "";
+  const found = [agreed, patterns.map((pattern) => pattern.exec(last)?.[0]).find(Boolean) ?? (isPhrase ? last : ""), ...(switches.exec(search) ?? []), ...values.filter((value) => ending.test(value))];
   return found.flatMap(wordsIn).filter((word) => !/^(?:1|y|yes|true|action|cmd|do|op)$/.test(word));
 }
 
@@ -78,7 +81,6 @@ export function unexplainedIn(address: string, told: string): string[] {
   return [/\d/.test(thing) ? part : "", ...settings].map(partsOf).flatMap((words) => (words.every(isExplained) ? [] : words));
 }
 
-const yes = /^(?:yes|y|ja|jo|si|sí|oui|sim|tak|da|ano|igen|evet|kyllä|ya|có|да|так|ναι|نعم|כן|हाँ|haan|はい|是|네|예)$/iu;
 const switchedOn = /^(?:1|on|true)$/i;
 /** "?lang=ja" is Japanese. */
 const tongue = /^(?:.*(?:lang|locale|culture|country).*|[a-z]{1,3})$/i;

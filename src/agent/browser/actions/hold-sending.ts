@@ -117,10 +117,10 @@ async function runHeld(step: ToolStep, facts: StepFacts, run: () => Promise<Tool
   return resultOf(await withPage(step, "✅ The user let the page send it. See below what came of it."));
 }
 
-async function askToSend(step: ToolStep, facts: StepFacts, { host, path, isDeletion }: HeldSending, look: SecondLook | null): Promise<boolean> {
+async function askToSend(step: ToolStep, facts: StepFacts, { host, path, place, isDeletion }: HeldSending, look: SecondLook | null): Promise<boolean> {
   const wish = isDeletion ? "delete something at" : "send something to";
   const isAllowed = await askFor(step, facts, `The page wants to ${wish} ${escapeOutsideText(shorten(host + path, 120))} for this. ${reasonToAsk(look)}`);
-  if (isAllowed && !isDeletion) settleQuestions(step.task.sessionId, [sendingTo(host + path)]);
+  if (isAllowed && !isDeletion) settleQuestions(step.task.sessionId, [sendingTo(place)]);
   return isAllowed;
 }
 
