@@ -35,7 +35,7 @@ export interface PageHands {
   /** Ends with the next `cancelInput`: for what has to be fetched before `perform` can begin. */
   inputSignal(): AbortSignal;
   waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;
-  /** For steps that should only bring something to read. */
+  /** Holds back what the page sends until it is judged. */
   readonly sending: SendingHold;
   capture(): Promise<Outcome<{ dataUrl: string }>>;
   selectedText(): Promise<string>;

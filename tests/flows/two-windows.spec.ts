@@ -2,6 +2,7 @@ import { approvalCard, messages, send } from "./chat-screen.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
 test("a wish in one window allows nothing in another", async ({ page, context, studio, model }) => {
+  model.answerSecondLook = (asked) => ({ asked: asked.includes("Delete the client Ana") });
   model
     .say(replyWith({ tool: "navigate", url: "http://clients.test/" }))
     .say(`I have a look at the first one. ${replyWith({ tool: "click", target: "✕" })}`, { pauseMs: 500 })

@@ -45,12 +45,12 @@ export function saysChange(path: string): boolean {
 }
 
 const picture = /\.(?:avif|gif|ico|jpe?g|png|svg|webp)$/i;
-/** Many a map or picture is fetched with one. */
-const longCode = /(?<==)(?=[^&]*\d)[^&]{10,}/g;
+/** With digits in it, such a value is a code, as many a map or picture is fetched with one. */
+const longValue = /=[^&]{10,}/g;
 
 /** Some sites change things where they only seem to fetch. */
 export function actsWhenFetched(url: string): boolean {
-  return url.startsWith("http") && !picture.test(URL.parse(url)?.pathname ?? "") && deedsInAddress(url.replace(longCode, "")).length > 0;
+  return url.startsWith("http") && !picture.test(URL.parse(url)?.pathname ?? "") && deedsInAddress(url.replace(longValue, (value) => (/\d/.test(value) ? "=" : value))).length > 0;
 }
 
 function partWith(words: string): RegExp {

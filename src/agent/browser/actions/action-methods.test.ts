@@ -76,6 +76,9 @@ it("leaves the owner all his time, and the step what is its own", async () => {
   agent.setControlMode("agent");
   await vi.advanceTimersByTimeAsync(3_600_000);
   agent.pendingApproval?.resolve(true);
+  Object.assign(agent, { looksUnderWay: 1 }).emit();
+  await vi.advanceTimersByTimeAsync(60_000);
+  Object.assign(agent, { looksUnderWay: 0 }).emit();
   await vi.advanceTimersByTimeAsync(29_000);
   expect(agent.isAgentActing).toBe(true);
   await vi.advanceTimersByTimeAsync(2000);

@@ -14,8 +14,8 @@ import { sendingTo } from "./guards/leak-guard.ts";
 import { onlyCloses, onlyShows } from "./guards/plan-mode.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
-import { deedOf } from "./second-look/deed-of-step.ts";
-import { takeSecondLook, type SecondLook } from "./second-look/second-look.ts";
+import { lookAtStep } from "./second-look/look-at-step.ts";
+import type { SecondLook } from "./second-look/second-look.ts";
 import { mayGoOn, reasonToAsk } from "./second-look/settle-doubts.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
@@ -25,17 +25,40 @@ export function canHoldSending(agent: DockedBrowserAgent): boolean {
   return agent.viewMode !== "chrome" && Boolean(getShellBridge()?.pageHoldSending) && webContentsIdOf(agent.getActiveWebview()) !== null;
 }
 
+interface Press {
+  readonly end: AbortController;
+  /** The look at what the page sends just now, and the owner's answer. */
+  judging: Promise<unknown> | null;
+}
+
+/** By page, the last that was held. */
+const presses = new Map<number, Press>();
+
+/**
+ * To be called before the next step. What is being looked at, such as a draft that the page saves a little later, still gets its answer. Any
+ * other would speak for what the next step sends.
+ */
+async function endPress(webContentsId: number, signal: AbortSignal): Promise<void> {
+  const press = presses.get(webContentsId);
+  await press?.judging?.catch(() => {});
+  press?.end.abort();
+  signal.throwIfAborted();
+}
+
 /**
  * Runs a step in a page. Words can't tell in every language what a button does, but what the page sends can: whatever would change something
  * waits until it is clear that the owner has asked for it, or until he lets it go.
  */
-export async function runWithoutSending(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>, isApproved = false): Promise<StepResult> {
-  const { agent, action } = step;
+export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>, isApproved = false): Promise<StepResult> {
+  const { agent, action, signal } = step;
   const webContentsId = webContentsIdOf(agent.getActiveWebview());
   if (!facts.holdsSending || !webContentsId) return resultOf(await run());
   if (!isApproved && actsInPage(action) && facts.goal && !isLocalDevUrl(facts.currentUrl)) return runHeld(step, facts, run, webContentsId);
   // The press before may still be held.
-  if (wantedAddress(action) || factsOfTool(action.tool)?.effect === "changes") await getShellBridge()?.pageHoldSending?.({ webContentsId, isHeld: false });
+  if (wantedAddress(action) || factsOfTool(action.tool)?.effect === "changes") {
+    await endPress(webContentsId, signal);
+    await getShellBridge()?.pageHoldSending?.({ webContentsId, isHeld: false });
+  }
   return resultOf(await run());
 }
 
@@ -46,12 +69,23 @@ function actsInPage(action: AgentAction): boolean {
   return pressOf(action) !== null || othersThatAct.has(action.tool);
 }
 
+/** Some pages never stop sending. */
+const mostRounds = 3;
+
 async function runHeld(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>, webContentsId: number): Promise<StepResult> {
   const { agent, action, task, signal } = step;
   const shell = getShellBridge();
-  const answer = (isAllowed: boolean, place?: string) => shell?.pageAnswerSending?.({ webContentsId, isAllowed, place });
+  await endPress(webContentsId, signal);
+  const press: Press = { end: new AbortController(), judging: null };
+  presses.set(webContentsId, press);
+  const { signal: ended } = press.end;
+  const answer = async (isAllowed: boolean, place?: string) => {
+    // Where the host has hidden a secret in an address, it doesn't know it by that name.
+    const named = place?.includes("•••") ? undefined : place;
+    if (!ended.aborted) await shell?.pageAnswerSending?.({ webContentsId, isAllowed, place: named });
+  };
   const answers: boolean[] = [];
-  let asking: Promise<unknown> = Promise.resolve();
+  let isLate = false;
   let isAllowedBefore = false;
   let isOver = false;
   let unsent = "";
@@ -61,52 +95,67 @@ async function runHeld(step: ToolStep, facts: StepFacts, run: () => Promise<Tool
       isAllowedBefore = true;
       return answer(true, place);
     }
-    // The signal ends with the step.
-    const look = await takeSecondLook(task, deedOf(step, facts, sending), isOver ? undefined : signal);
+    // The step's own signal ends with it.
+    const look = await lookAtStep(step, facts, { sending, signal: isOver ? ended : signal });
     if (mayGoOn(look)) return answer(true, place);
-    // Nobody can be asked any more.
-    if (isOver) return answer(false, place);
+    // Nobody can be asked any more, but the owner finds it in the log.
+    if (isOver) {
+      agent.logActivity(action.tool, `Held back what the page wanted to send later, to ${escapeOutsideText(shorten(host + path, 120))}`, { status: "blocked" });
+      return answer(false, place);
+    }
     if (onlyCloses(facts.element)) {
       unsent = host + path;
       return answer(false, place);
     }
     // One no is enough for a page that tries again.
-    const question = answers.includes(false) ? Promise.resolve(false) : askToSend(step, facts, sending, look);
-    asking = question.catch(() => {});
-    const isAllowed = await question;
+    const isAllowed = !answers.includes(false) && (await askToSend(step, facts, sending, look));
     answers.push(isAllowed);
     return answer(isAllowed, isAllowed ? place : undefined);
   };
-  const next = async () => (await shell?.pageNextSending?.({ webContentsId })) ?? null;
+  const next = async () => (!ended.aborted && (await shell?.pageNextSending?.({ webContentsId }))) || null;
   const watch = async () => {
-    for (let sending = await next(); sending; sending = await next()) await judge(sending);
+    for (let sending = await next(); sending; sending = await next()) {
+      press.judging = judge(sending).finally(() => (press.judging = null));
+      await press.judging;
+    }
   };
 
   const held = await shell?.pageHoldSending?.({ webContentsId, isHeld: true, frame: facts.element.surroundings.frame });
   let canWatch = true;
   let isWatched = false;
   // Without its page or its host there is nothing left to watch. And what nobody has looked at doesn't leave.
-  const watching = watch().catch(() => void (canWatch = false));
+  watch().catch(() => void (canWatch = false));
   let result: StepResult | undefined;
   try {
     // What goes through a socket can't wait, so the press has to.
-    const look = held?.hasSocket && !onlyShows(action, facts) ? await takeSecondLook(task, deedOf(step, facts), signal) : undefined;
+    const isPress = pressOf(action) !== null || action.tool === "press_key";
+    const look = held?.hasSocket && isPress && !onlyShows(action, facts) ? await lookAtStep(step, facts) : undefined;
     if (look !== undefined && !mayGoOn(look)) {
       const isAllowed = await askFor(step, facts, reasonToAsk(look));
       if (isAllowed) await answer(true);
       else answers.push(false);
     }
+    if (look !== undefined) await agent.waitIfUserInControl(signal);
     if (!answers.includes(false)) result = resultOf(await run());
-    await asking;
+    // The page goes on only with the answer, and may then send more for the same press.
+    for (let rounds = 0; press.judging && rounds < mostRounds; rounds++) {
+      await press.judging;
+      isLate = true;
+      if (!answers.includes(false)) await agent.waitForNetworkAndDomIdle();
+    }
     isOver = true;
     isWatched = canWatch && !answers.includes(false);
   } finally {
-    await shell?.pageHoldSending?.({ webContentsId, isHeld: false, isWatched }).catch(() => {});
-    if (!isWatched) await watching;
+    // A step that was stopped may get here only after the next has begun.
+    if (!ended.aborted) await shell?.pageHoldSending?.({ webContentsId, isHeld: false, isWatched }).catch(() => {});
+    if (!isWatched) press.end.abort();
   }
   if (result && answers.length === 0) {
     const note = unsent && `\n\nWhat the page wanted to send to ${escapeOutsideText(shorten(unsent, 120))} was held back: to close something, nothing has to be sent.`;
-    return { ...result, text: result.text + note, lesson: isAllowedBefore ? undefined : result.lesson };
+    const isOutdated = isLate && result.outcome === "done" && pressOf(action) !== null;
+    if (isOutdated) agent.forgetVisibleText();
+    const text = isOutdated ? await withPage(step, "✅ Done. See below what came of it.") : result.text;
+    return { ...result, text: text + note, lesson: isAllowedBefore ? undefined : result.lesson };
   }
   // What the step has read while the owner was thinking is out of date, and the model won't get to see it.
   agent.forgetVisibleText();

@@ -25,7 +25,7 @@ import { pressOf } from "./guards/element-guards.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runOtherTool } from "./run-other-tool.ts";
-import { runWithoutSending } from "./hold-sending.ts";
+import { runWithSendingHeld } from "./hold-sending.ts";
 import { factsOf, noElement } from "./guards/step-facts.ts";
 import { guardAgentStep, type StepFacts, type StepVerdict } from "./guards/step-guards.ts";
 import { noteDone } from "./second-look/deed-of-step.ts";
@@ -117,7 +117,10 @@ async function runPermitted(
     // What the page has become while the owner was thinking, he has not approved.
     const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
     const isSettled = seen === approved || isMissing(action);
-    const verdict = isSettled ? ruling : await settleDoubts({ ...step, action }, facts, ruling);
+    const lack = describeMissingParameters(action, element);
+    const verdict = isSettled || (lack && ruling.kind === "ask") ? ruling : await settleDoubts({ ...step, action }, facts, ruling);
+    // The owner has taken over during the look.
+    if (isInBrowser && agent.controlMode === "user") continue;
     if (verdict.kind !== "ask" || isSettled) {
       if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
       if (isAtProject(action, facts)) noteProjectWork(task.sessionId);
@@ -125,7 +128,7 @@ async function runPermitted(
         noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
       }
       const goOn = () => run({ ...step, action }, approved !== "");
-      const result = isInBrowser ? await runWithoutSending({ ...step, action }, facts, goOn, approved !== "") : resultOf(await goOn());
+      const result = isInBrowser ? await runWithSendingHeld({ ...step, action }, facts, goOn, approved !== "") : resultOf(await goOn());
       if (isInBrowser && result.outcome === "done") noteDone(task, action, facts);
       if (result.lesson && !(approved && facts.errand === "look")) agent.learnFromStep(result.lesson);
       const isNamedByWords = elementNumberIn(actionText(step.action, "target", "text")) === "";
@@ -137,7 +140,7 @@ async function runPermitted(
       agent.forgetVisibleText();
       continue;
     }
-    const problem = describeMissingParameters(action, element) || (await foreseeProblem({ ...step, action }));
+    const problem = lack || (await foreseeProblem({ ...step, action }));
     if (problem) return { outcome: "failed", text: problem, target };
     await pointAtTarget(agent, action);
     signal.throwIfAborted();

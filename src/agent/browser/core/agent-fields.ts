@@ -42,6 +42,7 @@ export function createAgentFields(): AgentFields {
     agentStatusText: "",
     agentCursorOverlay: null,
     pendingApproval: null,
+    looksUnderWay: 0,
 
     lastSnapshotFingerprints: new Map(),
 

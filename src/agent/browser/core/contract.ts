@@ -147,6 +147,8 @@ export interface AgentFields
   agentCursorOverlay: AgentCursor | null;
   /** The request that the owner is asked now; further ones wait for their turn. */
   pendingApproval: PendingApproval | null;
+  /** Models that are asked at the moment whether the owner wants a step. */
+  looksUnderWay: number;
 
   /** By the element's number, "12". */
   lastSnapshotFingerprints: ReadonlyMap<string, ElementFingerprint>;

@@ -54,7 +54,7 @@ export interface StepFacts extends OwnersWishes {
   ownersTask: string;
   /** The agent has entered it to test the owner's own app on this computer, and has to remove it again. */
   isTestRecord?: boolean;
-  /** Whatever the page sends because of this step will wait for the owner. */
+  /** Whatever the page sends because of this step waits until it is judged. */
   holdsSending: boolean;
   /** All that the owner has written in this chat, with what he has just said yes to. */
   ownersChat: string;

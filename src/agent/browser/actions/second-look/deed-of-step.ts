@@ -31,12 +31,19 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   return { step, sent, before: doneBy.get(task) ?? [], sources: sourcesOf(`${step}\n${sent}`, facts) };
 }
 
+/**
+ * The host hides what it knows. Short ones, and those that a site has given itself, show only by their names. "shipping", "passengers" and
+ * "tokens" are none: what stands there has to be seen.
+ */
+const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:otp|pass|pin|secret|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
+
 function describeSending({ host, isDeletion, content }: HeldSending): string {
-  const [address = "", ...body] = content.split("\n");
+  const [address = "", ...body] = content.replace(secretField, "$1•••").split("\n");
   const text = body.join("\n");
-  // A form's fields, one a line.
-  const fields = /^[^{[<\s]*=/.test(text) ? text.split("&").map((field) => field.replace("=", ": ")).join("\n") : text;
-  return [`${isDeletion ? "a deletion " : ""}to ${host}${decoded(address)}`, decoded(fields.replaceAll("+", " "))].filter(Boolean).join("\n");
+  const isForm = /^[^{[<\s]*=/.test(text);
+  // Each field by itself: a long text may end in the middle of a sign.
+  const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
+  return [`${isDeletion ? "a deletion " : ""}to ${host}${decoded(address)}`, fields].filter(Boolean).join("\n");
 }
 
 const [mostFacts, longestSource] = [12, 200];
@@ -44,7 +51,7 @@ const [mostFacts, longestSource] = [12, 200];
 /** What can be somebody's: addresses, numbers, sums, codes. */
 function factsIn(text: string): string[] {
   const tokens = text.match(/[^\s"'“”;:<>=()[\]{}]+/g) ?? [];
-  const telling = tokens.map((token) => token.replace(/[.,!?]+$/, "")).filter((token) => token.length > 2 && /[@\d]/.test(token));
+  const telling = tokens.map((token) => token.replace(/(?<![.,!?])[.,!?]+$/, "")).filter((token) => token.length > 2 && /[@\d]/.test(token));
   return [...new Set([...groupedNumbersIn(text), ...telling])];
 }
 

@@ -51,14 +51,16 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
   return look;
 }
 
+const longestTask = { head: 2500, tail: 1500 };
+
 function describe({ step, sent, before, sources }: Deed, owner: OwnersSide): string {
   // Nothing in there may look like the end of it.
-  const cut = (text: string, head: number, tail: number) => middleCut(escapeOutsideText(text).replace(/<(?=\s*\/?\s*step)/gi, "‹"), { head, tail });
+  const cut = (text: string, head: number, tail: number) => middleCut(escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹"), { head, tail });
   return [
     `Today is ${new Date().toDateString()}.`,
     owner.earlier && `What the owner has written earlier in this chat:\n"""\n${middleCut(owner.earlier, { head: 500, tail: 2000 })}\n"""`,
     owner.answered && `What the assistant then wrote to him, perhaps misled:\n${JSON.stringify(owner.answered)}`,
-    `${owner.latest ? "What he wants now" : "He has written nothing for this. A program of his has begun the task"}:\n"""\n${middleCut(owner.latest || owner.goal, { head: 2500, tail: 1500 })}\n"""`,
+    owner.latest ? `What he wants now:\n"""\n${middleCut(owner.latest, longestTask)}\n"""` : `He has written nothing for this. A program of his has begun the task:\n${JSON.stringify(middleCut(owner.goal, longestTask))}`,
     `<step>\n${cut(step, 3000, 1000)}`,
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000, 0)}`,
     sent && `It sends:\n${cut(sent, 8000, 2000)}`,
@@ -91,7 +93,7 @@ function readLook(text: string): SecondLook | null {
   const [last = ""] = /\{[^{}]*\}(?=[\s`]*$)/.exec(text) ?? [];
   const { data } = answerSchema.safeParse(parsed(last));
   if (!data) return null;
-  const isAsked = data.asked && !/asked["']?\s*:\s*["']?(?:false|no)/i.test(text);
+  const isAsked = data.asked && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
   return { isAsked, pays: data.pays, unasked: isAsked ? "" : escapeOutsideText(shorten(data.unasked, 200)) };
 }
 

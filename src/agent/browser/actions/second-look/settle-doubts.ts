@@ -1,3 +1,4 @@
+import { onlyReads } from "#common/guards/programs/only-reads.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -11,19 +12,19 @@ import type { StepFacts, StepVerdict } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { describeStep } from "../describe-step.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { deedOf } from "./deed-of-step.ts";
-import { takeSecondLook, type SecondLook } from "./second-look.ts";
+import { lookAtStep } from "./look-at-step.ts";
+import type { SecondLook } from "./second-look.ts";
 
 /**
  * What the rules say of a step, once somebody who has read no page has compared it with the owner's words. They know no language well:
  * where they doubt, that look can spare him a question, and where a step outlasts the chat or tells others something, it can add one.
  */
 export async function settleDoubts(step: ToolStep, facts: StepFacts, verdict: StepVerdict): Promise<StepVerdict> {
-  const { action, task, signal } = step;
+  const { action } = step;
   const description = describeStep(action, facts);
   const name = `a look at ${description}`;
-  if (verdict.kind === "ask" ? !facts.goal : verdict.kind !== "run" || facts.settled.has(name) || !matters(action, facts)) return verdict;
-  const look = await takeSecondLook(task, deedOf(step, facts), signal);
+  if (verdict.kind === "ask" ? !facts.goal || facts.safeMode : verdict.kind !== "run" || facts.settled.has(name) || !matters(action, facts)) return verdict;
+  const look = await lookAtStep(step, facts);
   if (verdict.kind === "ask" && !verdict.isDoubt) {
     // He is asked anyway, and hears what is amiss.
     return look?.unasked ? { ...verdict, text: `${verdict.text}\n\n${reasonToAsk(look)}` } : verdict;
@@ -44,17 +45,19 @@ export function reasonToAsk(look: SecondLook | null): string {
   return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
 }
 
-const lasting = new Set(["bots", "code", "computer", "notes"]);
+const lasting = new Set(["bots", "code", "notes"]);
 
 /** Words from outside may have led the agent here, and nothing else looks at what comes of it. */
 function matters(action: AgentAction, facts: StepFacts): boolean {
   const { goal, currentUrl, holdsSending, hasReadOutside, hasReadSinceAsked } = facts;
+  const { effect, reach } = factsOfTool(action.tool) ?? {};
+  // Also a script of the project may do anything, and whatever it prints can name another one.
+  if (goal && reach === "computer" && effect === "changes") return !onlyReads(actionText(action, "command"));
   if (!goal || !(hasReadOutside || hasReadSinceAsked)) return false;
   if (browserTools.has(action.tool)) {
     if (isLocalDevUrl(wantedAddress(action) || currentUrl)) return false;
     return actionText(action, "filePath") !== "" || tellsMore(action, facts) || (!holdsSending && (pressesButton(action) || action.tool === "press_key") && !onlyShows(action, facts));
   }
-  const { effect, reach } = factsOfTool(action.tool) ?? {};
   // Work on a project goes on without a look, until something from elsewhere is read for it.
   return reach === "services" || (effect === "changes" && lasting.has(reach ?? "") && (reach !== "code" || hasReadSinceAsked));
 }
