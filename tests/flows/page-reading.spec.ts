@@ -92,6 +92,7 @@ test("the agent fills in days and colours, hears what only the browser says, and
   const filled = await act(agent, { tool: "type", target: "Day", text: "5 January 2027" });
   expect(filled).toMatch(/^✅[^]*"Day" = "2027-01-05"[^]*Loading free times/);
   await expect.poll(() => runInPage(agent, "document.getElementById('times').innerText")).toContain("Morning");
+  expect(await act(agent, { tool: "type", target: "Plan", text: "garden.pdf" })).toMatch(/^⚠️ "Plan" takes a file/);
   const address = `${"Long Street ".repeat(10)}17`;
   expect(await act(agent, { tool: "type", target: people, text: address })).toContain(`"People" = "${address}"`);
   await act(agent, { tool: "type", target: people, text: "6" });

@@ -87,6 +87,7 @@ const appointment = `<h1>Appointments</h1><p id="said" role="status">Nothing boo
     <label>Colour <input type="color" name="colour"></label><label>People <input name="people"></label><label>Hours <input type="number" step="any" name="hours"></label><button>Book</button>
   </form>
   <details><summary>Prices</summary>10 $</details>
+  <label>Plan <input type="file"></label>
   <label>Sort by <select id="order"><option>Name<option>Price</select></label><p id="offers">Ahorn 9 $, Birch 5 $</p>
   <script>
     document.querySelector("[name=day]").onchange = () => {

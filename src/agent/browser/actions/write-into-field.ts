@@ -9,6 +9,7 @@ import { sendKey } from "./tools/press-key.ts";
 export async function writeIntoField(step: ToolStep, field: HitTarget, text: string): Promise<boolean | { problem: string }> {
   const { agent, action, signal } = step;
   const { x, y, inputType, frame } = field;
+  if (inputType === "file") return { problem: `"${field.label}" takes a file, and no tool can put one there. The user has to choose it in the page.` };
   const submit = String(action.submit) === "true";
   const example = strictFields.get(inputType);
   const value = example ? fieldValue(inputType, text) : text;
