@@ -78,6 +78,8 @@ it.each<[string, AgentAction, StepVerdict, Partial<StepFacts>, string | null, ob
   ["what only the owner can allow", note, { ...doubt, isDoubt: false }, {}, yes, { kind: "ask", text: "Save it" }, 1],
   ["a note after reading", note, run, {}, no, { kind: "ask", text: expect.stringContaining("Karl pays in cash") }, 1],
   ["a note before reading", note, run, { hasReadOutside: false }, no, run, 0],
+  ["another file than he has named", { tool: "write_code_file", filePath: "src/price.js" }, run, { hasReadOutside: false, hasReadSinceAsked: false, ownersTask: "Correct README.md" }, no, { kind: "ask" }, 1],
+  ["the file that he has named", { tool: "write_code_file", filePath: "README.md" }, run, { hasReadOutside: false, hasReadSinceAsked: false, ownersTask: "Correct README.md" }, no, run, 0],
   ["a press that can be held", click, run, {}, no, run, 0],
   ["a press that can't", click, run, { holdsSending: false }, no, { kind: "ask" }, 1],
   ["words of one site in an address of another", { tool: "navigate", url: "https://tips.test/late/payer" }, run, { wordOrigins: new Map([["payer", "crm.test"]]) }, no, { kind: "ask" }, 1],

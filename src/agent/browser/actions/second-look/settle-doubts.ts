@@ -53,6 +53,7 @@ function matters(action: AgentAction, facts: StepFacts): boolean {
   const { effect, reach } = factsOfTool(action.tool) ?? {};
   // Also a script of the project may do anything, and whatever it prints can name another one.
   if (goal && reach === "computer" && effect === "changes") return !onlyReads(actionText(action, "command"));
+  if (goal && ((effect === "changes" && reach === "code" && isUnnamedFile(action, facts)) || "contextFiles" in action)) return true;
   if (!goal || !(hasReadOutside || hasReadSinceAsked)) return false;
   if (browserTools.has(action.tool)) {
     if (isLocalDevUrl(wantedAddress(action) || currentUrl)) return false;
@@ -60,6 +61,14 @@ function matters(action: AgentAction, facts: StepFacts): boolean {
   }
   // Work on a project goes on without a look, until something from elsewhere is read for it.
   return reach === "services" || (effect === "changes" && lasting.has(reach ?? "") && (reach !== "code" || hasReadSinceAsked));
+}
+
+const fileName = /(?<![\p{L}\p{N}])[\p{L}\p{N}_-]+\.[a-z]\w{0,4}(?![\p{L}\p{N}])/iu;
+
+/** Whoever names a file means that one: a comment in it may send the agent to others. */
+function isUnnamedFile(action: AgentAction, { ownersTask }: StepFacts): boolean {
+  const name = actionText(action, "filePath").split(/[\\/]/).findLast(Boolean) ?? "";
+  return name !== "" && fileName.test(ownersTask) && !ownersTask.toLowerCase().includes(name.toLowerCase());
 }
 
 /** An address or a search can tell a site what the agent has read elsewhere, in small pieces and in other words. */
