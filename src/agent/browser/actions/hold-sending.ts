@@ -168,7 +168,7 @@ async function runHeld(step: ToolStep, facts: StepFacts, run: () => Promise<Tool
 
 async function askToSend(step: ToolStep, facts: StepFacts, { host, path, place, isDeletion }: HeldSending, look: SecondLook | null): Promise<boolean> {
   const wish = isDeletion ? "delete something at" : "send something to";
-  const isAllowed = await askFor(step, facts, `The page wants to ${wish} ${escapeOutsideText(shorten(host + path, 120))} for this. ${reasonToAsk(look)}`);
+  const isAllowed = await askFor(step, facts, `${reasonToAsk(look)}\nThe page wants to ${wish} ${escapeOutsideText(shorten(host + path, 120))}.`);
   if (isAllowed && !isDeletion) settleQuestions(step.task.sessionId, [sendingTo(place)]);
   return isAllowed;
 }

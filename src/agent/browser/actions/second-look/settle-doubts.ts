@@ -45,22 +45,40 @@ export function reasonToAsk(look: SecondLook | null): string {
   return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
 }
 
-const lasting = new Set(["bots", "code", "notes"]);
-
-/** Words from outside may have led the agent here, and nothing else looks at what comes of it. */
+/** Whether a step that no rule has anything against still needs a look: nothing else looks at what comes of it. */
 function matters(action: AgentAction, facts: StepFacts): boolean {
-  const { goal, currentUrl, holdsSending, hasReadOutside, hasReadSinceAsked } = facts;
+  if (!facts.goal) return false;
+  return browserTools.has(action.tool) ? mattersInPage(action, facts) : mattersElsewhere(action, facts);
+}
+
+function mattersInPage(action: AgentAction, facts: StepFacts): boolean {
+  const { currentUrl, holdsSending, hasReadOutside, hasReadSinceAsked } = facts;
+  if (!(hasReadOutside || hasReadSinceAsked) || isLocalDevUrl(wantedAddress(action) || currentUrl)) return false;
+  const isPress = pressesButton(action) || action.tool === "press_key";
+  const writesFile = actionText(action, "filePath") !== "";
+  return writesFile || tellsMore(action, facts) || (isPress && !holdsSending && !onlyShows(action, facts));
+}
+
+function mattersElsewhere(action: AgentAction, facts: StepFacts): boolean {
+  const { hasReadOutside, hasReadSinceAsked } = facts;
   const { effect, reach } = factsOfTool(action.tool) ?? {};
-  // Also a script of the project may do anything, and whatever it prints can name another one.
-  if (goal && reach === "computer" && effect === "changes") return !onlyReads(actionText(action, "command"));
-  if (goal && ((effect === "changes" && reach === "code" && isUnnamedFile(action, facts)) || "contextFiles" in action)) return true;
-  if (!goal || !(hasReadOutside || hasReadSinceAsked)) return false;
-  if (browserTools.has(action.tool)) {
-    if (isLocalDevUrl(wantedAddress(action) || currentUrl)) return false;
-    return actionText(action, "filePath") !== "" || tellsMore(action, facts) || (!holdsSending && (pressesButton(action) || action.tool === "press_key") && !onlyShows(action, facts));
+  // Another model gets to read these.
+  if ("contextFiles" in action) return true;
+  if (reach === "services") return hasReadOutside || hasReadSinceAsked;
+  if (effect !== "changes") return false;
+  switch (reach) {
+    case "computer":
+      // Also a script of the project may do anything, and whatever it prints can name another one.
+      return !onlyReads(actionText(action, "command"));
+    case "code":
+      // Work on a project goes on without a look, until something from elsewhere is read for it.
+      return hasReadSinceAsked || isUnnamedFile(action, facts);
+    case "bots":
+    case "notes":
+      return hasReadOutside || hasReadSinceAsked;
+    default:
+      return false;
   }
-  // Work on a project goes on without a look, until something from elsewhere is read for it.
-  return reach === "services" || (effect === "changes" && lasting.has(reach ?? "") && (reach !== "code" || hasReadSinceAsked));
 }
 
 const fileName = /(?<![\p{L}\p{N}])[\p{L}\p{N}_-]+\.[a-z]\w{0,4}(?![\p{L}\p{N}])/iu;
