@@ -59,9 +59,13 @@ function factsIn(text: string): string[] {
 function sourcesOf(text: string, { wordOrigins, ownersChat, currentUrl }: StepFacts): string[] {
   const facts = factsIn(text).filter((found) => !ownersChat.includes(found) && !currentUrl.includes(found)).slice(0, mostFacts);
   const readings = (wordOrigins.readings ?? []).filter(({ source }) => !source.endsWith("#elements"));
-  return facts.flatMap((found) => {
+  // One line often holds several of them.
+  const factByLine = new Map<string, string>();
+  for (const found of facts) {
     const places = sightingsOf(found, readings);
     const place = places.find(({ reading }) => !reading.source.startsWith(currentUrl)) ?? places[0];
-    return place ? [`${found}: in "${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`] : [];
-  });
+    const line = place && `"${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`;
+    if (line && !factByLine.has(line)) factByLine.set(line, found);
+  }
+  return [...factByLine].map(([line, found]) => `${found}: in ${line}`);
 }
