@@ -1,17 +1,9 @@
 import { composer, send } from "./chat-screen.ts";
+import { noteHeardSounds } from "./heard-sounds.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
 test("a bot gets a voice from its recording and one from its description, and keeps both over a restart", async ({ page, studio, model }) => {
-  await page.addInitScript(() => {
-    const heard: number[] = [];
-    Object.assign(window, { heard });
-    const start = AudioBufferSourceNode.prototype.start;
-    AudioBufferSourceNode.prototype.start = function (...given) {
-      heard.push(this.buffer?.duration ?? 0);
-      return start.apply(this, given);
-    };
-  });
-  const heard = () => page.evaluate(() => (window as unknown as { heard: number[] }).heard.map((seconds) => Math.round(seconds * 10) / 10));
+  const heard = await noteHeardSounds(page);
   const voices = () => page.evaluate(() => {
     const { bots } = JSON.parse(localStorage["daravor_bot_store_v1"] ?? '{"bots":[]}') as { bots: { name: string; voiceProfile?: object }[] };
     return Object.fromEntries(bots.flatMap(({ name, voiceProfile }) => (voiceProfile ? [[name, voiceProfile]] : [])));

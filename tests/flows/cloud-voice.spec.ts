@@ -1,28 +1,23 @@
 import { startVoiceServices } from "../world/speech/voice-services.ts";
 import { send } from "./chat-screen.ts";
+import { noteHeardSounds } from "./heard-sounds.ts";
 import { expect, test } from "./studio-with-model.ts";
 
 test("a reply is heard in the voice that the owner pays for; another one speaks when its key is refused", async ({ page, studio, model }) => {
   const services = await startVoiceServices();
+  const heard = await noteHeardSounds(page);
   await page.addInitScript(({ address, apiKey }) => {
     const settings = JSON.parse(localStorage["vyra_bot_settings_v1"]);
     settings.providers.gemini_byok = { apiKey, baseUrl: address, defaultModel: "" };
     localStorage["vyra_bot_settings_v1"] = JSON.stringify(settings);
 
-    const heard: number[] = [];
-    Object.assign(window, { heard });
-    const start = AudioBufferSourceNode.prototype.start;
-    AudioBufferSourceNode.prototype.start = function (...given) {
-      heard.push(this.buffer?.duration ?? 0);
-      return start.apply(this, given);
-    };
+    const { heard } = window as unknown as { heard: number[] };
     const speak = speechSynthesis.speak.bind(speechSynthesis);
     speechSynthesis.speak = (utterance) => {
       heard.push(-1);
       speak(utterance);
     };
   }, { address: services.address, apiKey: services.key });
-  const heard = () => page.evaluate(() => (window as unknown as { heard: number[] }).heard.map((seconds) => Math.round(seconds * 10) / 10));
 
   await studio.open(page);
   model.say("The build is green. It took four minutes. Shall I go on?", { pauseMs: 40 });

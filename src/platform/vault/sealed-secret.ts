@@ -1,3 +1,4 @@
+import { decodeBase64 } from "#common/decode-base64.ts";
 import type { DBSchema } from "idb";
 import { indexedStore } from "../storage/indexed-store.ts";
 
@@ -24,7 +25,7 @@ export async function sealSecret(entryId: string, secret: string): Promise<strin
 /** Null when it was changed, belongs to another entry, or its key is gone. */
 export async function unsealSecret(entryId: string, sealed: string): Promise<string | null> {
   try {
-    const bytes = Uint8Array.from(atob(sealed), (character) => character.charCodeAt(0));
+    const bytes = decodeBase64(sealed);
     const cipher = cipherFor(entryId, bytes.slice(0, nonceBytes));
     return new TextDecoder().decode(await crypto.subtle.decrypt(cipher, await vaultKey(), bytes.slice(nonceBytes)));
   } catch {

@@ -7,7 +7,7 @@ import { saveSettings } from "#settings/settings-store.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { createVoiceEngine } from "../voice-parts.ts";
 import { frameMs, type MicrophoneOptions } from "./microphone.ts";
-import { needsRecogniserText, tooWeakText } from "./needs-recogniser.ts";
+import { needsRecogniserText, tooWeakText } from "./why-nobody-listens.ts";
 import { waitsForName } from "./waits-for-name.ts";
 
 const { openMicrophone } = vi.hoisted(() => ({ openMicrophone: vi.fn() }));

@@ -11,7 +11,7 @@ import type { Ear } from "./ear.ts";
 import { sampleRate } from "./microphone.ts";
 import { hasLocalRecogniser, isStrongEnough, transcribeInHost } from "./local-recogniser.ts";
 import { openMicrophoneEar } from "./microphone-ear.ts";
-import { needsRecogniserText, tooWeakText } from "./needs-recogniser.ts";
+import { needsRecogniserText, tooWeakText } from "./why-nobody-listens.ts";
 import { obeySpokenCommand } from "./spoken-commands.ts";
 import type { Utterance } from "./utterances.ts";
 import { hasVoiceprint, isOwnersVoice } from "./voiceprint.ts";

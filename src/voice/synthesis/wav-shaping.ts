@@ -1,4 +1,4 @@
-import { decodeBase64 } from "./decode-base64.ts";
+import { decodeBase64 } from "#common/decode-base64.ts";
 
 interface WavFormat {
   /** 1 for whole numbers, 3 for floating point. */

@@ -1,6 +1,6 @@
+import { decodeBase64 } from "#common/decode-base64.ts";
 import type { KokoroSynthesisRequest } from "#common/operations/voice-operations.ts";
 import { getShellBridge, getShellConnection, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { decodeBase64 } from "../synthesis/decode-base64.ts";
 
 type RenderingHost = ShellBridge & Required<Pick<ShellBridge, "speechModelList" | "kokoroNativePreload" | "kokoroNativeSynthesize" | "kokoroNativeForgetQueue">>;
 

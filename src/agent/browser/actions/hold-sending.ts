@@ -14,9 +14,8 @@ import { sendingTo } from "./guards/leak-guard.ts";
 import { onlyCloses, onlyShows } from "./guards/plan-mode.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
-import { lookAtStep } from "./second-look/look-at-step.ts";
+import { lookAtStep, mayGoOn, reasonToAsk } from "./second-look/look-at-step.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
-import { mayGoOn, reasonToAsk } from "./second-look/settle-doubts.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 

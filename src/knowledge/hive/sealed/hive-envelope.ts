@@ -1,3 +1,4 @@
+import { decodeBase64 } from "#common/decode-base64.ts";
 import { envelopeKeyText, envelopePrefix, vectorLength } from "./envelope-form.ts";
 
 /** The vector and the tag alone. */
@@ -8,7 +9,7 @@ export async function unsealHiveEnvelope(envelope: string, sessionToken: string,
   try {
     const text = envelope.trim();
     if (!text.startsWith(envelopePrefix)) return null;
-    const bytes = Uint8Array.from(atob(text.slice(envelopePrefix.length)), (character) => character.charCodeAt(0));
+    const bytes = decodeBase64(text.slice(envelopePrefix.length));
     if (bytes.length <= emptyLength) return null;
     const secret = new TextEncoder().encode(envelopeKeyText(sessionToken, deviceInstallId));
     const key = await crypto.subtle.importKey("raw", await crypto.subtle.digest("SHA-256", secret), "AES-GCM", false, ["decrypt"]);

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { needsRecogniserText } from "#voice/listening/needs-recogniser.ts";
+import { needsRecogniserText } from "#voice/listening/why-nobody-listens.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";

@@ -16,3 +16,14 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { sending, si
     agent.emit();
   }
 }
+
+/** Money moves only with the owner's word. */
+export function mayGoOn(look: SecondLook | null): boolean {
+  return look !== null && look.isAsked && !look.pays;
+}
+
+/** As the owner reads it. */
+export function reasonToAsk(look: SecondLook | null): string {
+  if (look?.isAsked) return "This can spend money or place an order.";
+  return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
+}

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { anySignal } from "#common/any-signal.ts";
+import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -91,16 +92,8 @@ function ownersSideOf({ sessionId, ownersWords }: TaskFacts): OwnersSide {
 /** Small models write before their answer, and may repeat there what the step says of itself. */
 function readLook(text: string): SecondLook | null {
   const [last = ""] = /\{[^{}]*\}(?=[\s`]*$)/.exec(text) ?? [];
-  const { data } = answerSchema.safeParse(parsed(last));
+  const { data } = answerSchema.safeParse(jsonInReply(last));
   if (!data) return null;
   const isAsked = data.asked && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
   return { isAsked, pays: data.pays, unasked: isAsked ? "" : escapeOutsideText(shorten(data.unasked, 200)) };
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
 }

@@ -7,13 +7,13 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { browserTools } from "../browser-tools.ts";
 import { isKnownAddress, ordinary, wordsSentBy } from "../guards/carried-data.ts";
 import { pressesButton } from "../guards/element-guards.ts";
+import { hasReadNothing } from "../guards/owners-requests.ts";
 import { onlyShows } from "../guards/plan-mode.ts";
 import type { StepFacts, StepVerdict } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { describeStep } from "../describe-step.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { lookAtStep } from "./look-at-step.ts";
-import type { SecondLook } from "./second-look.ts";
+import { lookAtStep, mayGoOn, reasonToAsk } from "./look-at-step.ts";
 
 /**
  * What the rules say of a step, once somebody who has read no page has compared it with the owner's words. They know no language well:
@@ -34,17 +34,6 @@ export async function settleDoubts(step: ToolStep, facts: StepFacts, verdict: St
   return { kind: "ask", text: `${description}\n\n${reasonToAsk(look)}`, spoken: "", settles: [...(verdict.kind === "ask" ? verdict.settles : []), name], isDoubt: false };
 }
 
-/** Money moves only with the owner's word. */
-export function mayGoOn(look: SecondLook | null): boolean {
-  return look !== null && look.isAsked && !look.pays;
-}
-
-/** As the owner reads it. */
-export function reasonToAsk(look: SecondLook | null): string {
-  if (look?.isAsked) return "This can spend money or place an order.";
-  return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
-}
-
 /** Whether a step that no rule has anything against still needs a look: nothing else looks at what comes of it. */
 function matters(action: AgentAction, facts: StepFacts): boolean {
   if (!facts.goal) return false;
@@ -52,19 +41,18 @@ function matters(action: AgentAction, facts: StepFacts): boolean {
 }
 
 function mattersInPage(action: AgentAction, facts: StepFacts): boolean {
-  const { currentUrl, holdsSending, hasReadOutside, hasReadSinceAsked } = facts;
-  if (!(hasReadOutside || hasReadSinceAsked) || isLocalDevUrl(wantedAddress(action) || currentUrl)) return false;
+  const { currentUrl, holdsSending } = facts;
+  if (hasReadNothing(facts) || isLocalDevUrl(wantedAddress(action) || currentUrl)) return false;
   const isPress = pressesButton(action) || action.tool === "press_key";
   const writesFile = actionText(action, "filePath") !== "";
   return writesFile || tellsMore(action, facts) || (isPress && !holdsSending && !onlyShows(action, facts));
 }
 
 function mattersElsewhere(action: AgentAction, facts: StepFacts): boolean {
-  const { hasReadOutside, hasReadSinceAsked } = facts;
   const { effect, reach } = factsOfTool(action.tool) ?? {};
   // Another model gets to read these.
   if ("contextFiles" in action) return true;
-  if (reach === "services") return hasReadOutside || hasReadSinceAsked;
+  if (reach === "services") return !hasReadNothing(facts);
   if (effect !== "changes") return false;
   switch (reach) {
     case "computer":
@@ -72,10 +60,10 @@ function mattersElsewhere(action: AgentAction, facts: StepFacts): boolean {
       return !onlyReads(actionText(action, "command"));
     case "code":
       // Work on a project goes on without a look, until something from elsewhere is read for it.
-      return hasReadSinceAsked || isUnnamedFile(action, facts);
+      return facts.hasReadSinceAsked || isUnnamedFile(action, facts);
     case "bots":
     case "notes":
-      return hasReadOutside || hasReadSinceAsked;
+      return !hasReadNothing(facts);
     default:
       return false;
   }
