@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSy
 import { request, type IncomingHttpHeaders } from "node:http";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { ownersWords, type BridgeOperations, type BridgeUpdate } from "#common/operations/bridge-operations.ts";
 import { CodingProgram, type CodingProgramOptions } from "../../tests/world/coding-program.ts";
 import { openDatabase } from "../data/database.ts";
@@ -15,6 +15,7 @@ import { mapTexts } from "../vault/known-secrets.ts";
 import { AppTunnel } from "./app-tunnel.ts";
 import { bridgeFamily } from "./bridge-family.ts";
 import { Bridge } from "./bridge.ts";
+import { MessageStore } from "./message-store.ts";
 import { programBridgePath } from "./programs/program-server.ts";
 import { RemoteBridge } from "./remote-bridge.ts";
 import { studioBridgePath, studioDoor } from "./studio-door.ts";
@@ -107,13 +108,11 @@ afterEach(async () => {
 });
 
 test("a task reaches the program at once, and its report the studio", async () => {
-  const program = await start({ turns: [{ replace: [{ file: "prices.ts", old: "0.1", new: "0.2" }], report: { url: "http://localhost:3000/" } }] });
+  // What it only got with its next question would come too late for this test.
+  const program = await start({ waitSeconds: 45, turns: [{ replace: [{ file: "prices.ts", old: "0.1", new: "0.2" }], report: { url: "http://localhost:3000/" } }] });
   await vi.waitFor(async () => expect((await studio.operations.bridgeGetState()).programs[0]).toMatchObject({ projectPath: shop, isConnected: true }));
-  const postedAt = performance.now();
   const [task] = await studio.operations.bridgePostMessage({ type: "task_directive", title: "Raise the discount to 20 %" });
-  await vi.waitFor(() => expect(program.tasks).toMatchObject([{ id: task?.id, isRepeated: false }]), { interval: 2 });
-  const wait = performance.now() - postedAt;
-  expect(wait).toBeLessThan(500);
+  await vi.waitFor(() => expect(program.tasks).toMatchObject([{ id: task?.id, isRepeated: false }]));
   await vi.waitFor(() => expect(studio.updates.flatMap(({ messages }) => messages)).toContainEqual(
     expect.objectContaining({ type: "fix_ready", sender: "cursor", inReplyToId: task?.id, projectPath: shop, status: "open" }),
   ));
@@ -236,6 +235,37 @@ test("of two programs on a project one gets a task, and an answer goes to the on
   const fourth = await connect("windsurf", shop);
   await fourth.send({ type: "fix_ready", title: "Mine too" });
   expect((await studio.operations.bridgeGetState()).messages[0]).toMatchObject({ type: "chat", title: "Mine too" });
+});
+
+test("a clock that is put back takes no task from a program and no report from the studio", async () => {
+  const hour = 60 * 60_000;
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { bridgePostMessage: post, bridgeGetState: read } = studio.operations;
+  await post({ type: "task_directive", title: "From before" });
+  const program = await CodingProgram.connect({ ...(await letIn()), folder: shop, waitSeconds: 0.3 });
+  programs.push(program);
+  vi.setSystemTime(Date.now() - 3 * hour);
+  for (const title of ["First", "Second"]) {
+    await post({ type: "task_directive", title });
+    expect(await program.nextTask()).toMatchObject({ title });
+    await program.send({ type: "fix_ready", title: "Done" });
+    vi.setSystemTime(Date.now() - hour);
+  }
+  expect((await read()).messages.map(({ title }) => title)).toEqual(["Done", "Second", "Done", "First", "From before"]);
+});
+
+test("a message that can't be read any more takes no other along, and its place can be taken", () => {
+  const { database } = openDatabase(":memory:");
+  const store = new MessageStore(database);
+  for (const id of ["cut", "no object", "no standing", "whole"]) store.post({ id, title: id });
+  database.run("UPDATE bridge_messages SET message = substr(message, 1, 30) WHERE id = 'cut'");
+  database.run("UPDATE bridge_messages SET message = '[7]' WHERE id = 'no object'");
+  database.run("UPDATE bridge_messages SET standing = '{\"chamge\":3}' WHERE id = 'no standing'");
+  const again = new MessageStore(database);
+  expect(again.list().map(({ title }) => title)).toEqual(["whole", "no standing"]);
+  again.post({ id: "cut", title: "anew" });
+  expect(new MessageStore(database).list().map(({ title }) => title)).toEqual(["anew", "whole", "no standing"]);
 });
 
 test("two windows of one program each work on their own project", async () => {

@@ -1,7 +1,8 @@
 import type { Database } from "node-sqlite3-wasm";
 import { createId } from "#common/ids.ts";
-import { ownersWords, stoppedTaskCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { bridgeMessageSchema, ownersWords, stoppedTaskCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { inTransaction } from "../data/database.ts";
+import { readJsonRecord } from "../data/read-json-record.ts";
 
 const mostKept = 200;
 /** Characters in all. The whole list goes to each window that opens. */
@@ -27,8 +28,8 @@ const stoppedMs = 60 * 60_000;
 export interface Receiver {
   programId: string;
   connection: string;
-  /** Whether the message is for this program at all. */
-  mayGet(message: BridgeMessage): boolean;
+  /** Whether the message is for this program at all. Later ones have higher numbers. */
+  mayGet(message: BridgeMessage, number: number): boolean;
   /** What another connection of the program got is in work there, as long as that stands. */
   isOpen(connection: string): boolean;
 }
@@ -59,6 +60,7 @@ interface Standing {
 }
 
 interface Entry {
+  number: number;
   message: BridgeMessage;
   standing: Standing;
   length: number;
@@ -82,10 +84,7 @@ export class MessageStore {
   }
 
   #read(): Entry[] {
-    const rows = this.#database.all("SELECT message, standing FROM bridge_messages ORDER BY number") as { message: string; standing: string }[];
-    return rows.map(({ message, standing }) => {
-      return { message: JSON.parse(message) as BridgeMessage, standing: JSON.parse(standing) as Standing, length: message.length };
-    });
+    return this.#database.all("SELECT number, message, standing FROM bridge_messages ORDER BY number").flatMap(readEntry);
   }
 
   /** All of it is stored, or nothing: who hears that it failed says it again, and that must not count as a repeat. */
@@ -135,7 +134,7 @@ export class MessageStore {
   report(given: NewBridgeMessage & { type: string }, { programId, connection }: Pick<Receiver, "programId" | "connection">): BridgeMessage {
     const repeated = this.#lastReport(programId, given);
     if (repeated) return repeated;
-    const reports = this.#entries.filter(({ message, standing }) => standing.programId === programId && Date.now() - message.timestamp < 60_000);
+    const reports = this.#entries.filter(({ message, standing }) => standing.programId === programId && isWithin(60_000, message.timestamp));
     if (reports.length >= mostReportsPerMinute) throw new Error("These are too many messages. Wait a minute, and say in one what matters.");
     const ofProgram = this.#entries.filter(({ standing }) => standing.isDue && standing.givenTo === programId);
     // Another window of the program may be at another task.
@@ -158,14 +157,14 @@ export class MessageStore {
 
   /** The oldest message that is due for this program. */
   take({ programId, connection, mayGet, isOpen }: Receiver): Delivery | null {
-    const entry = this.#entries.find(({ message, standing }) => {
+    const entry = this.#entries.find(({ message, standing, number }) => {
       const { isDue, givenTo, givenIn = "", timesGiven = 0 } = standing;
       const isLost = givenTo === programId && givenIn !== connection && !isOpen(givenIn) && timesGiven < mostAttempts;
-      return isDue && (givenTo === undefined || isLost) && Date.now() - message.timestamp <= longestDueMs && mayGet(message);
+      return isDue && (givenTo === undefined || isLost) && Date.now() - message.timestamp <= longestDueMs && mayGet(message, number);
     });
     if (!entry) return null;
     const { timesGiven = 0 } = entry.standing;
-    this.#move(entry, { givenTo: programId, givenIn: connection, givenAt: Date.now(), timesGiven: timesGiven + 1 }, "taken");
+    this.#move(entry, { givenTo: programId, givenIn: connection, givenAt: this.#nextTime(), timesGiven: timesGiven + 1 }, "taken");
     return { message: entry.message, isRepeated: timesGiven > 0 };
   }
 
@@ -232,9 +231,12 @@ export class MessageStore {
   #add(message: BridgeMessage, more: Partial<Standing>): void {
     const standing = { ...more, change: this.#change + 1 };
     const text = JSON.stringify(message);
-    this.#database.run("INSERT INTO bridge_messages (id, message, standing) VALUES (?, ?, ?)", [message.id, text, JSON.stringify(standing)]);
+    // One that damage has made unreadable may still have the id.
+    const { lastInsertRowid } = this.#database.run(
+      "INSERT OR REPLACE INTO bridge_messages (id, message, standing) VALUES (?, ?, ?)", [message.id, text, JSON.stringify(standing)],
+    );
     this.#change = standing.change;
-    this.#entries.push({ message, standing, length: text.length });
+    this.#entries.push({ number: Number(lastInsertRowid), message, standing, length: text.length });
     let length = this.#entries.reduce((sum, entry) => sum + entry.length, 0);
     while (this.#entries.length > mostKept || (length > longestList && this.#entries.length > 1)) {
       const [oldest] = this.#entries.splice(this.#findSpare(), 1);
@@ -273,22 +275,39 @@ export class MessageStore {
     Object.assign(entry, { message, standing });
   }
 
+  /** After all that was said and given, whatever the clock shows. */
+  #nextTime(): number {
+    return this.#entries.reduce((latest, { message, standing: { givenAt = 0 } }) => Math.max(latest, message.timestamp + 1, givenAt + 1), Date.now());
+  }
+
   /** Whether the task was taken back that a delivery is about: where it names none, the last one. */
   #isStopped(task: string | undefined, { programId, connection }: Pick<Receiver, "programId" | "connection">): boolean {
     const given = this.#entries.filter(({ message, standing }) => standing.givenTo === programId && (task ? message.id === task : works.has(message.type)));
     const own = given.filter(({ standing }) => standing.givenIn === connection);
     const [last] = (own.length > 0 ? own : given).toSorted((one, other) => (other.standing.givenAt ?? 0) - (one.standing.givenAt ?? 0));
     const stoppedAt = last?.standing.stoppedAt;
-    return stoppedAt !== undefined && (task !== undefined || Date.now() - stoppedAt < stoppedMs);
+    return stoppedAt !== undefined && (task !== undefined || isWithin(stoppedMs, stoppedAt));
   }
 
   #lastReport(programId: string, given: NewBridgeMessage): BridgeMessage | undefined {
     const last = this.#entries.findLast(({ standing }) => standing.programId === programId)?.message;
-    if (!last || Date.now() - last.timestamp > repeatMs) return undefined;
+    if (!last || !isWithin(repeatMs, last.timestamp)) return undefined;
     const isSame = (Object.keys(given) as (keyof NewBridgeMessage)[]).every((name) => JSON.stringify(given[name]) === JSON.stringify(last[name]));
     const hasNewTask = this.#entries.some(({ standing }) => standing.givenTo === programId && (standing.givenAt ?? 0) >= last.timestamp);
     return isSame && !hasNewTask ? last : undefined;
   }
+}
+
+/** Nothing where damage has made it unreadable, so that it doesn't take the others along. */
+function readEntry({ number, message: text, standing }: Record<string, unknown>): Entry[] {
+  const { data: message } = bridgeMessageSchema.safeParse({ ...usualMessage(), ...readJsonRecord(text) });
+  const { change, ...more } = readJsonRecord(standing) ?? {};
+  return message && readJsonRecord(text) ? [{ number: Number(number), message, standing: { ...more, change: Number(change) || 1 }, length: String(text).length }] : [];
+}
+
+/** Clocks are put back, too. */
+function isWithin(ms: number, time: number): boolean {
+  return Math.abs(Date.now() - time) <= ms;
 }
 
 function usualMessage(): BridgeMessage {

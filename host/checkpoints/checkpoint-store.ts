@@ -4,13 +4,14 @@ import type { Checkpoint, CheckpointFileChange, CheckpointUndo } from "#common/o
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
-import { listOf, withExactGit, type ExactWork } from "./exact-git.ts";
+import { listOf, withExactGit, type ExactGit, type ExactWork } from "./exact-git.ts";
 import { describeChanges } from "./file-changes.ts";
 import { unusualRights } from "./file-rights.ts";
 import { findKeptFiles } from "./kept-files.ts";
 import { makeReady, putBack } from "./put-back.ts";
 import { SavedTrees, type SavedTree, type TreeNotes } from "./saved-trees.ts";
 import { changesBetween } from "./tree-changes.ts";
+import { whileOthersWrite } from "./while-others-write.ts";
 
 /** As in a folder that a repository around it ignores. */
 const nothingToKeep = 'Git sees no files in the project\'s folder. Run "git init" in it if a repository around it ignores it.';
@@ -123,7 +124,13 @@ export class CheckpointStore {
   }
 
   /** With those files in any case that are held elsewhere: git may not see them, and putting others in their place would lose them. */
-  async #keepNow({ git }: ExactWork, heldElsewhere?: readonly string[]): Promise<{ tree: string; notes: TreeNotes; files: Map<string, Stats> }> {
+  #keepNow({ git }: ExactWork, heldElsewhere?: readonly string[]): Promise<{ tree: string; notes: TreeNotes; files: Map<string, Stats> }> {
+    return whileOthersWrite(() => this.#keepOnce(git, heldElsewhere));
+  }
+
+  async #keepOnce(git: ExactGit, heldElsewhere?: readonly string[]): Promise<{ tree: string; notes: TreeNotes; files: Map<string, Stats> }> {
+    // An earlier try may have left something.
+    await git(["read-tree", "--empty"]);
     const [{ files, leftOut, known }, [last]] = await Promise.all([findKeptFiles(this.#folder, heldElsewhere), this.#saved.list()]);
     // To pack what the repository holds already would take longer than to find it there.
     const isNew = (path: string) => (last ? Number(files.get(path)?.mtimeMs) > last.createdAt + 1000 : !known.has(path));

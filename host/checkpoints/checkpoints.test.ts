@@ -1,4 +1,5 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
 import {
   chmodSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, realpathSync, rmSync, symlinkSync, writeFileSync,
 } from "node:fs";
@@ -161,6 +162,23 @@ test("a rewind and its undo put every byte back, and leave secrets, branch and s
   write("unix.txt", "since then");
   await checkpointRewind({ cwd: project, targetTag: one.ok ? one.undoRef : "", isUndo: true });
   expect(standing()).toEqual({ ...after, "unix.txt": "644 since then" });
+});
+
+test("a checkpoint is made while a program writes to the files", async () => {
+  git("init", "-q");
+  for (let file = 0; file < 20; file += 1) write(`${file}.ts`, "one");
+  const program = spawn(process.execPath, ["-e", `
+    const { writeFileSync } = require("node:fs");
+    const write = (file) => (writeFileSync(file % 20 + ".ts", "x".repeat(file * 7919 % 9000)), setTimeout(write, 10, file + 1));
+    write(0);
+    console.log("at work");
+  `], { cwd: project, stdio: ["ignore", "pipe", "inherit"] });
+  await once(program.stdout, "data");
+  const { checkpointCreate } = checkpointFamily(data)();
+  const saved = [await checkpointCreate({ cwd: project }), await checkpointCreate({ cwd: project }), await checkpointCreate({ cwd: project })];
+  program.kill("SIGKILL");
+  await once(program, "exit");
+  expect(saved).toMatchObject(saved.map(() => ({ ok: true })));
 });
 
 test("a rewind overwrites nothing that it could not save, and says so", async () => {

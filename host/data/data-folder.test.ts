@@ -105,6 +105,8 @@ test("a lock holds while its host runs, and not when its process id has passed t
   const data = openDataFolder(folder);
   expect(statSync(folder).mode & 0o777).toBe(0o700);
   expect(() => openDataFolder(folder)).toThrow("Another studio");
+  rmSync(join(folder, "host.lock"), { recursive: true });
+  expect(() => openDataFolder(folder)).toThrow("Another studio");
   data.close();
   mkdirSync(join(folder, "host.lock"));
   writeFileSync(join(folder, "host.lock", `${process.ppid}-earlier`), "");
@@ -147,8 +149,10 @@ test.each<[string, string, (file: Buffer) => Buffer, { lost: number; says: strin
   const killed = openDataFolder(folder);
   for (const message of messages("late")) await chatArchiveFamily(killed.database)().chatArchiveSaveSessions([{ id: "a", messages: [message] }]);
   if (name === "studio.db") killed.database.exec("PRAGMA wal_checkpoint(TRUNCATE)");
-  const files = ["studio.db", "studio.db-wal", "studio.db.last-good"].map((file) => [join(folder, file), readFileSync(join(folder, file))] as const);
+  const namesOfFiles = () => readdirSync(folder).filter((file) => file.startsWith("studio.db") && !file.endsWith(".lock"));
+  const files = namesOfFiles().map((file) => [join(folder, file), readFileSync(join(folder, file))] as const);
   killed.close();
+  for (const file of namesOfFiles()) rmSync(join(folder, file));
   for (const [file, bytes] of files) writeFileSync(file, file.endsWith(`/${name}`) ? damage(bytes) : bytes);
 
   const data = openDataFolder(folder);

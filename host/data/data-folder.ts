@@ -1,9 +1,10 @@
 import { chmodSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
-import { isSound, keepLastGood, openDatabase } from "./database.ts";
-import { keepNotice } from "./data-notice.ts";
+import { isSound, openDatabase } from "./database.ts";
 import { lockFolder } from "./folder-lock.ts";
+import { forgetEarlierCopies } from "./repair/earlier-copies.ts";
+import { SafeCopy } from "./repair/safe-copy.ts";
 
 /** Where this host keeps everything. */
 export interface DataFolder {
@@ -35,10 +36,11 @@ function openFolder(path: string): DataFolder {
   try {
     const file = join(path, "studio.db");
     const { database, notice } = openDatabase(file);
-    if (notice) keepNotice(path, notice);
-    keepLastGood(database, file);
+    const copy = new SafeCopy(database, file);
+    database.onStored = copy.follow;
+    forgetEarlierCopies(file);
     const close = () => {
-      if (isSound(database)) keepLastGood(database, file);
+      copy.close(isSound(database));
       database.close();
       unlock();
     };

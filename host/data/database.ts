@@ -1,11 +1,18 @@
-import { constants, copyFileSync, renameSync, rmSync, statfsSync, statSync } from "node:fs";
+import { accessSync, constants, rmSync, statfsSync, statSync } from "node:fs";
 import { dirname } from "node:path";
 import sqlite, { type Database } from "node-sqlite3-wasm";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { databasePageSize } from "./read-damaged-tables.ts";
-import { findUnreadableRecord, isEmpty, lastGoodCopyOf, repairDatabase } from "./repair-database.ts";
+import { acceptOtherDatabase } from "./repair/accept-other-database.ts";
+import { DatabaseDamage } from "./repair/database-damage.ts";
+import { lastGoodCopyOf } from "./repair/earlier-copies.ts";
+import { readSeal } from "./repair/file-seal.ts";
+import { isDamaged } from "./repair/find-damage.ts";
+import { findUnreadableRecord } from "./repair/owners-tables.ts";
+import { PageFile } from "./repair/page-file.ts";
+import { repairDatabase } from "./repair/repair-database.ts";
+import { finishReplacement } from "./repair/replace-database.ts";
+import { rebuildSearchIndexes, searchIndexesOf } from "./repair/search-indexes.ts";
 import { schemaFamilies } from "./schema.ts";
-import { readWriteAheadLog } from "./write-ahead-log.ts";
 
 /** Before the steps had names, the database's own version number said how many of these lists had been applied. */
 const countedSteps = [["chats/1", "projects/1", "recall/1", "vault/1"], ["chats/2"]];
@@ -13,44 +20,51 @@ const countedSteps = [["chats/1", "projects/1", "recall/1", "vault/1"], ["chats/
 const versionWithNames = countedSteps.length + 1;
 /** No studio will ever count so far. */
 const highestVersion = 10_000;
-const findSearchIndexes = "SELECT name FROM sqlite_schema WHERE sql LIKE 'CREATE VIRTUAL TABLE % USING fts5%'";
 const noteStep = "INSERT INTO schema_steps (name) VALUES (?)";
 const newerData = "The studio's data was written by a newer version of the studio. Update the studio, then start it again.";
 
-/** The copy must not take the last room from the studio itself. */
-const leastRoom = 500_000_000;
 const fullBelow = 20_000_000;
 
-/** Opens the database; a damaged one is repaired first, which the notice says. */
-export function openDatabase(path: string, families = schemaFamilies): { database: Database; notice: string | null } {
-  const open = (file: string) => openSound(file, families);
-  try {
-    if (readWriteAheadLog(path, databasePageSize).isDamaged) throw new Error("malformed: write-ahead log");
-    return { database: open(path), notice: null };
-  } catch (error) {
-    if (!isDamage(error)) throw error;
-    console.error("[DaraVor Host] the database is damaged; the studio repairs it.", error);
+/** Tells after each transaction that it is stored. */
+export class StudioDatabase extends sqlite.Database {
+  onStored = (): void => {};
+
+  override run(...args: Parameters<Database["run"]>): ReturnType<Database["run"]> {
+    const result = super.run(...args);
+    if (!this.inTransaction) this.onStored();
+    return result;
   }
-  const notice = repairDatabase(path, open);
-  return { database: open(path), notice };
+
+  override exec(sql: string): void {
+    super.exec(sql);
+    if (!this.inTransaction) this.onStored();
+  }
+}
+
+/** Opens the database; a damaged one is repaired first, which the notice says. */
+export function openDatabase(path: string, families = schemaFamilies): { database: StudioDatabase; notice: string | null } {
+  const open = (file: string) => openSound(file, { families });
+  if (path === ":memory:") return { database: open(path), notice: null };
+  const notices = [finishReplacement(path)];
+  if (isDamaged(path)) notices.push(acceptOtherDatabase(path, open) ?? repairDatabase(path, open));
+  const opened = (database: StudioDatabase) => ({ database, notice: notices.filter(Boolean).join("\n\n") || null });
+  try {
+    return opened(openSound(path, { families, isKnownSound: wasChecked(path) }));
+  } catch (error) {
+    if (!(error instanceof DatabaseDamage)) throw error;
+    console.error("[DaraVor Host] the database is damaged; the studio repairs it.", error);
+    notices.push(repairDatabase(path, open));
+    return opened(open(path));
+  }
+}
+
+/** Nothing was written since the library has found all of it sound. */
+function wasChecked(path: string): boolean {
+  return readSeal(path)?.isChecked === true && !statSync(`${path}-wal`, { throwIfNoEntry: false })?.size;
 }
 
 export function isSound(database: Database): boolean {
   return findFault(database) === null;
-}
-
-/** Keeps a copy of a sound database, for the day on which it is damaged. */
-export function keepLastGood(database: Database, path: string): void {
-  try {
-    const { bavail, bsize } = statfsSync(dirname(path));
-    if (isEmpty(database) || bavail * bsize < leastRoom + statSync(path).size) return;
-    database.exec("PRAGMA wal_checkpoint(TRUNCATE)");
-    const copy = lastGoodCopyOf(path);
-    copyFileSync(path, `${copy}.new`, constants.COPYFILE_FICLONE);
-    renameSync(`${copy}.new`, copy);
-  } catch (error) {
-    console.error("[DaraVor Host] the database could not be copied.", error);
-  }
 }
 
 /** All of the work is stored, or none of it. */
@@ -69,33 +83,43 @@ export function inTransaction<Result>(database: Database, work: () => Result): R
 /** The library reports it as a fault of the disk. */
 function isDiskFull(database: Database, error: unknown): boolean {
   const file = String(database.get("PRAGMA database_list")?.["file"] ?? "");
-  if (!file || !/disk I\/O|is full/.test(reasonOf(error))) return false;
-  const { bavail, bsize } = statfsSync(dirname(file));
+  return file !== "" && /disk I\/O|is full/.test(reasonOf(error)) && isNearlyFull(file);
+}
+
+function isNearlyFull(path: string): boolean {
+  const { bavail, bsize } = statfsSync(dirname(path));
   return bavail * bsize < fullBelow;
 }
 
-function openSound(path: string, families: typeof schemaFamilies): Database {
+function openSound(path: string, { families, isKnownSound = false }: { families: typeof schemaFamilies; isKnownSound?: boolean }): StudioDatabase {
   // The library's own lock, which a kill leaves behind. The data folder's lock keeps other hosts out.
   rmSync(`${path}.lock`, { recursive: true, force: true });
-  const database = new sqlite.Database(path);
+  const database = new StudioDatabase(path);
+  let isReadable = false;
   try {
     // With a rollback journal this build doesn't undo what a killed host left half written. The write-ahead log is
     // sound, and needs the exclusive mode because the build has no shared memory.
     database.exec("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
-    let fault = findFault(database);
-    const searchIndexes = database.all(findSearchIndexes).map(({ name }) => String(name));
-    if (searchIndexes.some((index) => fault?.includes(index))) {
-      // The search indexes are made from the texts beside them. Their damage is no reason to set aside all else.
-      for (const index of searchIndexes) database.exec(`INSERT INTO ${index} (${index}) VALUES ('rebuild')`);
-      fault = findFault(database);
-    }
-    if (fault) throw new Error(`malformed: ${fault}`);
+    if (!isKnownSound) checkAll(database);
+    if (isHeaderDamaged(database, path)) throw new Error("malformed: version");
+    isReadable = true;
     bringUpToDate(database, families);
     return database;
   } catch (error) {
     database.close();
-    throw error;
+    const isDamage = /malformed|not a database/.test(reasonOf(error)) || (!isReadable && !isFaultOfDisk(error, path));
+    throw isDamage ? new DatabaseDamage(reasonOf(error), { cause: error }) : error;
   }
+}
+
+function checkAll(database: Database): void {
+  let fault = findFault(database);
+  // The search indexes are made from the texts beside them. Their damage is no reason to set aside all else.
+  if (searchIndexesOf(database).some((index) => fault?.includes(index))) {
+    rebuildSearchIndexes(database);
+    fault = findFault(database);
+  }
+  if (fault) throw new Error(`malformed: ${fault}`);
 }
 
 function findFault(database: Database): string | null {
@@ -103,12 +127,20 @@ function findFault(database: Database): string | null {
   return answer === "ok" ? findUnreadableRecord(database) : answer;
 }
 
+/** It may call the data newer than this studio, which the copy beside it doesn't. */
+function isHeaderDamaged(database: Database, path: string): boolean {
+  const copy = new PageFile(lastGoodCopyOf(path));
+  const copied = copy.get(1)?.readUInt32BE(60);
+  copy.close();
+  return Number(database.get("PRAGMA user_version")?.["user_version"]) > versionWithNames && copied === versionWithNames;
+}
+
 function bringUpToDate(database: Database, families: typeof schemaFamilies): void {
   const version = Number(database.get("PRAGMA user_version")?.["user_version"]);
   if (version < 0 || version > highestVersion) throw new Error("malformed: version");
   if (version > versionWithNames) throw new Error(newerData);
   if (version < versionWithNames) nameCountedSteps(database, version);
-  const applied = new Set(database.all("SELECT name FROM schema_steps").map(({ name }) => String(name)));
+  const applied = readAppliedSteps(database);
   const steps = new Map(families.flatMap((family) => Object.entries(family)));
   const missing = [...steps.keys()].filter((name) => !applied.has(name));
   if ([...applied].some((name) => !steps.has(name))) {
@@ -123,6 +155,14 @@ function bringUpToDate(database: Database, families: typeof schemaFamilies): voi
   }
 }
 
+function readAppliedSteps(database: Database): Set<string> {
+  try {
+    return new Set(database.all("SELECT name FROM schema_steps").map(({ name }) => String(name)));
+  } catch (error) {
+    throw new Error("malformed: list of steps", { cause: error });
+  }
+}
+
 function nameCountedSteps(database: Database, count: number): void {
   inTransaction(database, () => {
     database.exec(`CREATE TABLE schema_steps (name TEXT PRIMARY KEY); PRAGMA user_version = ${versionWithNames}`);
@@ -130,6 +170,18 @@ function nameCountedSteps(database: Database, count: number): void {
   });
 }
 
-function isDamage(error: unknown): boolean {
-  return error instanceof Error && /malformed|not a database/.test(error.message);
+/** Whatever else keeps a database from being read is damage. */
+function isFaultOfDisk(error: unknown, path: string): boolean {
+  const reason = reasonOf(error);
+  // A damaged header says that it is for reading only, too, and a disk that is full that it fails.
+  return /unable to open|is full/.test(reason) || (/readonly/.test(reason) && !isWritable(path)) || (/disk I\/O/.test(reason) && isNearlyFull(path));
+}
+
+function isWritable(path: string): boolean {
+  try {
+    accessSync(path, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }

@@ -1,17 +1,31 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, rmdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { lockWithSystem } from "./system-lock.ts";
 
 const attempts = 20;
 
+/** Makes this process the only host of a folder and gives back what ends that. Throws when another host has it. */
+export function lockFolder(folder: string): () => void {
+  const clear = placeLock(folder);
+  // Somebody may have deleted the other host's lock.
+  const unlock = lockWithSystem(folder);
+  if (unlock) {
+    return () => {
+      unlock();
+      clear();
+    };
+  }
+  clear();
+  throw refusal("Another studio", folder);
+}
+
 /**
- * Makes this process the only host of a folder and gives back what ends that. Throws when another host has it.
- *
  * The lock is a folder with one file, named after the process that holds it. A folder that isn't empty can't be
  * replaced by a rename, so one of two starting hosts wins; and who clears a dead host's lock removes a file of that
  * host's name, never the lock of a host that was quicker.
  */
-export function lockFolder(folder: string): () => void {
+function placeLock(folder: string): () => void {
   const lock = join(folder, "host.lock");
   const ownName = nameOfRun(process.pid);
   const prepared = join(folder, `host.lock-${ownName}`);
@@ -27,14 +41,17 @@ export function lockFolder(folder: string): () => void {
     }
     const holder = holderOf(lock);
     if (holder && isRunning(holder)) {
-      const other = `Another studio (process ${parseInt(holder, 10)}) uses ${folder}.`;
-      failure = new Error(`${other} End it, or choose another folder with DARAVOR_HOME.`);
+      failure = refusal(`Another studio (process ${parseInt(holder, 10)})`, folder);
       break;
     }
     clearLock(lock, holder);
   }
   rmSync(prepared, { recursive: true, force: true });
   throw failure;
+}
+
+function refusal(other: string, folder: string): Error {
+  return new Error(`${other} uses ${folder}. End it, or choose another folder with DARAVOR_HOME.`);
 }
 
 function holderOf(lock: string): string | undefined {

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { askRepository, listOf } from "../checkpoints/exact-git.ts";
+import { whileOthersWrite } from "../checkpoints/while-others-write.ts";
 import { runGit } from "../coder/run-git.ts";
 import { readStatus } from "./repository-state.ts";
 
@@ -15,7 +16,11 @@ const studio = {
  * Commits those of the files that differ from the last commit, and nothing else that is staged. Files that the owner has staged in
  * part stay as they are, for a commit would take all of them.
  */
-export async function commitFiles(folder: string, files: readonly string[], message: string): Promise<{ committed: string[]; left: string[] }> {
+export function commitFiles(folder: string, files: readonly string[], message: string): Promise<{ committed: string[]; left: string[] }> {
+  return whileOthersWrite(() => commitOnce(folder, files, message));
+}
+
+async function commitOnce(folder: string, files: readonly string[], message: string): Promise<{ committed: string[]; left: string[] }> {
   const wanted = new Set(files);
   const status = (await readStatus(folder)).filter(({ path }) => wanted.has(path));
   const unstaged = new Set(status.filter((file) => file.unstaged !== " ").map(({ path }) => path));

@@ -13,7 +13,7 @@ export interface FileStatus {
 export async function readStatus(folder: string): Promise<FileStatus[]> {
   const [[prefix = ""], listed] = await Promise.all([
     askRepository(folder, "--show-prefix"),
-    runGit(folder, ["status", "--porcelain=v1", "-z", "--no-renames", "--untracked-files=all", "--ignore-submodules=dirty", "--", "."]),
+    runGit(folder, ["status", "--porcelain=v1", "-z", "--no-renames", "--untracked-files=all", "--", "."]),
   ]);
   return namesIn(listed).map((entry) => ({ staged: entry.charAt(0), unstaged: entry.charAt(1), path: entry.slice(3 + prefix.length) }));
 }

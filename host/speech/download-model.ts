@@ -1,11 +1,11 @@
-import { createHash } from "node:crypto";
-import { createReadStream, createWriteStream } from "node:fs";
+import { createWriteStream } from "node:fs";
 import { mkdir, rm, stat, statfs } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { z } from "zod";
+import { digestOf, isAsDescribed, writeFileList, type ModelFile } from "./model-files.ts";
 
 export interface ModelSource {
   repository: string;
@@ -16,12 +16,6 @@ export interface ModelSource {
 
 /** Large files name the digest of what they hold. */
 const fileListSchema = z.array(z.object({ path: z.string(), size: z.number(), lfs: z.object({ oid: z.string() }).optional() }));
-
-interface ModelFile {
-  path: string;
-  size: number;
-  sha256?: string;
-}
 
 export interface ModelDownload {
   source: ModelSource;
@@ -51,13 +45,15 @@ export async function downloadModel({ source, repositories, folder, signal, onPr
       receivedBytes += more;
       onProgress(receivedBytes, bytes);
     });
-    if (!file.sha256 || (await digestOf(path, signal)) === file.sha256) continue;
+    if (await isAsDescribed(folder, file, signal)) continue;
     await rm(path);
     throw new Error(`${file.path} is not the file that the repository describes. It was deleted: start the download again.`);
   }
+  // What the repository says nothing of is as it came.
+  writeFileList(folder, await Promise.all(files.map(async (file) => ({ ...file, sha256: file.sha256 ?? (await digestOf(join(folder, file.path), signal)) }))));
 }
 
-async function listFiles(repositories: string, { repository, files }: ModelSource, signal: AbortSignal): Promise<ModelFile[]> {
+export async function listFiles(repositories: string, { repository, files }: ModelSource, signal: AbortSignal): Promise<ModelFile[]> {
   const address = `${repositories}/api/models/${repository}/tree/main?recursive=true`;
   const response = await fetch(address, { signal }).catch((error: unknown) => {
     if (signal.aborted) throw error;
@@ -95,12 +91,6 @@ async function fetchFile(address: string, path: string, { size }: ModelFile, sig
     throw new Error(isFull ? "There is not enough room on the disk for the model." : brokeOff, { cause: error });
   }
   if ((await sizeOf(path)) !== size) throw new Error(brokeOff);
-}
-
-async function digestOf(path: string, signal: AbortSignal): Promise<string> {
-  const hash = createHash("sha256");
-  await pipeline(createReadStream(path), hash, { signal });
-  return hash.digest("hex");
 }
 
 async function sizeOf(path: string): Promise<number> {

@@ -3,7 +3,7 @@ import { ModelProcess } from "./model-process.ts";
 import type { SpeechModels } from "./speech-models.ts";
 
 interface DownloadedModelOptions {
-  models: Pick<SpeechModels, "folderOf">;
+  models: Pick<SpeechModels, "folderOf" | "replaceIfDamaged">;
   id: SpeechModelId;
   /** The built program; it gets the model's folder. */
   program: string;
@@ -25,7 +25,7 @@ export class DownloadedModel<Request, Answer> {
     const { models, id, program, missingText } = this.#options;
     const folder = models.folderOf(id);
     if (!folder) throw new Error(missingText);
-    this.#process ??= new ModelProcess({ program, args: [folder], idleMs });
+    this.#process ??= new ModelProcess({ program, args: [folder], idleMs, areFilesDamaged: () => models.replaceIfDamaged(id) });
     return this.#process.ask(request);
   }
 

@@ -20,7 +20,7 @@ interface RunningVoice {
 }
 
 interface LocalVoiceOptions {
-  models: Pick<SpeechModels, "folderOf">;
+  models: Pick<SpeechModels, "folderOf" | "replaceIfDamaged">;
   /** The built program. */
   program: string;
   idleMs?: number;
@@ -79,7 +79,8 @@ export class LocalVoice {
     this.#running = null;
     if (!folder) throw new Error("The local voice isn't on this computer yet.");
     const weights = folder === large ? "fp32" : "q8";
-    this.#running = { folder, engine: `Kokoro ${weights.toUpperCase()}`, process: new ModelProcess({ program, args: [folder, weights], idleMs }) };
+    const areFilesDamaged = () => models.replaceIfDamaged(`kokoro-${weights}`);
+    this.#running = { folder, engine: `Kokoro ${weights.toUpperCase()}`, process: new ModelProcess({ program, args: [folder, weights], idleMs, areFilesDamaged }) };
     return this.#running;
   }
 }

@@ -3,7 +3,8 @@ import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { SpeechModelId, SpeechModelState } from "#common/operations/voice-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { downloadModel, type ModelSource } from "./download-model.ts";
+import { downloadModel, listFiles, type ModelSource } from "./download-model.ts";
+import { hasSize, isAsDescribed, readFileList } from "./model-files.ts";
 
 const kokoro = "onnx-community/Kokoro-82M-v1.0-ONNX";
 const kokoroTexts = ["config.json", "tokenizer.json", "tokenizer_config.json"];
@@ -31,6 +32,7 @@ const ids = Object.keys(sources) as SpeechModelId[];
 const unfinished = ".download";
 const stopped = ".stopped";
 
+const listPatienceMs = 10_000;
 const progressStepMs = 250;
 
 interface Download {
@@ -70,12 +72,31 @@ export class SpeechModels {
   /** Null until it is whole. */
   folderOf(id: SpeechModelId): string | null {
     const folder = join(this.#options.folder, id);
-    return existsSync(folder) ? folder : null;
+    const files = readFileList(folder);
+    const isWhole = files ? files.every((file) => hasSize(folder, file)) : sources[id].files.every((path) => existsSync(join(folder, path)));
+    return isWhole ? folder : null;
   }
 
-  /** What the last run of the host has left unfinished. */
+  /** Reads all files of a model. When some are damaged, the model is gone until they have been downloaded again, which begins at once. */
+  async replaceIfDamaged(id: SpeechModelId): Promise<boolean> {
+    const folder = join(this.#options.folder, id);
+    const files = readFileList(folder) ?? await listFiles(this.#options.repositories, sources[id], AbortSignal.timeout(listPatienceMs)).catch(() => []);
+    let isDamaged = false;
+    for (const file of files) {
+      if (!existsSync(folder) || (await isAsDescribed(folder, file))) continue;
+      await rm(join(folder, file.path), { force: true });
+      isDamaged = true;
+    }
+    if (isDamaged) this.download(id).catch(() => {});
+    return isDamaged;
+  }
+
+  /** What the last run of the host has left unfinished, and what has lost files since. */
   resumeDownloads(): void {
-    for (const id of ids) if (existsSync(join(this.#options.folder, id + unfinished))) this.download(id).catch(() => {});
+    for (const id of ids) {
+      const folder = join(this.#options.folder, id);
+      if (existsSync(folder + unfinished) || existsSync(folder)) this.download(id).catch(() => {});
+    }
   }
 
   async download(id: SpeechModelId): Promise<void> {
@@ -129,7 +150,9 @@ export class SpeechModels {
   async #run(id: SpeechModelId, download: Download): Promise<void> {
     const target = join(this.#options.folder, id);
     const folder = target + unfinished;
-    if (existsSync(target + stopped) && !existsSync(folder)) await rename(target + stopped, folder);
+    const earlier = [target, target + stopped].find((path) => existsSync(path));
+    if (earlier && !existsSync(folder)) await rename(earlier, folder);
+    await rm(target, { recursive: true, force: true });
     await mkdir(folder, { recursive: true });
     this.#tell(id);
     let toldAt = Date.now();
@@ -155,8 +178,8 @@ export class SpeechModels {
     if (download) return { ...state, isInstalled: false, bytes: download.bytes, receivedBytes: download.receivedBytes };
     const target = join(this.#options.folder, id);
     const size = sizeOf(target);
-    if (size > 0) return { ...state, isInstalled: true, bytes: size, receivedBytes: size };
-    return { ...state, isInstalled: false, bytes: sources[id].bytes, receivedBytes: sizeOf(target + unfinished) || sizeOf(target + stopped) };
+    if (this.folderOf(id)) return { ...state, isInstalled: true, bytes: size, receivedBytes: size };
+    return { ...state, isInstalled: false, bytes: sources[id].bytes, receivedBytes: size || sizeOf(target + unfinished) || sizeOf(target + stopped) };
   }
 
   #tell(id: SpeechModelId): void {

@@ -1,9 +1,9 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { build } from "vite";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { KokoroSynthesisRequest } from "#common/operations/voice-operations.ts";
 import { startModelRepository, type ModelRepository } from "../../tests/world/speech/model-repository.ts";
 import { LocalVoice } from "./local-voice.ts";
@@ -70,6 +70,34 @@ test("the downloaded voice speaks, and comes back after its process has died", a
   // The model takes about 500 sounds at once; the rest must not be lost.
   const [short, long] = await Promise.all([9, 90].map((times) => voice.synthesize(speech("one, two ".repeat(times)), window)));
   expect(seconds(long?.wav ?? wav) / seconds(short?.wav ?? wav)).toBeGreaterThan(8);
+});
+
+test("a voice that hangs is ended, and the next sentence is spoken", async () => {
+  await models.download("kokoro-q8");
+  await voice.preload();
+  process.kill(voice.pid ?? Number.NaN, "SIGSTOP");
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const unheard = expect(voice.synthesize(speech("Is anybody there?"), window)).rejects.toThrow("hung and was ended");
+  vi.advanceTimersByTime(15_000);
+  await unheard;
+  await expect(voice.synthesize(speech("Here I am."), window)).resolves.toHaveProperty("engine", "Kokoro Q8");
+});
+
+test.each([
+  ["are cut off", (file: Buffer) => file.subarray(0, -9)],
+  ["have one wrong byte", (file: Buffer) => file.fill((file[500] ?? 0) ^ 1, 500, 501)],
+  ["are something else", (file: Buffer) => Buffer.alloc(file.length)],
+])("weights that %s don't stay installed: the studio downloads them again", async (_, damage) => {
+  await models.download("kokoro-q8");
+  const weights = join(folder, "kokoro-q8/onnx/model_quantized.onnx");
+  const sound = readFileSync(weights);
+  writeFileSync(weights, damage(Buffer.from(sound)));
+  await voice.preload().catch(() => {});
+  models.resumeDownloads();
+  await vi.waitUntil(() => models.folderOf("kokoro-q8") && readFileSync(weights).equals(sound));
+  expect(repository.ranges).toHaveLength(2);
+  await expect(voice.synthesize(speech("Here I am again."), window)).resolves.toHaveProperty("engine", "Kokoro Q8");
 });
 
 test("what is about to sound is rendered first, and nothing for a window that has fallen silent", async () => {

@@ -156,13 +156,13 @@ export class ProgramDesk {
 
   #take(caller: Caller): Delivery | null {
     const program = this.#programOf(caller);
-    return this.#parts.messages.take({ ...caller, mayGet: (message) => this.#isFor(program, message) });
+    // A new program doesn't begin with what was found before anybody could mend it.
+    const before = this.#parts.programs.lastMessageBefore(program.id);
+    return this.#parts.messages.take({ ...caller, mayGet: (message, number) => number > before && this.#isFor(program, message) });
   }
 
-  #isFor(program: BridgeProgram, { targetPlatform, projectPath, inReplyToId, timestamp }: BridgeMessage): boolean {
+  #isFor(program: BridgeProgram, { targetPlatform, projectPath, inReplyToId }: BridgeMessage): boolean {
     const { messages, programs, projects } = this.#parts;
-    // A new program doesn't begin with what was found before anybody could mend it.
-    if (timestamp < program.addedAt) return false;
     if (targetPlatform && targetPlatform !== program.platform) return false;
     const asker = inReplyToId ? messages.find(inReplyToId)?.programId : null;
     if (asker && programs.find(asker)) return asker === program.id;

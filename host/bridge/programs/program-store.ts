@@ -3,6 +3,10 @@ import type { Database } from "node-sqlite3-wasm";
 import { createId } from "#common/ids.ts";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 
+const addProgram = `
+  INSERT INTO bridge_programs (id, platform, label, token_hash, added_at, last_seen_at, project_path, after_message)
+  VALUES (?, ?, ?, ?, ?, 0, '', (SELECT coalesce(max(number), 0) FROM bridge_messages))
+`;
 /** One that says nothing for so long, and holds no connection, counts as gone. */
 const presentMs = 60_000;
 
@@ -14,6 +18,8 @@ const names: Readonly<Record<string, string>> = {
 interface Presence {
   openConnections: number;
   lastSeenAt: number;
+  /** The same by a clock that nobody sets. */
+  lastSeen: number;
   goodbye?: NodeJS.Timeout;
 }
 
@@ -42,13 +48,15 @@ export class ProgramStore {
     return this.list().find((program) => program.id === id);
   }
 
+  /** The number of the last message from before the program came. */
+  lastMessageBefore(id: string): number {
+    return Number(this.#database.get("SELECT after_message FROM bridge_programs WHERE id = ?", [id])?.["after_message"] ?? 0);
+  }
+
   add(platform: string, label: string): { program: BridgeProgram; token: string } {
     const token = `dvb_${randomBytes(32).toString("base64url")}`;
     const id = createId("prog");
-    this.#database.run(
-      "INSERT INTO bridge_programs (id, platform, label, token_hash, added_at, last_seen_at, project_path) VALUES (?, ?, ?, ?, ?, 0, '')",
-      [id, platform, label || names[platform] || "MCP Agent", hash(token), Date.now()],
-    );
+    this.#database.run(addProgram, [id, platform, label || names[platform] || "MCP Agent", hash(token), Date.now()]);
     return { program: this.find(id) as BridgeProgram, token };
   }
 
@@ -72,7 +80,7 @@ export class ProgramStore {
   /** A request of the program begins. Gives back what ends it. */
   greet(id: string): () => void {
     const wasPresent = this.#isPresent(id);
-    const presence = this.#presences.get(id) ?? { openConnections: 0, lastSeenAt: 0 };
+    const presence = this.#presences.get(id) ?? { openConnections: 0, lastSeenAt: 0, lastSeen: -Infinity };
     this.#presences.set(id, presence);
     clearTimeout(presence.goodbye);
     presence.openConnections += 1;
@@ -92,15 +100,15 @@ export class ProgramStore {
   }
 
   #see(id: string, presence: Presence): void {
-    const now = Date.now();
+    const wasLongAgo = performance.now() - presence.lastSeen > presentMs;
+    Object.assign(presence, { lastSeenAt: Date.now(), lastSeen: performance.now() });
     // Each write waits for the disk.
-    if (now - presence.lastSeenAt > presentMs) this.#database.run("UPDATE bridge_programs SET last_seen_at = ? WHERE id = ?", [now, id]);
-    presence.lastSeenAt = now;
+    if (wasLongAgo) this.#database.run("UPDATE bridge_programs SET last_seen_at = ? WHERE id = ?", [presence.lastSeenAt, id]);
   }
 
   #isPresent(id: string): boolean {
     const presence = this.#presences.get(id);
-    return presence !== undefined && (presence.openConnections > 0 || Date.now() - presence.lastSeenAt <= presentMs);
+    return presence !== undefined && (presence.openConnections > 0 || performance.now() - presence.lastSeen <= presentMs);
   }
 }
 

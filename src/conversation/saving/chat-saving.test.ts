@@ -324,6 +324,25 @@ it("loses nothing to an archive that fails to load or to save", async () => {
   await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m1 m3", "new: typed early"]));
 });
 
+it("lets the browser ask before a window closes that can't save what was said", async () => {
+  bridge = hostBridge();
+  const save = vi.spyOn(bridge, "chatArchiveSaveSessions").mockRejectedValue(new Error("The disk is full."));
+  const { updateSessions, updateSession } = await openWindow();
+  const asks = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  expect(asks()).toBe(false);
+  updateSessions(() => [chat("a", message("m1"))]);
+  await eventually(() => expect(asks()).toBe(true));
+  save.mockRestore();
+  updateSession("a", (session) => ({ ...session, title: "There is room again" }));
+  await eventually(() => expect(asks()).toBe(false));
+
+  bridge = null;
+  limitStore(2_000);
+  const alone = await openWindow();
+  alone.updateSessions(() => [chat("b", message("m1", { content: "word ".repeat(1_000) }))]);
+  expect(asks()).toBe(true);
+});
+
 it("keeps finished replies when a crash brings the page's old store back", async () => {
   bridge = hostBridge();
   const save = vi.spyOn(bridge, "chatArchiveSaveSessions");

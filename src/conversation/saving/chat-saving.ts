@@ -1,4 +1,6 @@
 import type { SavedNote } from "#common/operations/chat-archive-operations.ts";
+import { getShellConnection } from "#platform/shell/shell-bridge.ts";
+import { copyTrouble } from "#platform/storage/copy-with-host.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
@@ -68,9 +70,11 @@ export function startChatSaving(): () => void {
     isWaiting = false;
     planSave();
   });
+  addEventListener("beforeunload", askBeforeLoss);
   addEventListener("pagehide", saveAtEnd);
   return () => {
     for (const end of ends) end();
+    removeEventListener("beforeunload", askBeforeLoss);
     removeEventListener("pagehide", saveAtEnd);
     saveAtEnd();
   };
@@ -88,6 +92,16 @@ function saveWithin(delayMs: number): void {
   clearTimeout(timer);
   dueAt = wantedAt;
   timer = setTimeout(() => void save(), delayMs);
+}
+
+/** Lets the browser ask whether to close the window all the same, when that would lose something. */
+function askBeforeLoss(event: Event): void {
+  const changes = findUnsavedChanges();
+  const isNoted = changes.length === 0 || noteUnsaved(changes);
+  // Where the host has no room, the browser's notes don't reach the disk either. They do when the host is only gone.
+  const isHostThere = getShellConnection()?.status.getState() !== "lost";
+  const isDiskInTrouble = isHostThere && (savingTrouble.getState() ?? copyTrouble.getState()) !== null;
+  if (!isNoted || isDiskInTrouble) event.preventDefault();
 }
 
 function saveAtEnd(): void {
@@ -162,7 +176,8 @@ function takeOver(left: readonly UnsavedChanges[]): void {
   noteUnsaved(findUnsavedChanges(), left);
 }
 
-function noteUnsaved(changes: ChatChange[], others: readonly UnsavedChanges[] = []): void {
+/** False when there was no room for all of it. */
+function noteUnsaved(changes: ChatChange[], others: readonly UnsavedChanges[] = []): boolean {
   noteNumber += 1;
-  keepUnsaved({ id: windowId, number: noteNumber, changes, isWindowClosed }, others);
+  return keepUnsaved({ id: windowId, number: noteNumber, changes, isWindowClosed }, others);
 }

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { ArchivedChatChange, ArchivedSession, SavedNote, UnknownChat } from "#common/operations/chat-archive-operations.ts";
-import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
+import { entriesOf } from "#common/stored/entries.ts";
+import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
@@ -21,7 +22,7 @@ const chatSchema = z.looseObject({
   title: z.string(),
   createdAt: z.number(),
   updatedAt: z.number(),
-  messages: z.array(messageSchema),
+  messages: entriesOf(messageSchema),
 });
 
 const key = "daravor_chat_sessions_v1";

@@ -24,12 +24,14 @@ export const unsavedChanges = storedList<UnsavedChanges>({
   idOf: ({ id }) => id,
 });
 
-/** Notes all that a window has not saved, in place of its last note and of others that it took over. In a full store, as much as there is room for. */
-export function keepUnsaved({ changes, ...window }: UnsavedChanges, others: readonly UnsavedChanges[] = []): void {
+/** Notes all that a window has not saved, in place of its last note and of others that it took over. In a full store, as much as there is room for: then the answer is false. */
+export function keepUnsaved({ changes, ...window }: UnsavedChanges, others: readonly UnsavedChanges[] = []): boolean {
   const replaced = new Set([window, ...others].map(({ id }) => id));
   const keep = (kept: ChatChange[]) =>
     unsavedChanges.update((all) => [...all.filter(({ id }) => !replaced.has(id)), { ...window, changes: kept }]);
-  if (!keep(changes) && !keep(changes.map(withSmallAttachments))) keep(changes.map(withLastWords));
+  const isWhole = keep(changes);
+  if (!isWhole && !keep(changes.map(withSmallAttachments))) keep(changes.map(withLastWords));
+  return isWhole;
 }
 
 export function forgetUnsaved(...windowIds: readonly string[]): void {

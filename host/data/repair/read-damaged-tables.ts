@@ -1,5 +1,4 @@
-import { readFileSync } from "node:fs";
-import { readWriteAheadLog } from "./write-ahead-log.ts";
+import { databasePageSize } from "./page-file.ts";
 
 /** A row as it lies in the file: its number, and its values in the order of the columns. */
 export interface DamagedRow {
@@ -7,7 +6,18 @@ export interface DamagedRow {
   values: (string | number | Uint8Array | null)[];
 }
 
+/** What is left of a database. */
+export interface DamagedPages {
+  count: number;
+  /** They may hold something else than what was stored. */
+  lost: ReadonlySet<number>;
+  /** Good until another one is asked for. */
+  get(number: number): Buffer | undefined;
+}
+
 export interface DamagedTables {
+  /** Where each table begins. */
+  roots: Map<string, number>;
   /** The rows of each table that its own pages lead to. */
   rows: Map<string, DamagedRow[]>;
   /** The tables of which something is missing. */
@@ -16,31 +26,30 @@ export interface DamagedTables {
   strays: DamagedRow[];
 }
 
-export const databasePageSize = 4096;
 const leafPage = 0x0d;
 const innerPage = 0x05;
 const schemaTable = "sqlite_schema";
 
 /**
- * Reads what is left in the file of a database that its own library refuses. `knownRoots` are the first pages of its
- * tables, for the case that the list of them is damaged.
+ * Reads what is left of a database that its own library refuses. `knownRoots` are the first pages of its tables, for the
+ * case that the list of them is damaged.
  */
-export function readDamagedTables(path: string, knownRoots: ReadonlyMap<string, number>): DamagedTables {
-  const pages = new Pages(path);
-  const found: DamagedTables = { rows: new Map(), incomplete: new Set(), strays: [] };
+export function readDamagedTables(source: DamagedPages, knownRoots: ReadonlyMap<string, number>): DamagedTables {
+  const pages = new Pages(source);
+  const found: DamagedTables = { roots: new Map(knownRoots), rows: new Map(), incomplete: new Set(), strays: [] };
   const visited = pages.free;
   const readTable = (name: string, root: number) => {
     const rows: DamagedRow[] = [];
-    if (!readTree(pages, root, visited, rows)) found.incomplete.add(name);
+    const lostBefore = pages.lostRead;
+    if (!readTree(pages, root, visited, rows) || pages.lostRead > lostBefore) found.incomplete.add(name);
     found.rows.set(name, rows);
   };
   readTable(schemaTable, 1);
-  const roots = new Map(knownRoots);
   for (const { values: [type, name, , root] } of found.rows.get(schemaTable) ?? []) {
-    if (type === "table" && typeof root === "number" && root > 1) roots.set(String(name), root);
+    if (type === "table" && typeof root === "number" && root > 1) found.roots.set(String(name), root);
   }
-  for (const [name, root] of roots) readTable(name, root);
-  if (found.incomplete.size > 0 || roots.size === 0) {
+  for (const [name, root] of found.roots) readTable(name, root);
+  if (found.incomplete.size > 0 || found.roots.size === 0) {
     for (let page = 2; page <= pages.count; page += 1) {
       if (!visited.has(page) && pages.get(page)?.[0] === leafPage) readTree(pages, page, visited, found.strays);
     }
@@ -138,32 +147,31 @@ function readValue(type: number, bytes: Buffer): DamagedRow["values"][number] {
   return bytes.length > 6 ? Number(bytes.readBigInt64BE()) : bytes.readIntBE(0, bytes.length);
 }
 
-/** The pages of the file, over them those that its write-ahead log has newer. */
 class Pages {
+  readonly count: number;
   /** What was deleted may still stand on these. */
   readonly free = new Set<number>();
-  readonly count: number;
-  readonly #file: Buffer;
-  readonly #newer: ReadonlyMap<number, Buffer>;
-  readonly #size = databasePageSize;
+  /** How many that are lost were asked for. */
+  lostRead = 0;
+  readonly #source: DamagedPages;
 
-  constructor(path: string) {
-    this.#file = readFileSync(path);
-    this.#newer = readWriteAheadLog(path, this.#size).pages;
-    this.count = Math.max(Math.floor(this.#file.length / this.#size), ...this.#newer.keys());
+  constructor(source: DamagedPages) {
+    this.#source = source;
+    this.count = source.count;
     this.#findFreePages();
   }
 
   get(number: number): Buffer | undefined {
-    const page = this.#newer.get(number) ?? this.#file.subarray((number - 1) * this.#size, number * this.#size);
-    return number > 0 && page.length === this.#size ? page : undefined;
+    if (this.#source.lost.has(number)) this.lostRead += 1;
+    const page = this.#source.get(number);
+    return page && Buffer.from(page);
   }
 
   #findFreePages(): void {
     let trunk = this.get(1)?.readUInt32BE(32) ?? 0;
     for (let page = this.get(trunk); page && !this.free.has(trunk); page = this.get(trunk)) {
       this.free.add(trunk);
-      const listed = Math.min(page.readUInt32BE(4), this.#size / 4 - 2);
+      const listed = Math.min(page.readUInt32BE(4), databasePageSize / 4 - 2);
       for (let index = 0; index < listed; index += 1) this.free.add(page.readUInt32BE(8 + 4 * index));
       trunk = page.readUInt32BE(0);
     }

@@ -1,0 +1,150 @@
+import { closeSync, fstatSync, openSync, rmSync, writeSync } from "node:fs";
+import type { Database } from "node-sqlite3-wasm";
+import { keepEarlierCopy, lastGoodCopyOf } from "./earlier-copies.ts";
+import { noteLoggedBytes, readSeal, sealsOf, writeSeal } from "./file-seal.ts";
+import { countRecords, isEmpty, isFarEmptier, ownersTables } from "./owners-tables.ts";
+import { PageFile, sumOf } from "./page-file.ts";
+import { readDamagedTables } from "./read-damaged-tables.ts";
+import { StoredPages } from "./stored-pages.ts";
+import { hasRoomFor, updateCopy } from "./update-copy.ts";
+import { GrowingLog, pagesInLog } from "./write-ahead-log.ts";
+
+/** Then it is time to bring the log into the file. */
+const longestLog = 4_000_000;
+
+/**
+ * Follows the database at work. The copy beside it gets every page and every entry of the log, and a seal says how they
+ * should look: of what is damaged or deleted later, the studio notices it and has it once more. Of an empty database
+ * nothing is kept.
+ */
+export class SafeCopy {
+  readonly #database: Database;
+  readonly #path: string;
+  /** Open, both can be read even when somebody has deleted them. */
+  readonly #file: number;
+  readonly #logFile: number;
+  #log = new GrowingLog();
+  /** Of the file's pages; none while the database is empty. */
+  #sums: number[];
+  #copiedRecords: number;
+  #isSettled = false;
+  #isCopyWhole = false;
+
+  constructor(database: Database, path: string) {
+    this.#database = database;
+    this.#path = path;
+    const seal = readSeal(path);
+    this.#sums = Array.from(seal?.sums ?? []);
+    this.#copiedRecords = seal?.copiedRecords ?? countRecordsIn(lastGoodCopyOf(path));
+    this.#file = openSync(path, "r");
+    this.#logFile = openSync(`${path}-wal`, "a+", 0o600);
+    this.#countUp();
+    this.follow();
+  }
+
+  /** For after each transaction. */
+  readonly follow = (): void => {
+    try {
+      if (this.#sums.length === 0 && isEmpty(this.#database)) return;
+      const { size } = fstatSync(this.#logFile);
+      const isOtherLog = size < this.#log.end;
+      if (isOtherLog) this.#sums = [];
+      const isDue = !this.#isSettled || isOtherLog || size > longestLog;
+      if (!isDue || !this.#settle(true)) this.#copyLog();
+    } catch (error) {
+      console.error("[DaraVor Host] the database could not be copied.", error);
+    }
+  };
+
+  /** For before the database is closed. When it is no longer sound, the copy stays as it was. */
+  close(isSound: boolean): void {
+    try {
+      if (this.#sums.length > 0 && !this.#settle(isSound)) throw new Error("The log is still in use.");
+    } catch (error) {
+      console.error("[DaraVor Host] the database could not be copied.", error);
+      // It wouldn't know the file that the database leaves.
+      for (const seal of sealsOf(this.#path)) rmSync(seal, { force: true });
+    }
+    closeSync(this.#file);
+    closeSync(this.#logFile);
+  }
+
+  /** Writing the same again gives the file another version. On a full disk it keeps the last one's. */
+  #countUp(): void {
+    try {
+      this.#database.exec(`PRAGMA user_version = ${this.#database.get("PRAGMA user_version")?.["user_version"]}`);
+    } catch (error) {
+      console.error("[DaraVor Host] the database can't be written to.", error);
+    }
+  }
+
+  #copyLog(): void {
+    const start = this.#log.end;
+    const added = this.#log.readOn(this.#logFile);
+    if (added.length === 0) return;
+    const path = `${lastGoodCopyOf(this.#path)}-wal`;
+    try {
+      if (hasRoomFor(added.length, path)) writeInto(path, added, start);
+      noteLoggedBytes(this.#path, this.#log.end);
+    } catch (error) {
+      // The next time copies all of it.
+      this.#log = new GrowingLog();
+      throw error;
+    }
+  }
+
+  /** Brings the log into the file, and what changes there into the copy. False while a query still needs the log. */
+  #settle(isSound: boolean): boolean {
+    const logged = new Set(pagesInLog(this.#logFile));
+    const { busy, log, checkpointed } = this.#database.get("PRAGMA wal_checkpoint(FULL)") ?? {};
+    if (busy !== 0 || log !== checkpointed) return false;
+    const file = new PageFile(this.#file);
+    const isFirst = this.#sums.length === 0;
+    if (isFirst) this.#sums = Array.from(file.sums());
+    for (const number of isFirst ? [] : logged) {
+      const page = file.get(number);
+      if (page) this.#sums[number - 1] = sumOf(page);
+    }
+    if (isSound) this.#copyPages(file, logged);
+    writeSeal(this.#path, { loggedBytes: 0, version: file.version ?? 0, isChecked: isSound, copiedRecords: this.#copiedRecords, sums: this.#sums });
+    // From here on the log is no longer needed. Its copy goes first, for it may never have more.
+    rmSync(`${lastGoodCopyOf(this.#path)}-wal`, { force: true });
+    this.#database.get("PRAGMA wal_checkpoint(TRUNCATE)");
+    this.#log = new GrowingLog();
+    this.#isSettled = true;
+    return true;
+  }
+
+  #copyPages(file: PageFile, changed: Iterable<number>): void {
+    const path = lastGoodCopyOf(this.#path);
+    const records = countRecords(this.#database);
+    // Whether the owner has deleted all that is missing, nobody knows.
+    const isOther = isFarEmptier(records, this.#copiedRecords) && keepEarlierCopy(this.#path) !== null;
+    this.#isCopyWhole = updateCopy(path, file, this.#isCopyWhole && !isOther ? changed : this.#findOutdated(path));
+    if (this.#isCopyWhole) this.#copiedRecords = records;
+  }
+
+  #findOutdated(path: string): number[] {
+    const copy = new PageFile(path);
+    const copied = copy.sums();
+    copy.close();
+    return this.#sums.flatMap((sum, index) => (copied[index] === sum ? [] : index + 1));
+  }
+}
+
+/** A studio that sealed nothing may have left a copy. */
+function countRecordsIn(path: string): number {
+  const pages = new StoredPages(path, null);
+  const { rows } = readDamagedTables(pages, new Map());
+  pages.close();
+  return Object.entries(ownersTables).reduce((sum, [table, { name }]) => sum + (name ? (rows.get(table)?.length ?? 0) : 0), 0);
+}
+
+function writeInto(path: string, bytes: Buffer, start: number): void {
+  const file = openSync(path, start === 0 ? "w" : "r+", 0o600);
+  try {
+    writeSync(file, bytes, 0, bytes.length, start);
+  } finally {
+    closeSync(file);
+  }
+}
