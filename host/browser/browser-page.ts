@@ -5,6 +5,7 @@ import { coverSecrets, type HideSecrets } from "./cover-secrets.ts";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
+import type { SiteWorkers } from "./site-workers.ts";
 import { takeSmallPicture } from "./small-picture.ts";
 
 export interface PageSize {
@@ -17,6 +18,7 @@ export interface SharedInBrowser {
   pipe: DevToolsPipe;
   downloads: Downloads;
   clipboard: ClipboardReader;
+  siteWorkers: SiteWorkers;
   hideSecrets: HideSecrets;
 }
 
@@ -29,6 +31,7 @@ export class BrowserPage {
   /** Whoever sends the page elsewhere before that makes it crash. */
   readonly begun: Promise<void>;
   readonly ended: Promise<void>;
+  readonly siteWorkers: SiteWorkers;
   readonly #pipe: DevToolsPipe;
   readonly #browser: DevToolsSession;
   readonly #downloads: Downloads;
@@ -36,13 +39,16 @@ export class BrowserPage {
   readonly #hideSecrets: HideSecrets;
   readonly #frames = new Map<string, DevToolsSession>();
   readonly #frameListeners: ((session: DevToolsSession) => void)[] = [];
+  readonly #workers = new Map<string, DevToolsSession>();
+  readonly #workerListeners: ((session: DevToolsSession) => void)[] = [];
   #settleBegun: () => void = () => {};
   #settleEnded: () => void = () => {};
   #hasCrashed = false;
   #lastPicture: Promise<unknown> = Promise.resolve();
 
-  constructor({ pipe, downloads, clipboard, hideSecrets }: SharedInBrowser, targetId: string, sessionId: string) {
+  constructor({ pipe, downloads, clipboard, siteWorkers, hideSecrets }: SharedInBrowser, targetId: string, sessionId: string) {
     this.targetId = targetId;
+    this.siteWorkers = siteWorkers;
     this.#clipboard = clipboard;
     this.#hideSecrets = hideSecrets;
     this.#pipe = pipe;
@@ -63,6 +69,12 @@ export class BrowserPage {
   eachFrame(listener: (session: DevToolsSession) => void): void {
     this.#frameListeners.push(listener);
     for (const session of this.#frames.values()) listener(session);
+  }
+
+  /** Calls back for each worker that belongs to this page alone. */
+  eachWorker(listener: (session: DevToolsSession) => void): void {
+    this.#workerListeners.push(listener);
+    for (const session of this.#workers.values()) listener(session);
   }
 
   onDownload(tell: (progress: DownloadProgress) => void): void {
@@ -132,24 +144,36 @@ export class BrowserPage {
   /** For the browser to say, once the page is gone. */
   end(isWithBrowser: boolean): void {
     this.#hasCrashed ||= isWithBrowser;
-    for (const sessionId of this.#frames.keys()) this.#leave(sessionId);
+    for (const sessionId of [...this.#frames.keys(), ...this.#workers.keys()]) this.#leave(sessionId);
     this.#settleEnded();
   }
 
   #follow(sessionId: string): DevToolsSession {
     const session = this.#pipe.session(sessionId);
     this.#frames.set(sessionId, session);
-    session.on("Target.attachedToTarget", (frame) => this.#follow(frame.sessionId));
-    session.on("Target.detachedFromTarget", (frame) => this.#leave(frame.sessionId));
-    const filter = [{ type: "iframe" }, { exclude: true }];
+    session.on("Target.attachedToTarget", ({ sessionId: innerId, targetInfo }) => {
+      const inner = targetInfo.type === "worker" ? this.#followWorker(innerId) : this.#follow(innerId);
+      inner.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+    });
+    session.on("Target.detachedFromTarget", (gone) => this.#leave(gone.sessionId));
+    const filter = [{ type: "iframe" }, { type: "worker" }, { exclude: true }];
     session.send("Page.enable").catch(() => {});
-    session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter }).catch(() => {});
+    // A worker's first deed may be to open a socket.
+    session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }).catch(() => {});
     for (const listener of this.#frameListeners) listener(session);
+    return session;
+  }
+
+  #followWorker(sessionId: string): DevToolsSession {
+    const session = this.#pipe.session(sessionId);
+    this.#workers.set(sessionId, session);
+    for (const listener of this.#workerListeners) listener(session);
     return session;
   }
 
   #leave(sessionId: string): void {
     this.#frames.delete(sessionId);
+    this.#workers.delete(sessionId);
     this.#pipe.endSession(sessionId);
   }
 }

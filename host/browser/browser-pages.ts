@@ -2,6 +2,7 @@ import type { Protocol } from "devtools-protocol";
 import { BrowserPage, type SharedInBrowser } from "./browser-page.ts";
 import { ClipboardReader } from "./clipboard-reader.ts";
 import type { DevToolsSession } from "./page-session.ts";
+import { SiteWorkers } from "./site-workers.ts";
 
 /** A window that a page opened. */
 export interface Popup {
@@ -23,10 +24,10 @@ export class BrowserPages {
   #lastRequest = { openerTargetId: "", url: "" };
 
   /** In one window, the pages are its tabs. */
-  constructor(shared: Omit<SharedInBrowser, "clipboard">, onPopup: (popup: Popup) => void, isOneWindow: boolean) {
+  constructor(shared: Omit<SharedInBrowser, "clipboard" | "siteWorkers">, onPopup: (popup: Popup) => void, isOneWindow: boolean) {
     const { pipe } = shared;
     this.#browser = pipe.session();
-    this.#shared = { ...shared, clipboard: new ClipboardReader(pipe) };
+    this.#shared = { ...shared, clipboard: new ClipboardReader(pipe), siteWorkers: new SiteWorkers(pipe) };
     this.#onPopup = onPopup;
     this.#isOneWindow = isOneWindow;
     this.#browser.on("Target.attachedToTarget", (target) => void this.#receive(target));
@@ -63,9 +64,9 @@ export class BrowserPages {
   }
 
   async #receive({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
-    const { targetId, openerId } = targetInfo;
-    // A second session with a page, for a picture.
-    if (this.#open.has(targetId)) return;
+    const { type, targetId, openerId } = targetInfo;
+    // Also told: further sessions with the browser itself, or with a page for a picture.
+    if (type !== "page" || this.#open.has(targetId)) return;
     const page = new BrowserPage(this.#shared, targetId, sessionId);
     this.#open.set(targetId, page);
     this.#hearRequests(page);

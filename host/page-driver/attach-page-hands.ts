@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import type { BrowserPage } from "../browser/browser-page.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
@@ -10,7 +11,6 @@ import { PageFrames } from "./page-frames.ts";
 import type { PageHands } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
-import { LoadingRequests } from "./sending/loading-requests.ts";
 import { SendingHold } from "./sending/sending-hold.ts";
 
 const captureLimitMs = 10_000;
@@ -20,8 +20,16 @@ const ownersDeeds = new Set(["mouseDown", "keyDown", "insertText", "composition"
 /** Calls back for the page itself and for each of its frames that has a session of its own. */
 type EachFrame = (listener: (frame: DevToolsSession) => void) => void;
 
+/** They send for the page, too: without them it can't be held. */
+type PageWorkers = Pick<BrowserPage, "eachWorker" | "siteWorkers">;
+
 /** To be called at once when a page is attached, while it still waits to begin. */
-export function attachPageHands(session: DevToolsSession, eachFrame: EachFrame, readClipboard: () => Promise<string>): PageHands {
+export function attachPageHands(
+  session: DevToolsSession,
+  eachFrame: EachFrame,
+  readClipboard: () => Promise<string>,
+  workers?: PageWorkers,
+): PageHands {
   const reports = new PageReports();
   let address = "";
   const document = new PageDocument(session, (url) => {
@@ -32,28 +40,30 @@ export function attachPageHands(session: DevToolsSession, eachFrame: EachFrame, 
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
   const agentInput = new AgentInput(session, document);
-  const loading = new LoadingRequests(session);
-  const sending = new SendingHold(() => address, loading);
+  const sending = new SendingHold({ session, addressOf: () => address, hasLink: (url) => hasLink(scripts, url) }, workers?.siteWorkers);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
     frames.add(frame);
     sending.hear(frame);
+    if (workers && frame !== session) tellOfRequests(frame);
     innerFrames.hear(frame);
     openClosedParts(frame);
     reports.hear(frame, readClipboard, ownerInput);
+  });
+  workers?.eachWorker((worker) => {
+    sending.hearWorker(worker);
+    tellOfRequests(worker);
   });
   prepare(session, document).catch(() => {});
 
   return {
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
     dispatch: (event) => {
-      loading.end();
       if (ownersDeeds.has(event.type)) sending.giveWay();
       ownerInput.dispatch(event);
     },
     perform: (input, checkBeforeKey) => {
-      loading.end();
       sending.giveWay();
       return agentInput.perform(input, checkBeforeKey);
     },
@@ -80,6 +90,16 @@ async function prepare(session: DevToolsSession, document: PageDocument): Promis
     session.send("Network.enable", { maxTotalBufferSize: 2_000_000, maxResourceBufferSize: 200_000 }),
     document.load(session),
   ]);
+}
+
+function tellOfRequests(session: DevToolsSession): void {
+  session.send("Network.enable", { maxTotalBufferSize: 0 }).catch(() => {});
+}
+
+async function hasLink(scripts: PageScripts, address: string): Promise<boolean> {
+  const script = `Array.from(document.links, ({ href }) => href.split("#")[0]).includes(${JSON.stringify(address)})`;
+  const reply = await scripts.run({ world: "agent", script, timeoutMs: 500 });
+  return reply.ok && reply.result === true;
 }
 
 async function capture(session: DevToolsSession): ReturnType<PageHands["capture"]> {

@@ -25,13 +25,13 @@ export function pageDriverFamily(views: PageDriverViews): OperationFamily {
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
-    pageHoldSending: async ({ webContentsId, isHeld, isWatched, frame }) => {
+    pageHoldSending: async ({ webContentsId, isHeld, isWatched }) => {
       const sending = views.find(webContentsId)?.hands.sending;
-      await (isHeld ? sending?.begin(frame) : sending?.release(isWatched));
+      await (isHeld ? sending?.begin() : sending?.release(isWatched));
       return { hasSocket: sending?.hasSocket ?? false };
     },
     pageNextSending: async ({ webContentsId }) => views.find(webContentsId)?.hands.sending.next() ?? null,
-    pageAnswerSending: async ({ webContentsId, isAllowed, place }) => views.find(webContentsId)?.hands.sending.answer(isAllowed, place),
+    pageAnswerSending: async ({ webContentsId, isAllowed, ids }) => views.find(webContentsId)?.hands.sending.answer(isAllowed, ids),
   };
   return () => (views.isAvailable ? operations : {});
 }

@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -27,19 +26,13 @@ const profileFolder = mkdtempSync(join(tmpdir(), "daravor-hands-"));
 const pages = new Map<string, string>();
 const attachedPages = new Map<string, OpenPage>();
 const openAnswers = new Set<ServerResponse>();
-const received: string[] = [];
 let browser: BrowserProcess;
 let clipboard: ClipboardReader;
 let port = 0;
 
 const server = createServer((request, response) => {
   const path = request.url ?? "/";
-  if (path !== "/favicon.ico") received.push(path);
-  if (path === "/worker.js") {
-    response.setHeader("content-type", "text/javascript");
-    return void response.end("self.onactivate = (event) => event.waitUntil(clients.claim()); self.onfetch = (event) => event.respondWith(fetch(event.request))");
-  }
-  if (path === "/never") return void openAnswers.add(response);
+  if (path.startsWith("/never")) return void openAnswers.add(response);
   if (path === "/stream") {
     openAnswers.add(response);
     response.writeHead(200, { "content-type": "text/event-stream" });
@@ -47,11 +40,6 @@ const server = createServer((request, response) => {
   }
   const delayMs = Number(/^\/slow-(\d+)/.exec(path)?.[1] ?? 0);
   setTimeout(() => response.setHeader("content-type", "text/html").end(pages.get(path) ?? `<title>${path}</title>`), delayMs);
-});
-
-server.on("upgrade", ({ headers }, socket) => {
-  const accept = createHash("sha1").update(`${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`).digest("base64");
-  socket.on("error", () => {}).write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
 });
 
 beforeAll(async () => {
@@ -62,8 +50,7 @@ beforeAll(async () => {
   browser = new BrowserProcess({ executable, profileFolder, extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"] });
   clipboard = new ClipboardReader(browser.pipe);
   browser.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-    const opener = attachedPages.get(targetInfo.openerId ?? "");
-    attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId), opener));
+    if (targetInfo.type === "page") attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId)));
   });
   browser.browser.on("Target.detachedFromTarget", ({ sessionId }) => browser.pipe.endSession(sessionId));
   await guardAddresses(browser.browser);
@@ -79,14 +66,13 @@ afterAll(async () => {
   rmSync(profileFolder, { recursive: true, force: true, maxRetries: 3 });
 });
 
-function takeHold(session: DevToolsSession, opener?: OpenPage): OpenPage {
+function takeHold(session: DevToolsSession): OpenPage {
   const filter = [{ type: "iframe" }, { exclude: true }];
   void session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter });
   const hands = attachPageHands(session, (listener) => {
     listener(session);
     session.on("Target.attachedToTarget", ({ sessionId }) => listener(browser.pipe.session(sessionId)));
   }, () => clipboard.read());
-  if (opener) hands.sending.follow(opener.hands.sending);
   void session.send("Runtime.runIfWaitingForDebugger");
   const reports: PageReport[] = [];
   hands.onReport((report) => reports.push(report));
@@ -114,113 +100,6 @@ async function openPage(html: string, host = "127.0.0.1"): Promise<OpenPage> {
   await soon(async () => expect(await page.run("location.pathname + document.readyState")).toBe(`${path}complete`));
   return page;
 }
-
-test("what a page sends to change something waits for an answer, and nothing else does", async () => {
-  const page = await openPage(`<form method=post action=/ordered><button>Next</button></form>
-    <script>fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' })</script>`);
-  const { sending } = page.hands;
-  const send = (path: string, method: string, body = "") =>
-    page.run(`fetch(${JSON.stringify(path)}, { method: "${method}"${body && `, body: ${JSON.stringify(body)}`} }).then(() => "sent", () => "held back")`);
-  await sending.begin();
-  expect(await Promise.all([send("/list", "GET"), send("/api/search", "POST"), send("/graphql", "POST", '{"query":"query { tea }"}')])).toEqual(["sent", "sent", "sent"]);
-  expect(await send("/api/lamps", "POST", '{"do":"show","words":"desk","page":2}')).toBe("sent");
-  const other = send("/api/lamps", "POST", '{"do":"take","words":"desk","page":2}');
-  expect(await sending.next()).toMatchObject({ path: "/api/lamps" });
-  sending.answer(false);
-  expect(await other).toBe("held back");
-  const change = send("/graphql", "POST", JSON.stringify({ query: "\n mutation { buyTea }" }));
-  await sending.next();
-  sending.answer(false);
-  expect(await change).toBe("held back");
-  const order = send("/order", "POST");
-  expect(await sending.next()).toMatchObject({ host: `127.0.0.1:${port}`, path: "/order", isDeletion: false, content: expect.stringContaining("/order") });
-  sending.answer(false);
-  expect(await order).toBe("held back");
-  await page.run("document.forms[0].submit()");
-  expect(await sending.next()).toMatchObject({ path: "/ordered" });
-  sending.answer(false);
-  await sleep(100);
-  expect(await page.run("document.title")).toBe("Start");
-  await page.run("document.forms[0].submit()");
-  await sending.next();
-  sending.answer(true);
-  await soon(async () => expect(await page.run("location.pathname")).toBe("/ordered"));
-  pages.set("/chairs", `<script>fetch("/api/chairs", { method: "POST" }).then(() => (document.title = "Shown"), () => (document.title = "Held"))</script>`);
-  await sending.begin();
-  await page.run("location.pathname = '/chairs'");
-  await soon(async () => expect(await page.run("document.title")).toBe("Shown"));
-  sending.end();
-  expect(await sending.next()).toBeNull();
-  expect(await send("/order", "DELETE")).toBe("sent");
-});
-
-const post = (address: string) => `fetch(${JSON.stringify(address)}, { method: "POST", mode: "no-cors" }).catch(() => {})`;
-test.each<[string, boolean]>([
-  [post("/go"), true], [post("/orders/search"), false], [post("/orders"), true], [post("/cookies/accept"), false], [post("/popup/close"), true], [post("/shops/cookie/delete"), true],
-  ["navigator.sendBeacon('/go')", true], ["new Worker(URL.createObjectURL(new Blob([`fetch('http://sending.test:PORT/go', { method: 'POST' })`])))", true], ["press", true],
-  ["fetch('/letters/unsubscribe?now=1')", true], ["Object.assign(new Image(), { src: '/letters?action=subscribe' })", true], ["fetch('/map?key=AIza0123456789x')", false],
-  ["fetch('/list/4', { method: 'DELETE' })", true],
-  [post("http://frame.test:PORT/go"), true], [post("http://stats.test:PORT/v1/p"), false], [post("http://shop.test:PORT/orders"), true], [post("http://api.sending.test:PORT/go"), true],
-])("%s is held: %s", async (script, isHeld) => {
-  const { hands: { sending, perform }, run } = await openPage("<form method=post action=/going target=_blank><button style='font-size:99px'>Go", "sending.test");
-  await sending.begin("http://frame.test/");
-  received.length = 0;
-  const held = sending.next();
-  if (script === "press") void perform({ kind: "click", x: 50, y: 50 });
-  else await run(`void ${script.replace("PORT", String(port))}`);
-  expect(await Promise.race([held.then(Boolean), vi.waitUntil(() => received.length > 0, patienceMs).then(() => false)])).toBe(isHeld);
-  sending.end();
-});
-
-test("what a page sends through its service worker, or a little after the press, is held back too", async () => {
-  const { hands, run } = await openPage("");
-  const { sending } = hands;
-  await run("navigator.serviceWorker.register('/worker.js').then(() => new Promise((done) => (navigator.serviceWorker.oncontrollerchange = done)))");
-  const send = () => run(`fetch("/go", { method: "POST" }).then(() => "sent", () => "held back")`);
-  await sending.begin();
-  const first = send();
-  expect(await sending.next()).toMatchObject({ path: "/go" });
-  sending.answer(true, `127.0.0.1:${port}/go`);
-  expect([await first, await send()]).toEqual(["sent", "sent"]);
-  const other = run(`fetch("/on", { method: "POST" }).then(() => "sent", () => "held back")`);
-  expect(await sending.next()).toMatchObject({ path: "/on" });
-  sending.release();
-  expect([await other, await run(`fetch("/later", { method: "POST" }).then(() => "sent", () => "held back")`)]).toEqual(["held back", "held back"]);
-  // The owner's.
-  click(hands, 20, 20);
-  expect(await send()).toBe("sent");
-});
-
-test("somebody can go on to judge what comes after the press", async () => {
-  const { hands: { sending }, run } = await openPage("");
-  const send = (path: string, body = "") => run(`fetch("${path}", { method: "POST"${body && `, body: "${body}"`} }).then(() => "sent", () => "held back")`);
-  await sending.begin();
-  const during = sending.next();
-  sending.release(true);
-  const late = send("/letters/4/send");
-  expect(await during).toMatchObject({ path: "/letters/4/send" });
-  sending.answer(true, `127.0.0.1:${port}/letters/4/send`);
-  const other = send("/account/close");
-  expect(await sending.next()).toMatchObject({ path: "/account/close" });
-  sending.answer(false, `127.0.0.1:${port}/account/close`);
-  const message = send("/chat", "text=Hi");
-  expect(await sending.next()).toMatchObject({ path: "/chat" });
-  sending.answer(false, `127.0.0.1:${port}/chat`);
-  expect([await message, await send("/presence")]).toEqual(["held back", "sent"]);
-  const afterwards = sending.next();
-  await sending.begin();
-  expect([await late, await other, await afterwards]).toEqual(["sent", "held back", null]);
-  sending.end();
-});
-
-test("tells whether a page has a socket", async () => {
-  const { hands: { sending }, run } = await openPage("");
-  expect(sending.hasSocket).toBe(false);
-  await run(`new Promise((done) => (new WebSocket("ws://" + location.host).onopen = done))`);
-  await soon(() => expect(sending.hasSocket).toBe(true));
-  await run("location.reload()").catch(() => {});
-  await soon(() => expect(sending.hasSocket).toBe(false));
-});
 
 const modifiers = { shift: false, control: false, alt: false, meta: false };
 
@@ -465,19 +344,21 @@ describe.concurrent("each in a page of its own:", () => {
 
   test("a page with only a stream open is quiet; one that loads is not", async () => {
     const { hands, run } = await openPage("<script>new EventSource('/stream'); fetch('/stream')</script>");
-    const askedAt = performance.now();
-    expect(await hands.waitNetworkIdle(2000, 200)).toEqual({ idle: true });
-    expect(performance.now() - askedAt).toBeGreaterThanOrEqual(195);
-    await run("void fetch('/slow-500')");
-    expect(await hands.waitNetworkIdle(200, 50)).toEqual({ idle: false });
-    expect(await hands.waitNetworkIdle(2000, 50)).toEqual({ idle: true });
+    expect(await hands.waitNetworkIdle(patienceMs, 50)).toEqual({ idle: true });
+    // Quiet only for a moment.
+    expect(await hands.waitNetworkIdle(0, patienceMs)).toEqual({ idle: false });
+    await run("void (new Image().src = '/never?picture')");
+    const answer = await vi.waitUntil(() => [...openAnswers].find(({ req }) => req.url === "/never?picture"), patienceMs);
+    await soon(async () => expect(await hands.waitNetworkIdle(0, 0)).toEqual({ idle: false }));
+    answer.end();
+    expect(await hands.waitNetworkIdle(patienceMs, 50)).toEqual({ idle: true });
   });
 
   test("a request that a script leaves open doesn't count for ever", async () => {
     const { hands, run } = await openPage("");
     await run("void fetch('/never')");
-    expect(await hands.waitNetworkIdle(1000, 50)).toEqual({ idle: false });
-    expect(await hands.waitNetworkIdle(4000, 50)).toEqual({ idle: true });
+    await soon(async () => expect(await hands.waitNetworkIdle(0, 0)).toEqual({ idle: false }));
+    expect(await hands.waitNetworkIdle(patienceMs, 50)).toEqual({ idle: true });
   });
 
   test("title and address, also when the page changes them itself", async () => {

@@ -53,7 +53,7 @@ export class DockedView {
     this.#page = page;
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
-    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard());
+    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), page);
     if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
     this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
@@ -134,10 +134,12 @@ export class DockedView {
   }
 
   load(url: string): Promise<Outcome> {
+    this.hands.sending.expectLeaving();
     return this.dialogs.leave(() => this.navigation.load(url));
   }
 
   travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {
+    if (step !== "stop") this.hands.sending.expectLeaving();
     return this.navigation.travel(step, (go) => this.dialogs.leaveByHistory(go));
   }
 
@@ -148,6 +150,8 @@ export class DockedView {
 
   #end(): void {
     this.#leaveWindow();
+    // Windows that the page has opened may still be held.
+    this.hands.sending.end();
     this.pictures.show(false);
     this.tell({ type: "destroyed", hasCrashed: this.#page.hasCrashed });
   }

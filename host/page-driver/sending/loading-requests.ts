@@ -1,56 +1,46 @@
+import type { Protocol } from "devtools-protocol";
 import type { DevToolsSession } from "../../browser/page-session.ts";
-import { actsWhenFetched } from "./sent-paths.ts";
+import { bodyOf } from "./request-body.ts";
+import { areAlike, partsOf, type RequestParts } from "./request-likeness.ts";
+import type { UntouchedDocuments } from "./untouched-documents.ts";
 
-interface SentRequest {
-  url: string;
-  method: string;
-  postData?: string | undefined;
-}
+/** Some pages send something new all the time. */
+const mostPlaces = 1000;
+const mostAtOnePlace = 50;
 
-/** What a page has sent while it loaded. Nobody had done anything in it yet, so it only fetches what it shows. */
+/** What a page has sent before anybody did anything in it. */
 export class LoadingRequests {
-  #sent: SentRequest[] = [];
-  #isLoading = true;
+  readonly #untouched: UntouchedDocuments;
+  readonly #sent = new Map<string, RequestParts[]>();
 
-  constructor(session: DevToolsSession) {
-    session.on("Network.requestWillBeSent", ({ request: { url, method, postData } }) => {
-      if (this.#isLoading && (method !== "GET" || actsWhenFetched(url))) this.#sent.push({ url, method, postData });
+  constructor(untouched: UntouchedDocuments) {
+    this.#untouched = untouched;
+  }
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    session.on("Network.requestWillBeSent", ({ requestId, request, type, loaderId, frameId }) => {
+      const isLeaving = type === "Document" && (request.method !== "GET" || this.#untouched.isPage(frameId));
+      if (!isLeaving && this.#untouched.includes(loaderId)) void this.#note(session, requestId, request);
     });
-    session.on("Page.loadEventFired", () => this.end());
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.parentId) return;
-      this.#sent = [];
-      this.#isLoading = true;
+      if (!frame.parentId) this.#sent.clear();
     });
   }
 
-  /** To be called before anybody clicks or types in the page. */
-  end(): void {
-    this.#isLoading = false;
+  /** Whether it was such a request, but for other numbers and for what was typed into an empty field. */
+  hasLike(request: Protocol.Network.Request): boolean {
+    const { place, fields } = partsOf({ ...request, body: bodyOf(request) });
+    return this.#sent.get(place)?.some((sent) => areAlike(fields, sent.fields)) ?? false;
   }
 
-  /** Whether it was such a request, but for what is searched for and the place in the list. */
-  hasLike({ url, method, postData }: SentRequest): boolean {
-    return this.#sent.some((sent) => sent.url === url && sent.method === method && isVariant(valueOf(postData), valueOf(sent.postData)));
+  async #note(session: DevToolsSession, requestId: string, request: Protocol.Network.Request): Promise<void> {
+    const isUntold = request.hasPostData && request.postData === undefined;
+    const told = isUntold ? await session.send("Network.getRequestPostData", { requestId }).catch(() => null) : request;
+    if (!told) return;
+    const { place, fields } = partsOf({ ...request, body: bodyOf({ ...request, postData: told.postData }) });
+    const sent = this.#sent.get(place) ?? [];
+    if (this.#sent.size >= mostPlaces || sent.length >= mostAtOnePlace || sent.some((other) => areAlike(fields, other.fields))) return;
+    this.#sent.set(place, [...sent, { place, fields }]);
   }
-}
-
-function valueOf(body = ""): unknown {
-  try {
-    return JSON.parse(body);
-  } catch {
-    return body.includes("=") ? Object.fromEntries(new URLSearchParams(body)) : body;
-  }
-}
-
-/** The same, with something where nothing stood, or with other numbers. */
-function isVariant(now: unknown, before: unknown): boolean {
-  if (before === "" || before === null) return typeof now !== "object" || now === null;
-  if (typeof before !== "object" || typeof now !== "object" || now === null) return now === before || (isNumber(now) && isNumber(before));
-  const names = Object.keys(now);
-  return names.length === Object.keys(before).length && names.every((name) => name in before && isVariant(Reflect.get(now, name), Reflect.get(before, name)));
-}
-
-function isNumber(value: unknown): boolean {
-  return /^\d+$/.test(String(value));
 }

@@ -33,18 +33,22 @@ type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
 
 const viewSchema = z.object({ webContentsId: z.number().int().positive() });
 
-const holdSchema = viewSchema.extend({ isHeld: z.boolean(), isWatched: z.boolean().optional(), frame: z.string().optional() });
+const holdSchema = viewSchema.extend({ isHeld: z.boolean(), isWatched: z.boolean().optional() });
 type HoldSending = z.infer<typeof holdSchema>;
 
-/** What a page wants to send, and where to. */
-export interface HeldSending {
-  host: string;
-  path: string;
-  isDeletion: boolean;
-  /** By which an answer means it and its like. */
-  place: string;
-  /** All that it says: its path with what follows, and what is sent along. */
-  content: string;
+/** What a page wants to send, where nothing that the browser knows sets it free. */
+export interface HeldRequest {
+  id: number;
+  method: string;
+  /** Its whole address. */
+  url: string;
+  /** What is sent along, as text. */
+  body: string;
+  /**
+   * How it came about, as the browser saw it: a plain link that was followed, a form, or a script. "counter": a beacon to another site, which
+   * gets none of the owner's cookies.
+   */
+  cause: "link" | "form" | "script" | "counter";
 }
 
 /** The agent's hands in a docked view. */
@@ -57,14 +61,15 @@ export interface PageDriverOperations {
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
   /**
-   * While a page is held, what it sends to change something waits for `pageAnswerSending`. `frame` is the address of the document that is pressed.
-   * To be ended before the next step, too: late sendings are held back a little longer, or wait on if `isWatched`. What goes through a socket can't wait.
+   * While a page is held, what it sends waits for `pageAnswerSending`, unless a fact sets it free: the page has sent the same while it loaded, it
+   * only follows what was let go, or it fetches a picture. To be ended before the next step, too: late sendings are
+   * held back a little longer, or wait on if `isWatched`. What goes through a socket can't wait.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean }>;
-  /** Answers when something waits, or with null when the page is held no longer. */
-  pageNextSending(request: { webContentsId: number }): Promise<HeldSending | null>;
-  /** For all that the press sends, or only for what it sends to one place. */
-  pageAnswerSending(request: { webContentsId: number; isAllowed: boolean; place?: string | undefined }): Promise<void>;
+  /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */
+  pageNextSending(request: { webContentsId: number }): Promise<readonly HeldRequest[] | null>;
+  /** For some of what waits; without `ids`, for all that waits and all that the press still sends. */
+  pageAnswerSending(request: { webContentsId: number; isAllowed: boolean; ids?: readonly number[] | undefined }): Promise<void>;
 }
 
 export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
@@ -74,5 +79,5 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
   pageHoldSending: z.tuple([holdSchema]),
   pageNextSending: z.tuple([viewSchema]),
-  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean(), place: z.string().optional() })]),
+  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean(), ids: z.array(z.number().int()).readonly().optional() })]),
 };

@@ -1,0 +1,57 @@
+import type { Protocol } from "devtools-protocol";
+import type { DevToolsSession } from "./page-session.ts";
+
+export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
+export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
+
+/** Without style sheets, fonts and media: those only come in. */
+const stopped = (["Document", "XHR", "Fetch", "Ping", "Image", "Script", "Other"] as const).map((resourceType) => ({ resourceType }));
+/** No address is like it. */
+const nothing = [{ urlPattern: "none:" }];
+
+/** Where the requests of one page, frame or worker leave. While somebody keeps it, each one waits for his answer. */
+export class RequestGate {
+  readonly #session: DevToolsSession;
+  #keeper: GateKeeper | undefined;
+
+  constructor(session: DevToolsSession) {
+    this.#session = session;
+    session.on("Fetch.requestPaused", (paused) => {
+      if (this.#keeper) this.#keeper(paused, this);
+      else this.answer(paused, true);
+    });
+  }
+
+  /** Rejects when what it belonged to is gone. */
+  async close(keeper: GateKeeper): Promise<void> {
+    this.#keeper = keeper;
+    this.#bypassServiceWorker(true);
+    await this.#session.send("Fetch.enable", { patterns: stopped });
+  }
+
+  /** Somebody else may keep it by now. */
+  open(keeper: GateKeeper): void {
+    if (this.#keeper !== keeper) return;
+    this.#keeper = undefined;
+    this.#bypassServiceWorker(false);
+    this.stand();
+  }
+
+  /** Lets everything pass. The browser gives a shared worker no gate later on, so it needs one from its start. */
+  stand(): void {
+    this.#session.send("Fetch.enable", { patterns: nothing }).catch(() => {});
+  }
+
+  answer({ requestId }: PausedRequest, isAllowed: boolean): void {
+    const reply = isAllowed
+      ? this.#session.send("Fetch.continueRequest", { requestId })
+      : this.#session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    // The page may have turned elsewhere in the meantime.
+    reply.catch(() => {});
+  }
+
+  /** What it passes on comes to its own gate, where less is known of it. A page that is busy answers late, so nobody waits for that. */
+  #bypassServiceWorker(bypass: boolean): void {
+    this.#session.send("Network.setBypassServiceWorker", { bypass }).catch(() => {});
+  }
+}

@@ -1,0 +1,133 @@
+import type { Protocol } from "devtools-protocol";
+import type { DevToolsPipe } from "./devtools-pipe.ts";
+import { OpenSockets } from "./open-sockets.ts";
+import type { DevToolsSession } from "./page-session.ts";
+import { RequestGate, type GateKeeper, type PausedRequest } from "./request-gate.ts";
+import { soon } from "./soon.ts";
+
+/** A page, and what it does with requests that workers of its sites send while it keeps them. */
+export interface PageWithWorkers {
+  isOfSite(origin: string): boolean;
+  receive: GateKeeper;
+}
+
+interface SiteWorker {
+  type: "shared_worker" | "service_worker";
+  url: string;
+  origin: string;
+  gate: RequestGate;
+  sockets: OpenSockets;
+}
+
+const mostAsked = 1000;
+
+/** Shared workers and service workers: they belong to all pages of their site, and no page's session tells of what they send. */
+export class SiteWorkers {
+  readonly #pipe: DevToolsPipe;
+  readonly #running = new Map<string, SiteWorker>();
+  readonly #keepers = new Set<PageWithWorkers>();
+  /** By request, the pages that have made it. */
+  readonly #askers = new Map<string, Set<PageWithWorkers>>();
+  /** Nothing once the browser has ended. */
+  #following: Promise<DevToolsSession | undefined> | undefined;
+
+  constructor(pipe: DevToolsPipe) {
+    this.#pipe = pipe;
+  }
+
+  /** To be called for a page and each of its frames, before they begin. */
+  hear(session: DevToolsSession, page: PageWithWorkers): void {
+    this.#following ??= this.#follow().catch(() => undefined);
+    session.on("Network.requestWillBeSent", ({ request }) => {
+      const key = keyOf(request);
+      const askers = this.#askers.get(key) ?? new Set();
+      this.#askers.delete(key);
+      this.#askers.set(key, askers.add(page));
+      const [oldest = ""] = this.#askers.size > mostAsked ? this.#askers.keys() : [];
+      this.#askers.delete(oldest);
+    });
+  }
+
+  /** Whether one of the page's shared workers has a connection that stays open. */
+  haveSocket(page: PageWithWorkers): boolean {
+    return [...this.#running.values()].some(({ origin, sockets }) => sockets.areThere && page.isOfSite(origin));
+  }
+
+  /** From now on the page gets what the workers of its sites send. */
+  async keep(page: PageWithWorkers): Promise<void> {
+    this.#keepers.add(page);
+    const browser = await this.#following;
+    await browser?.send("Target.setAutoAttach", following("shared_worker", "service_worker"));
+    // A worker may end at any time.
+    await Promise.all([...this.#running.values()].map(({ gate }) => gate.close(this.#receive).catch(() => {})));
+  }
+
+  release(page: PageWithWorkers): void {
+    if (!this.#keepers.delete(page) || this.#keepers.size > 0) return;
+    for (const { gate } of this.#running.values()) gate.open(this.#receive);
+    // The browser may be closing.
+    this.#letRest().catch(() => {});
+  }
+
+  readonly #receive = async (paused: PausedRequest, gate: RequestGate) => {
+    const worker = [...this.#running.values()].find((running) => running.gate === gate);
+    const keeper = [...this.#keepers].findLast((page) => worker && page.isOfSite(worker.origin));
+    const isKeepers = worker && keeper && !(await this.#isForAnother(keeper, worker, paused));
+    if (isKeepers && this.#keepers.has(keeper)) keeper.receive(paused, gate);
+    else gate.answer(paused, true);
+  };
+
+  /** A service worker also passes on what other pages of the site ask for. What it sends by itself bears its own address. */
+  async #isForAnother(page: PageWithWorkers, { type, url }: SiteWorker, { request }: PausedRequest): Promise<boolean> {
+    if (type !== "service_worker" || request.headers["Referer"] === url) return false;
+    const isAsked = () => [...(this.#askers.get(keyOf(request)) ?? [])].some((asker) => asker !== page) || undefined;
+    return (await soon(isAsked, 500)) ?? false;
+  }
+
+  async #follow(): Promise<DevToolsSession> {
+    const { sessionId } = await this.#pipe.session().send("Target.attachToBrowserTarget");
+    const browser = this.#pipe.session(sessionId);
+    browser.on("Target.attachedToTarget", (target) => this.#add(target));
+    browser.on("Target.detachedFromTarget", (gone) => {
+      this.#running.delete(gone.sessionId);
+      this.#pipe.endSession(gone.sessionId);
+    });
+    await browser.send("Target.setAutoAttach", following("shared_worker"));
+    return browser;
+  }
+
+  #add({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
+    const session = this.#pipe.session(sessionId);
+    const { type, url } = targetInfo;
+    const worker: SiteWorker = {
+      type: type === "service_worker" ? type : "shared_worker",
+      url,
+      origin: URL.parse(url)?.origin ?? "",
+      gate: new RequestGate(session),
+      sockets: new OpenSockets(),
+    };
+    this.#running.set(sessionId, worker);
+    worker.sockets.hear(session);
+    session.send("Network.enable", { maxTotalBufferSize: 0 }).catch(() => {});
+    if (this.#keepers.size > 0) worker.gate.close(this.#receive).catch(() => {});
+    else worker.gate.stand();
+    session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+  }
+
+  /** As long as somebody follows a service worker, the browser never ends it. */
+  async #letRest(): Promise<void> {
+    const browser = await this.#following;
+    await browser?.send("Target.setAutoAttach", following("shared_worker"));
+    for (const [sessionId, { type }] of this.#running) {
+      if (type === "service_worker" && this.#keepers.size === 0) await browser?.send("Target.detachFromTarget", { sessionId });
+    }
+  }
+}
+
+function following(...types: SiteWorker["type"][]): Protocol.Target.SetAutoAttachRequest {
+  return { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [...types.map((type) => ({ type })), { exclude: true }] };
+}
+
+function keyOf({ method, url }: Protocol.Network.Request): string {
+  return `${method} ${url}`;
+}

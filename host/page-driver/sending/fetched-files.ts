@@ -1,0 +1,47 @@
+import { publicSite } from "#common/net/public-site.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { PausedRequest } from "../../browser/request-gate.ts";
+import type { UntouchedDocuments } from "./untouched-documents.ts";
+
+const fileName = /\.(?:avif|bmp|css|gif|ico|jpe?g|m?js|png|svg|wasm|webmanifest|webp)$/i;
+const fileTypes = new Set(["Image", "Script", "Other"]);
+
+/** Pictures and scripts that a page fetches. */
+export class FetchedFiles {
+  readonly #untouched: UntouchedDocuments;
+  /** Where they came from while the page loaded. */
+  readonly #folders = new Set<string>();
+
+  constructor(untouched: UntouchedDocuments) {
+    this.#untouched = untouched;
+  }
+
+  /** To be called for the page and its frames. */
+  hear(session: DevToolsSession): void {
+    session.on("Network.responseReceived", ({ type, response: { url, mimeType }, loaderId }) => {
+      const isFile = type === "Image" ? mimeType.startsWith("image/") : type === "Script" && mimeType.includes("script");
+      const folder = folderOf(url);
+      if (isFile && folder && this.#untouched.includes(loaderId)) this.#folders.add(folder);
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.#folders.clear();
+    });
+  }
+
+  /**
+   * `new Image().src = "/payout?to=x"` asks for a picture, too. On a site of the page, the path must name such a file, or lie in a folder that
+   * gave some while the page loaded. What is fetched so from other sites is shown, or counts.
+   */
+  include({ request: { method, url }, resourceType }: PausedRequest, ownAddresses: readonly string[]): boolean {
+    if (method !== "GET" || resourceType === "Document") return false;
+    if (fileName.test(URL.parse(url)?.pathname ?? "")) return true;
+    return fileTypes.has(resourceType) && (this.#folders.has(folderOf(url)) || !ownAddresses.map(publicSite).includes(publicSite(url)));
+  }
+}
+
+/** "" for the top of a site: anything may lie there. */
+function folderOf(url: string): string {
+  const { origin = "", pathname = "" } = URL.parse(url) ?? {};
+  const [folder = ""] = /^.*[^/]\//.exec(pathname) ?? [];
+  return folder && origin + folder;
+}

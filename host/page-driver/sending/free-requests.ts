@@ -1,0 +1,51 @@
+import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { PausedRequest } from "../../browser/request-gate.ts";
+import { FetchedFiles } from "./fetched-files.ts";
+import { LoadingRequests } from "./loading-requests.ts";
+import type { BegunRequest } from "./request-news.ts";
+import { UntouchedDocuments } from "./untouched-documents.ts";
+
+/** Which requests of a page nobody has to judge. Only what the browser knows of them counts, never their words. */
+export class FreeRequests {
+  readonly #untouched = new UntouchedDocuments();
+  readonly #loading = new LoadingRequests(this.#untouched);
+  readonly #files = new FetchedFiles(this.#untouched);
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    this.#untouched.hear(session);
+    this.#loading.hear(session);
+    this.#files.hear(session);
+  }
+
+  /** To be called before anybody clicks or types in the page. */
+  endLoading(): void {
+    this.#untouched.end();
+  }
+
+  /** `address` is what the page shows, or its opener where it shows nothing yet. */
+  include(paused: PausedRequest, address: string, begun: BegunRequest | undefined): boolean {
+    const { request, resourceType, redirectedRequestId, frameId } = paused;
+    const { method, headers } = request;
+    const isDocument = resourceType === "Document";
+    const source = !isDocument && begun?.documentURL.startsWith("http") ? begun.documentURL : address;
+    if (redirectedRequestId !== undefined || isByBrowser(method, headers) || this.#files.include(paused, [address, source]) || this.#loading.hasLike(request)) return true;
+    if (!isDocument) return this.#untouched.includes(begun?.loaderId ?? "");
+    // A page that leaves by itself is as good as a redirect. With a form, it would do more than that.
+    return this.#untouched.includePage && (method === "GET" || !this.#untouched.isPage(frameId));
+  }
+
+  /** To be called for each document that is let go: what it sends by itself is free, too. */
+  follow({ networkId, request }: PausedRequest): void {
+    if (networkId && request.url.startsWith("http")) this.#untouched.add(networkId);
+  }
+}
+
+/** Scripts can't set these headers. */
+function isByBrowser(method: string, headers: Record<string, string>): boolean {
+  const names = Object.keys(headers).map((name) => name.toLowerCase());
+  const isPreflight = method === "OPTIONS" && names.includes("access-control-request-method");
+  // The site is told that nobody has asked for it yet.
+  const isPrefetch = method === "GET" && names.includes("sec-purpose");
+  return isPreflight || isPrefetch;
+}

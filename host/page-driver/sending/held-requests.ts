@@ -1,0 +1,43 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+
+interface Waiting {
+  request: HeldRequest;
+  answer(isAllowed: boolean): void;
+  isTold: boolean;
+}
+
+/** What waits for an answer. */
+export class HeldRequests {
+  readonly #waiting = new Map<number, Waiting>();
+  #lastId = 0;
+  #listeners: (() => void)[] = [];
+
+  add(request: Omit<HeldRequest, "id">, answer: Waiting["answer"]): void {
+    const id = ++this.#lastId;
+    this.#waiting.set(id, { request: { id, ...request }, answer, isTold: false });
+    this.wake();
+  }
+
+  /** All that nobody has been told of yet, as soon as there is anything; null as soon as nobody is to be told any more. */
+  async next(isOver: () => boolean): Promise<HeldRequest[] | null> {
+    while (!isOver()) {
+      const untold = [...this.#waiting.values()].filter(({ isTold }) => !isTold);
+      for (const waiting of untold) waiting.isTold = true;
+      if (untold.length > 0) return untold.map(({ request }) => request);
+      await new Promise<void>((resolve) => this.#listeners.push(resolve));
+    }
+    return null;
+  }
+
+  /** To be called when it may be over. */
+  wake(): void {
+    for (const listener of this.#listeners.splice(0)) listener();
+  }
+
+  answer(isAllowed: boolean, ids: Iterable<number> = [...this.#waiting.keys()]): void {
+    for (const id of ids) {
+      this.#waiting.get(id)?.answer(isAllowed);
+      this.#waiting.delete(id);
+    }
+  }
+}

@@ -1,0 +1,125 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { publicSite } from "#common/net/public-site.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { OpenSockets } from "../../browser/open-sockets.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { PausedRequest } from "../../browser/request-gate.ts";
+import { FreeRequests } from "./free-requests.ts";
+import { bodyOf } from "./request-body.ts";
+import { RequestNews, type BegunRequest } from "./request-news.ts";
+
+export interface DrivenPage {
+  session: DevToolsSession;
+  /** The address that it shows. */
+  addressOf(): string;
+  /** Whether a link to this address stands in it. */
+  hasLink(address: string): Promise<boolean>;
+}
+
+const halfBody = 10_000;
+
+/** What one page sends, how it came about, and whether anybody has to judge it. */
+export class PageRequests {
+  readonly #page: DrivenPage;
+  readonly #news = new RequestNews();
+  readonly #free = new FreeRequests();
+  readonly #sockets = new OpenSockets();
+  readonly #origins = new Set<string>();
+  #opener: PageRequests | undefined;
+  #isSentElsewhere = false;
+
+  constructor(page: DrivenPage) {
+    this.#page = page;
+  }
+
+  get hasSocket(): boolean {
+    return this.#sockets.areThere;
+  }
+
+  /** Whether the page or one of its frames comes from there. */
+  isOfSite(origin: string): boolean {
+    return this.#origins.has(origin);
+  }
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.#origins.clear();
+      this.#origins.add(frame.securityOrigin);
+    });
+    session.on("Network.requestWillBeSent", ({ type, request }) => {
+      if (type === "Document") this.#origins.add(URL.parse(request.url)?.origin ?? "");
+    });
+    this.#news.hear(session);
+    this.#free.hear(session);
+    this.#sockets.hear(session);
+  }
+
+  follow(opener: PageRequests): void {
+    this.#opener = opener;
+  }
+
+  /** To be called before anybody clicks or types in the page. */
+  endLoading(): void {
+    this.#free.endLoading();
+    this.#news.forgetNavigations();
+    this.#isSentElsewhere = false;
+  }
+
+  /** To be called before the studio itself opens another address here, or goes back: that isn't sent by the page. */
+  expectLeaving(): void {
+    this.#isSentElsewhere = true;
+  }
+
+  /** To be called for what is let go. */
+  letGo(paused: PausedRequest): void {
+    if (paused.resourceType === "Document") this.#free.follow(paused);
+  }
+
+  async isFree(paused: PausedRequest): Promise<boolean> {
+    // Data and the like never leave.
+    if (!paused.request.url.startsWith("http")) return true;
+    const begun = await this.#news.begunWith(paused);
+    if (this.#free.include(paused, this.#address, begun)) return true;
+    const mayBeStudio = this.#isSentElsewhere && paused.resourceType === "Document" && begun?.isByScript === false;
+    if (!mayBeStudio || (await this.#reasonFor(paused))) return false;
+    this.#isSentElsewhere = false;
+    return true;
+  }
+
+  async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id">> {
+    const { request, resourceType } = paused;
+    const begun = await this.#news.begunWith(paused);
+    const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
+    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause };
+  }
+
+  /** A window that has just been opened shows nothing yet. */
+  get #address(): string {
+    const address = this.#page.addressOf();
+    return address.startsWith("http") || !this.#opener ? address : this.#opener.#address;
+  }
+
+  #reasonFor({ request: { url } }: PausedRequest): ReturnType<RequestNews["reasonFor"]> {
+    return this.#news.reasonFor(url, this.#opener ? this.#opener.#news : undefined);
+  }
+
+  async #causeOfDocument(paused: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
+    // Scripts can press links, too.
+    if (begun?.isByScript !== false) return "script";
+    const { method, url } = paused.request;
+    const reason = await this.#reasonFor(paused);
+    if (reason === "anchorClick") return "link";
+    if (reason === "newWindow") return method === "GET" && this.#opener && (await this.#opener.#page.hasLink(url)) ? "link" : "form";
+    return reason?.startsWith("formSubmission") ? "form" : "script";
+  }
+
+  /** Where it doesn't learn whose it is, a beacon can only count. */
+  async #causeOfOther({ request: { url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
+    const isOwn = [this.#address, begun?.documentURL ?? ""].map(publicSite).includes(publicSite(url));
+    if (resourceType !== "Ping" || isOwn) return "script";
+    const known = await this.#page.session.send("Network.getCookies", { urls: [url] }).catch(() => null);
+    // The browser keeps all others from going to another site.
+    return known && !known.cookies.some(({ sameSite }) => sameSite === "None") ? "counter" : "script";
+  }
+}

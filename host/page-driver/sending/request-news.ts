@@ -1,0 +1,59 @@
+import type { Protocol } from "devtools-protocol";
+import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { PausedRequest } from "../../browser/request-gate.ts";
+import { soon } from "../../browser/soon.ts";
+
+export interface BegunRequest {
+  loaderId: string;
+  documentURL: string;
+  isByScript: boolean;
+}
+
+/** "newWindow" may be a link or a form. */
+export type NavigationReason = Protocol.Page.ClientNavigationReason | "newWindow";
+
+const mostBegun = 500;
+const mostNavigations = 50;
+
+/** What the browser tells of a request beside stopping it: it may do so a little later. */
+export class RequestNews {
+  readonly #begun = new Map<string, BegunRequest>();
+  readonly #reasons = new Map<string, NavigationReason>();
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    session.on("Network.requestWillBeSent", ({ requestId, loaderId, documentURL, initiator }) => {
+      keep(this.#begun, requestId, { loaderId, documentURL, isByScript: initiator.type === "script" }, mostBegun);
+    });
+    session.on("Page.frameRequestedNavigation", ({ url, reason }) => keep(this.#reasons, nameOf(url), reason, mostNavigations));
+    session.on("Page.windowOpen", ({ url }) => keep(this.#reasons, nameOf(url), "newWindow", mostNavigations));
+  }
+
+  /** So that one from before an input doesn't speak for what comes of it. */
+  forgetNavigations(): void {
+    this.#reasons.clear();
+  }
+
+  /** Always comes for a request that has such a number. */
+  async begunWith({ networkId }: PausedRequest): Promise<BegunRequest | undefined> {
+    return networkId === undefined ? undefined : soon(() => this.#begun.get(networkId), 2000);
+  }
+
+  /** Never comes where the browser itself goes on, as with its history. */
+  async reasonFor(url: string, opener: RequestNews | undefined): Promise<NavigationReason | undefined> {
+    const name = nameOf(url);
+    return soon(() => this.#reasons.get(name) ?? (opener && opener.#reasons.get(name)), 150);
+  }
+}
+
+function keep<Value>(values: Map<string, Value>, key: string, value: Value, most: number): void {
+  values.delete(key);
+  values.set(key, value);
+  const [oldest = ""] = values.size > most ? values.keys() : [];
+  values.delete(oldest);
+}
+
+/** The browser may have changed to https meanwhile, and never sends what follows a "#". */
+function nameOf(url: string): string {
+  return url.replace(/^https?:|#.*$/g, "");
+}

@@ -1,0 +1,282 @@
+import { createHash } from "node:crypto";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Duplex } from "node:stream";
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import type { PageWindow } from "../../operations/operation-family.ts";
+import type { DockedView } from "../../views/docked-view.ts";
+import { DockedViews } from "../../views/docked-views.ts";
+import type { SendingHold } from "./sending-hold.ts";
+
+interface OpenPage {
+  view: DockedView;
+  sending: SendingHold;
+  /** In the page's own world. */
+  run(script: string): Promise<unknown>;
+  /** Waits until it shows all of this page. */
+  isAt(path: string): Promise<void>;
+}
+
+const folder = mkdtempSync(join(tmpdir(), "daravor-sending-"));
+const window: PageWindow = { id: "main", sendEvent: () => {}, sendPicture: () => true, onClosed: () => () => {} };
+const pages = new Map<string, string>();
+/** Written as "POST shop.test/order". */
+const received: string[] = [];
+let views: DockedViews;
+let port = 0;
+
+const openSockets = new Set<Duplex>();
+
+const server = createServer(({ method, url = "/", headers }, response) => {
+  const [host = ""] = (headers.host ?? "").split(":");
+  received.push(`${method} ${host}${url}`);
+  const { pathname, searchParams } = new URL(url, "http://any.test");
+  const { origin = "" } = headers;
+  response.setHeaders(new Map([["access-control-allow-origin", origin], ["access-control-allow-headers", "x-key"], ["access-control-allow-credentials", "true"]]));
+  if (pathname === "/sent-on") return void response.writeHead(307, { location: searchParams.get("to") ?? "/" }).end();
+  const type = /\.js$|callback/.test(url) ? "text/javascript" : /thumbs|png/.test(url) ? "image/svg+xml" : "text/html";
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`;
+  response.setHeader("content-type", type).end(pages.get(pathname) ?? (type.startsWith("image") ? picture : ""));
+});
+
+server.on("upgrade", ({ headers }, socket) => {
+  const accept = createHash("sha1").update(`${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`).digest("base64");
+  openSockets.add(socket.on("error", () => {}));
+  socket.write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
+});
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  ({ port } = server.address() as AddressInfo);
+  const extraFlags = [`--host-resolver-rules=MAP *.test 127.0.0.1:${port}`, "--unsafely-treat-insecure-origin-as-secure=http://shop.test"];
+  views = new DockedViews({ profilesFolder: join(folder, "profiles"), downloadsFolder: folder, extraFlags });
+});
+
+afterAll(async () => {
+  await views.close();
+  for (const socket of openSockets) socket.destroy();
+  server.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+});
+
+/** A busy machine takes long to open a page. */
+const patience = { timeout: 20_000, interval: 10 };
+
+async function openPage(html: string, host = "shop.test"): Promise<OpenPage> {
+  const path = `/page-${pages.size}`;
+  pages.set(path, `<!doctype html><body style="margin:0">${html}`);
+  const opened = await views.open(window, { url: `http://${host}${path}`, partition: "", allowPopups: true, width: 600, height: 400 });
+  if (!opened.ok) throw new Error(opened.error);
+  const page = pageOf(views.find(opened.webContentsId));
+  await page.isAt(path);
+  return page;
+}
+
+function pageOf(view: DockedView | undefined): OpenPage {
+  if (!view) throw new Error("The page is gone.");
+  const run = async (script: string) => {
+    const reply = await view.hands.runScript({ script, world: "page" });
+    if (!reply.ok) throw new Error(reply.error);
+    return reply.result;
+  };
+  const isAt = (path: string) => vi.waitFor(async () => expect(await run("location.pathname + document.readyState")).toBe(`${path}complete`), patience);
+  return { view, sending: view.hands.sending, run, isAt };
+}
+
+const send = (address: string, options = `{ method: "POST" }`) => `fetch("${address}", ${options}).then(() => "sent", () => "held back")`;
+
+function soonReceived(request: string): Promise<void> {
+  return vi.waitFor(() => expect(received).toContain(request), patience);
+}
+
+describe("after a press in a page", () => {
+  let page: OpenPage;
+  beforeAll(async () => {
+    pages.set("/pay", `<body style="margin:0"><button style="width:100px;height:40px" onclick="fetch('/paid?n=1')">Pay`);
+    page = await openPage(`
+      <style>a, button, iframe { position: absolute; left: 0; width: 100px; height: 40px; border: 0 }</style>
+      <a href="/terms?id=1">Terms</a>
+      <form action="/booked"><button style="top:100px">Next</button></form>
+      <button style="top:200px" onclick="Object.assign(document.createElement('a'), { href: '/made' }).click()">More</button>
+      <iframe src="http://bank.test/pay" style="top:300px"></iframe>
+      <img src="/thumbs/first">
+      <script>
+        fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' });
+        fetch("/unread?since=1");
+        navigator.sendBeacon("/alive", new Blob(['{"n":1}'], { type: "application/json" }));
+      </script>`);
+    await soonReceived("POST shop.test/alive");
+    await soonReceived("GET shop.test/favicon.ico");
+    await page.view.session.send("Network.setCookie", { url: "https://mail.test/", name: "who", value: "ana", secure: true, sameSite: "None" });
+  });
+  afterEach(() => page.sending.end());
+
+  const picture = (address: string) => `Object.assign(new Image(), { src: "${address}" })`;
+  const script = (address: string) => `document.head.append(Object.assign(document.createElement("script"), { src: "${address}" }))`;
+  const click = (y: number) => () => page.view.hands.perform({ kind: "click", x: 20, y });
+
+  test.each<[string, string | (() => Promise<unknown>), Partial<HeldRequest>]>([
+    ["a fetched address", `fetch("/list?page=2")`, { method: "GET", url: "http://shop.test/list?page=2", body: "", cause: "script" }],
+    ["a search", `fetch("/api/search", { method: "POST", body: '{"words":"tea"}' })`, { method: "POST", body: '{"words":"tea"}', cause: "script" }],
+    ["the same place, but another deed", `fetch("/api/lamps", { method: "POST", body: '{"do":"take","words":"","page":1}' })`, { cause: "script" }],
+    ["what only pretends to be a picture", picture("/payout?to=x"), { method: "GET", url: "http://shop.test/payout?to=x" }],
+    ["what only pretends to be a script", script("/payout?callback=x"), { url: "http://shop.test/payout?callback=x" }],
+    ["a stream", `new EventSource("/news?do=x")`, { url: "http://shop.test/news?do=x" }],
+    ["a frame", `document.body.append(Object.assign(document.createElement("iframe"), { src: "/order", hidden: true }))`, { url: "http://shop.test/order", cause: "script" }],
+    ["a worker of the page", `new Worker(URL.createObjectURL(new Blob(["fetch('http://shop.test/go', { method: 'POST' })"])))`, { url: "http://shop.test/go" }],
+    ["a beacon", `navigator.sendBeacon("/go", "n=1")`, { method: "POST", body: "n=1", cause: "script" }],
+    ["a counter", `navigator.sendBeacon("http://stats.test/v1", "n=1")`, { url: "http://stats.test/v1", body: "n=1", cause: "counter" }],
+    ["a beacon to where the owner is known", `navigator.sendBeacon("https://mail.test/v1", "n=1")`, { url: "https://mail.test/v1", cause: "script" }],
+    ["a letter with a file", `{
+      const letter = new FormData(document.forms[0]);
+      letter.append("to", "Zoë & Ana");
+      letter.append("file", new File(["äöü"], "plan.txt"));
+      fetch("/send", { method: "POST", body: letter });
+    }`, { body: "to=Zo%C3%AB+%26+Ana&file=plan.txt+%286+bytes%29" }],
+    ["a link", click(20), { method: "GET", url: "http://shop.test/terms?id=1", cause: "link" }],
+    ["a form", click(120), { method: "GET", url: "http://shop.test/booked?", cause: "form" }],
+    ["a link that a script has made", click(220), { url: "http://shop.test/made", cause: "script" }],
+    ["a frame of another site", click(320), { url: "http://bank.test/paid?n=1", cause: "script" }],
+    ["another page", `open("/logout", "_self")`, { url: "http://shop.test/logout", cause: "script" }],
+  ])("%s waits", async (_, act, request) => {
+    await page.sending.begin();
+    received.length = 0;
+    if (typeof act === "string") await page.run(`void ${act.startsWith("{") ? `(() => ${act})()` : act}`);
+    else void act();
+    expect(await page.sending.next()).toEqual([expect.objectContaining(request)]);
+    expect(received).toEqual([]);
+  });
+
+  test.each([
+    ["the same with other numbers and words", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"desk","page":2}' })`, "POST shop.test/api/lamps"],
+    ["what it asks for again and again", `fetch("/unread?since=2")`, "GET shop.test/unread?since=2"],
+    ["a sign of life", `navigator.sendBeacon("/alive", new Blob(['{"n":2}'], { type: "application/json" }))`, "POST shop.test/alive"],
+    ["a picture of a list", picture("/thumbs/second"), "GET shop.test/thumbs/second"],
+    ["a picture file", picture("/new/lamp.png?w=90"), "GET shop.test/new/lamp.png?w=90"],
+    ["a picture of another site", picture("http://pictures.test/4"), "GET pictures.test/4"],
+    ["a part of the program", `import("/parts/4.js")`, "GET shop.test/parts/4.js"],
+  ])("%s doesn't wait", async (_, act, request) => {
+    await page.sending.begin();
+    received.length = 0;
+    await page.run(`void ${act}`);
+    await soonReceived(request);
+  });
+
+  test("a yes is for one request: neither the browser's question before it nor a redirect needs one of its own", async () => {
+    await page.sending.begin();
+    const order = page.run(send("http://api.test/order", `{ method: "POST", headers: { "x-key": "1" } }`));
+    const [held] = (await page.sending.next()) ?? [];
+    expect(held).toMatchObject({ method: "POST", url: "http://api.test/order" });
+    expect(received).toContain("OPTIONS api.test/order");
+    expect(received).not.toContain("POST api.test/order");
+    const other = page.run(send("/sent-on?to=/paid"));
+    const [sentOn] = (await page.sending.next()) ?? [];
+    page.sending.answer(true, [sentOn?.id ?? 0]);
+    expect(await other).toBe("sent");
+    expect(received).toContain("POST shop.test/paid");
+    page.sending.answer(false, [held?.id ?? 0]);
+    expect(await order).toBe("held back");
+    page.sending.answer(true);
+    page.sending.release();
+    expect(await page.run(send("/order"))).toBe("sent");
+    page.sending.end();
+    expect(await page.sending.next()).toBeNull();
+  });
+
+  test("a little after the press, the page may only do what it did while it loaded, until somebody does something else", async () => {
+    await page.sending.begin();
+    const during = page.run(send("/on"));
+    await page.sending.next();
+    page.sending.release();
+    expect([await during, await page.run(send("/later")), await page.run(send("/unread?since=3", "{}"))]).toEqual(["held back", "held back", "sent"]);
+    page.view.hands.dispatch({ type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } });
+    expect(await page.run(send("/later"))).toBe("sent");
+  });
+
+  test("somebody can go on to judge what comes after the press", async () => {
+    await page.sending.begin();
+    const during = page.sending.next();
+    page.sending.release(true);
+    const late = page.run(send("/letters/4/send"));
+    const [letter] = (await during) ?? [];
+    expect(letter).toMatchObject({ url: "http://shop.test/letters/4/send" });
+    page.sending.answer(true, [letter?.id ?? 0]);
+    const other = page.run(send("/account/close"));
+    await page.sending.next();
+    const afterwards = page.sending.next();
+    await page.sending.begin();
+    expect([await late, await other, await afterwards]).toEqual(["sent", "held back", null]);
+  });
+
+  test("the next page may load, and move on, but not send a form by itself", async () => {
+    pages.set("/chairs", `<iframe src="/chairs/frame"></iframe><script>fetch("/api/chairs", { method: "POST" }).then(() => (location = "/tables"))</script>`);
+    pages.set("/tables", `<form method=post action="/bought"></form><script>fetch("/api/tables", { method: "POST" }).then(() => document.forms[0].submit())</script>`);
+    await page.sending.begin();
+    await page.run(`void (location = "/chairs")`);
+    const [chairs] = (await page.sending.next()) ?? [];
+    page.sending.answer(true, [chairs?.id ?? 0]);
+    expect(await page.sending.next()).toEqual([expect.objectContaining({ method: "POST", url: "http://shop.test/bought", cause: "form" })]);
+    expect(received).toEqual(expect.arrayContaining(["GET shop.test/chairs/frame", "POST shop.test/api/tables"]));
+  });
+
+  test("the studio can go back while the page is held", async () => {
+    const start = String(await page.run("location.pathname"));
+    await page.view.load("http://shop.test/second");
+    await page.isAt("/second");
+    await page.sending.begin();
+    void page.view.travel("back");
+    await page.isAt(start);
+  });
+});
+
+test("a window that the page opens is held with it", async () => {
+  const { sending, view } = await openPage(`
+    <style>a, button { position: absolute; left: 0; width: 100px; height: 40px }</style>
+    <a target=_blank href="/terms?id=1">Terms</a>
+    <form target=_blank action="/booked"><button style="top:100px" name=room value=4>Book</button></form>`);
+  for (const [y, url, cause] of [[20, "http://shop.test/terms?id=1", "link"], [120, "http://shop.test/booked?room=4", "form"]] as const) {
+    await sending.begin();
+    void view.hands.perform({ kind: "click", x: 20, y });
+    expect(await sending.next()).toEqual([expect.objectContaining({ url, cause })]);
+  }
+  sending.end();
+});
+
+test("what workers send that all pages of a site share is held, but not what they do for other pages", async () => {
+  const worker = "const send = ({ data }) => fetch(data, { method: 'POST' }).catch(() => {});";
+  pages.set("/shared.js", `${worker} onconnect = ({ ports: [port] }) => (port.onmessage = send)`);
+  pages.set("/service.js", `${worker} onmessage = send; onactivate = (event) => event.waitUntil(clients.claim()); onfetch = (event) => event.respondWith(fetch(event.request))`);
+  const { sending, run } = await openPage(`<script>
+    const shared = new SharedWorker("/shared.js").port;
+    var service;
+    const ready = navigator.serviceWorker.register("/service.js").then(() => navigator.serviceWorker.ready).then(({ active }) => void (service = active));
+  </script>`);
+  await run("ready");
+  const other = await openPage("");
+  expect(await other.run("Boolean(navigator.serviceWorker.controller)")).toBe(true);
+  for (const [to, address] of [["shared", "/by-shared"], ["service", "/by-service"]]) {
+    await sending.begin();
+    await run(`${to}.postMessage("${address}")`);
+    expect(await sending.next()).toEqual([expect.objectContaining({ method: "POST", url: `http://shop.test${address}`, cause: "script" })]);
+    expect(await other.run(send("/order"))).toBe("sent");
+    expect(received).not.toContain(`POST shop.test${address}`);
+  }
+  sending.end();
+  expect(await run(send("/order"))).toBe("sent");
+});
+
+test("tells whether a page or one of its workers has a socket", async () => {
+  const { sending, run } = await openPage("");
+  expect(sending.hasSocket).toBe(false);
+  const open = "new WebSocket('ws://shop.test/')";
+  await run(`void new Worker(URL.createObjectURL(new Blob(["${open}"])))`);
+  await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
+  await run("location.reload()").catch(() => {});
+  await vi.waitFor(() => expect(sending.hasSocket).toBe(false), patience);
+  await run(`void ${open}`);
+  await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
+});
