@@ -23,7 +23,10 @@ export function coderFamily({ path, database }: Pick<DataFolder, "path" | "datab
     window.onClosed(() => scripts.stopAll());
 
     return {
-      coderRunScript: async ({ cwd, ...script }) => scripts.run(script, cwd ? registry.folderWithin(cwd) : scratchFolder()),
+      coderRunScript: async ({ cwd, ...script }) => {
+        const folder = cwd ? registry.folderWithin(cwd) : scratchFolder();
+        return scripts.run(script, folder, registry.projectAround(folder));
+      },
       coderStopScript: async ({ runId }) => ({ stopped: await scripts.stop(runId) }),
 
       coderAuditGitDiff: ({ cwd, sinceTag }) => outcomeOf(async () => auditGitChanges(registry.folderWithin(cwd), sinceTag)),

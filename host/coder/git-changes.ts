@@ -1,5 +1,5 @@
-import { unfinishedLines } from "#common/guards/unfinished-lines.ts";
 import { isEnvFile, withoutEnvFiles } from "#common/projects/env-files.ts";
+import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { namesIn, runGit } from "./run-git.ts";

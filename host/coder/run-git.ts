@@ -1,12 +1,21 @@
 import { execFile } from "node:child_process";
 import { devNull } from "node:os";
+import { findProgram } from "../programs/find-program.ts";
 
 /** Without them git would run programs that a file of the folder names, and the owner's hooks. */
-const runsNothing = ["-c", "core.fsmonitor=false", "-c", "safe.bareRepository=explicit", "-c", `core.hooksPath=${devNull}`];
+const runsNothing = [
+  "core.fsmonitor=false", "safe.bareRepository=explicit", `core.hooksPath=${devNull}`, "status.submoduleSummary=false",
+].flatMap((setting) => ["-c", setting]);
 /** Nor is anything fetched, which is the work of programs too. */
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
 /** Nor do programs show the changes, or git go into each submodule, and by the settings there. */
-const showsPlainly = ["--no-ext-diff", "--no-textconv", "--no-color", "--ignore-submodules=dirty"];
+const showsPlainly = ["--no-ext-diff", "--no-textconv", "--no-color", "--ignore-submodules=dirty", "--submodule=short"];
+const safeSwitches = new Map([
+  ["diff", showsPlainly],
+  // Signatures are checked by a program, also where a format only names them.
+  ["log", [...showsPlainly, "--no-show-signature", "--pretty=medium"]],
+  ["status", ["--ignore-submodules=dirty"]],
+]);
 const scopeOfFolder = /^(?:local|worktree)$/;
 /** They look at no file's text, which filters are for. */
 const readsNoText = new Set(["version", "rev-parse", "config", "for-each-ref", "update-ref", "commit-tree", "check-attr", "check-ignore", "branch"]);
@@ -24,22 +33,38 @@ interface GitInput {
 
 /** What git prints. Rejects with git's own words. */
 export async function runGit(folder: string, args: readonly string[], more: GitInput = {}): Promise<string> {
-  const [command = "", ...others] = args;
-  const safeArgs = command === "diff" || command === "log" ? [command, ...showsPlainly, ...others] : args;
-  const filters = more.needsNoFilters || readsNoText.has(command) ? {} : await filtersOfOwner(folder);
-  return run(folder, safeArgs, { ...more, env: { ...more.env, ...filters } });
+  return run(folder, await safeStart(folder, args, more), more);
 }
 
-function run(folder: string, args: readonly string[], more: GitInput): Promise<string> {
+interface GitStart {
+  program: string;
+  args: string[];
+  env: NodeJS.ProcessEnv;
+}
+
+/** How git starts so that nothing of the folder runs. */
+export async function safeStart(folder: string, args: readonly string[], more: GitInput = {}): Promise<GitStart> {
+  const [command = "", ...others] = args;
+  const filters = more.needsNoFilters || readsNoText.has(command) ? {} : await filtersOfOwner(folder);
+  return startOf([command, ...(safeSwitches.get(command) ?? []), ...others], { ...more.env, ...filters });
+}
+
+function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart {
+  // By its mere name, Windows would look for it in the folder first.
+  const program = findProgram(["git"], []);
+  if (!program) throw new Error("Git isn't installed on this computer.");
   // Without optional locks, git doesn't refresh its index on the way.
-  const env = { ...process.env, GIT_OPTIONAL_LOCKS: "0", ...fetchesNothing, ...more.env };
+  return { program, args: [...runsNothing, ...args], env: { GIT_OPTIONAL_LOCKS: "0", ...fetchesNothing, ...env } };
+}
+
+function run(folder: string, { program, args, env }: GitStart, more: GitInput): Promise<string> {
   return new Promise((resolve, reject) => {
-    const options = { cwd: folder, env, maxBuffer: 64 * 1024 * 1024, windowsHide: true };
-    const git = execFile("git", [...runsNothing, ...args], options, (error, stdout, stderr) => {
+    const options = { cwd: folder, env: { ...process.env, ...env }, maxBuffer: 64 * 1024 * 1024, windowsHide: true };
+    const git = execFile(program, args, options, (error, stdout, stderr) => {
       clearTimeout(timer);
       // A comparison of two files ends with 1 when they differ.
       if (!error || (error.code === 1 && args.includes("--no-index"))) resolve(more.withMessages ? stdout + stderr : stdout);
-      else reject(new Error(error.code === "ENOENT" ? "Git isn't installed on this computer." : stderr.trim() || error.message));
+      else reject(new Error(stderr.trim() || error.message));
     });
     const timer = more.limitMs === undefined ? undefined : setTimeout(() => {
       git.kill();
@@ -60,7 +85,7 @@ interface GitSetting {
 
 /** In git's order: where one counts, it is the last. */
 export async function readSettings(folder: string, pattern: string): Promise<GitSetting[]> {
-  const listed = await run(folder, ["config", "--show-scope", "-z", "--get-regexp", pattern], {}).catch(() => "");
+  const listed = await run(folder, startOf(["config", "--show-scope", "-z", "--get-regexp", pattern]), {}).catch(() => "");
   const fields = namesIn(listed);
   return fields.flatMap((field, index) => {
     const [key = "", ...value] = field.split("\n");
@@ -76,7 +101,12 @@ export function withSettings(settings: readonly Pick<GitSetting, "key" | "value"
 
 /** Settings that leave of the folder's filters only what the owner has set for all his repositories. */
 async function filtersOfOwner(folder: string): Promise<NodeJS.ProcessEnv> {
-  const filters = await readSettings(folder, "^filter\\.");
+  const settings = await readSettings(folder, "^(filter\\.|core\\.worktree$)");
+  const filters = settings.filter(({ key }) => key !== "core.worktree");
+  // A repository may name any folder of the computer as the one whose files it compares.
+  if (filters.length < settings.length && (await run(folder, startOf(["rev-parse", "--is-inside-work-tree"]), {})).trim() !== "true") {
+    throw new Error("The git repository keeps another folder than this one.");
+  }
   const owners = new Map(filters.filter(({ isOfFolder }) => !isOfFolder).map(({ key, value }) => [key, value]));
   const own = new Set(filters.filter(({ isOfFolder }) => isOfFolder).map(({ key }) => key));
   // What is required may not be missing.

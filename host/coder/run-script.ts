@@ -1,7 +1,9 @@
 import { extname, isAbsolute, relative } from "node:path";
+import { readFreeCommand } from "#common/guards/programs/free-commands.ts";
 import type { ScriptRequest, ScriptRun } from "#common/operations/coder-operations.ts";
 import { findProgram } from "../programs/find-program.ts";
 import { pathInFolder, realPathOf } from "../projects/path-in-folder.ts";
+import { startOfFreeCommand } from "./free-command.ts";
 import { OutputLog } from "./output-log.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
@@ -29,14 +31,17 @@ export class ScriptRuns {
     this.#programs = programs;
   }
 
-  /** A line for the system's shell, or else a file in the folder. */
-  async run({ runId = crypto.randomUUID(), command = "", filePath = "" }: ScriptRequest, folder: string): Promise<ScriptRun> {
+  /** A line for the system's shell, or else a file in the folder, which lies in the project. */
+  async run({ runId = crypto.randomUUID(), command = "", filePath = "" }: ScriptRequest, folder: string, project = folder): Promise<ScriptRun> {
     const startedAt = Date.now();
     const logs = { stdout: new OutputLog(), stderr: new OutputLog() };
-    const [program, args] = command.trim() ? [command, []] : programFor(filePath, folder);
+    // Nobody has looked at it: it may do no more than it was taken for.
+    const free = readFreeCommand(command);
+    const { program, args, env, note } = free ? await startOfFreeCommand(free, folder, project) : startOf(command, filePath, folder);
     const group = this.#programs.start(program, args, {
-      isShellCommand: Boolean(command.trim()),
+      isShellCommand: !free && Boolean(command.trim()),
       cwd: folder,
+      env,
       onOutput: (source, text) => logs[source].add(text),
     });
     this.#running.set(runId, group);
@@ -45,6 +50,7 @@ export class ScriptRuns {
       void group.end();
     }, longestRunMs);
     const exitCode = (await group.ended) ?? -1;
+    if (note) logs.stderr.add(`\n[${note}]\n`);
     clearTimeout(limit);
     this.#running.delete(runId);
     return { ok: exitCode === 0, exitCode, stdout: logs.stdout.text(), stderr: logs.stderr.text(), durationMs: Date.now() - startedAt };
@@ -61,11 +67,21 @@ export class ScriptRuns {
   }
 }
 
-function programFor(filePath: string, folder: string): [program: string, args: string[]] {
+/** How a script starts. */
+export interface ScriptStart {
+  program: string;
+  args: string[];
+  env?: NodeJS.ProcessEnv;
+  /** What the reader of its output has to know. */
+  note?: string;
+}
+
+function startOf(command: string, filePath: string, folder: string): ScriptStart {
+  if (command.trim()) return { program: command, args: [] };
   const path = pathInFolder(folder, isAbsolute(filePath) ? relative(folder, realPathOf(filePath) ?? filePath) : filePath);
   const interpreter = interpreters[extname(path).toLowerCase()];
-  if (!interpreter) return [path, []];
+  if (!interpreter) return { program: path, args: [] };
   const program = findProgram(interpreter.names, []);
   if (!program) throw new Error(`${interpreter.names[0]} isn't installed on this computer, so ${filePath} can't run.`);
-  return [program, [...(interpreter.flags ?? []), path]];
+  return { program, args: [...(interpreter.flags ?? []), path] };
 }

@@ -1,5 +1,5 @@
 import { accessSync, constants } from "node:fs";
-import { delimiter, join } from "node:path";
+import { delimiter, isAbsolute, join } from "node:path";
 
 /** An installed program: the first of these commands on the path, else the first of its usual places. */
 export function findProgram(
@@ -7,7 +7,7 @@ export function findProgram(
   usualPaths: readonly string[],
   environment: NodeJS.ProcessEnv = process.env,
 ): string | null {
-  const folders = (environment["PATH"] ?? "").split(delimiter).filter(Boolean);
+  const folders = (environment["PATH"] ?? "").split(delimiter).filter(isAbsolute);
   const endings = process.platform === "win32" ? [".exe"] : [""];
   const onPath = commands.flatMap((name) => folders.flatMap((folder) => endings.map((ending) => join(folder, name + ending))));
   return [...onPath, ...usualPaths].find(isExecutable) ?? null;

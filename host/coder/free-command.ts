@@ -1,0 +1,72 @@
+import { statSync } from "node:fs";
+import { join, relative } from "node:path";
+import { isHiddenPath, type FreeCommand } from "#common/guards/programs/free-commands.ts";
+import { askRepository } from "../checkpoints/exact-git.ts";
+import { findProgram } from "../programs/find-program.ts";
+import { pathInFolder } from "../projects/path-in-folder.ts";
+import { safeStart } from "./run-git.ts";
+import type { ScriptStart } from "./run-script.ts";
+
+/** Not the folders of `PATH`: a project's own may be among them. */
+const systemFolders = ["/usr/bin", "/bin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
+const keyFiles = [
+  "*.env", "*.pem", "*.key", "*.pfx", "*.p12", "*.kdbx", "*.jks", "id_rsa*", "id_ed25519*", "id_ecdsa*",
+  "vyra-vault*", "vault-secrets*", "credentials.json", "service*account*.json",
+];
+const hiddenFiles = [".[!./]*", "..?*"];
+const showsChanges = /^(?:-\w*[pu]|-U|--patch)/;
+
+/**
+ * How a command starts that nobody has looked at: without a shell, by one of the system's own programs, and over what the project
+ * shows openly. Throws for what only the disk can tell, such as a link to somewhere else.
+ */
+export async function startOfFreeCommand(command: FreeCommand, folder: string, project: string): Promise<ScriptStart> {
+  const place = relative(project, folder);
+  if (isHiddenPath(place || ".")) throw refusalOf(place);
+  if (command.program.startsWith("git ")) return startGit(command, folder);
+
+  const { program, switches, operands, paths } = command;
+  for (const path of paths) checkPlace(join(place, path), project, program === "diff");
+  const isDeep = program === "grep" && switches.some((name) => /^-\w*r|^--recursive$/.test(name));
+  // The last word counts, whatever the command itself includes.
+  const leftOut = isDeep ? [...hiddenFiles, ...keyFiles].flatMap((name) => [`--exclude=${name}`, `--exclude-dir=${name}`]) : [];
+  return { ...startProgram(program, [...switches, ...leftOut, ...operands]), ...(isDeep && { note: "Hidden files and keys were left out." }) };
+}
+
+function checkPlace(path: string, project: string, isFile: boolean): void {
+  if (/^[./\\]*$/.test(path)) return;
+  const real = pathInFolder(project, path);
+  if (isHiddenPath(relative(project, real) || ".")) throw refusalOf(path);
+  // Of two folders, `diff` compares also what links in them lead to.
+  if (isFile && statSync(real, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`"${path}" is a folder. Compare files, or use "diff -r".`);
+}
+
+function refusalOf(path: string): Error {
+  return new Error(`"${path}" leads to a hidden file, or to one with keys. Name that file itself.`);
+}
+
+function startProgram(name: string, args: string[]): ScriptStart {
+  const { ProgramFiles = "", LOCALAPPDATA = "", SystemRoot = "" } = process.env;
+  if (process.platform === "win32" && (name === "type" || name === "dir")) {
+    // There, a slash begins a switch.
+    return { program: join(SystemRoot, "System32/cmd.exe"), args: ["/d", "/s", "/c", name, ...args.map((path) => path.replaceAll("/", "\\"))] };
+  }
+  const places = process.platform === "win32"
+    ? [join(ProgramFiles, `Git/usr/bin/${name}.exe`), join(LOCALAPPDATA, `Programs/Git/usr/bin/${name}.exe`), join(SystemRoot, `System32/${name}.com`)]
+    : systemFolders.map((place) => join(place, name));
+  const program = findProgram([], places);
+  if (!program) throw new Error(`"${name}" isn't installed on this computer.`);
+  return { program, args };
+}
+
+/** By the host's own settings: those of the repository can start programs. */
+async function startGit({ program, switches, operands }: FreeCommand, folder: string): Promise<ScriptStart> {
+  // Without a repository, git would compare any two files.
+  await askRepository(folder, "--git-dir");
+  const command = program.slice("git ".length);
+  const tellsContent = command === "diff" || (command === "log" && switches.some((name) => showsChanges.test(name)));
+  const leftOut = tellsContent ? [".env*", ".npmrc", ".pypirc", ...keyFiles].map((name) => `:(exclude,glob,icase)**/${name}`) : [];
+  const ownFolder = command === "status" ? ["--", "."] : [];
+  const start = await safeStart(folder, [command, ...(command === "status" ? [] : ["--relative"]), ...switches, ...operands, ...leftOut, ...ownFolder]);
+  return { ...start, ...(tellsContent && { note: "Changes of files with keys were left out." }) };
+}
