@@ -1,4 +1,4 @@
-import { checkChallengeWallPause } from "#common/guards/run/challenge-wall.ts";
+import { checkChallengeWallPause } from "#common/net/challenge-wall.ts";
 import type { HeadlessFetchResult, PageFetchOperations } from "#common/operations/page-fetch-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";

@@ -5,6 +5,7 @@ import { strFromU8, unzipSync } from "fflate";
 import { beforeEach, expect, test } from "vitest";
 import { openDatabase } from "../data/database.ts";
 import { planFamily } from "../plans/plan-family.ts";
+import { planStateFamily } from "../plans/plan-state-family.ts";
 import { projectAssetFamily } from "./project-asset-family.ts";
 import { projectFileFamily } from "./project-file-family.ts";
 
@@ -65,7 +66,7 @@ test("a backup holds record, chats and files, but no keys, nothing that git igno
 });
 
 test("tells how the project's plans stand at this moment", async () => {
-  const read = () => assets.projectReadFreshPlanState({ projectPath: folder, masterPlanFile: ".env" });
+  const read = () => planStateFamily(data)().projectReadFreshPlanState({ projectPath: folder, masterPlanFile: ".env" });
   writeFileSync(join(folder, "MASTER_PLAN.md"), "# By hand");
   const masterPlan = { ok: true, masterPlanFile: "MASTER_PLAN.md", masterPlanExcerpt: "# By hand" };
   expect(await read()).toEqual(masterPlan);

@@ -96,9 +96,13 @@ export class ProjectRegistry {
   /** The real path of a folder in a registered project, however deep. Throws for any other. */
   folderWithin(path: string): string {
     const folder = realPathOf(path);
-    const projects = this.folders().map(realPathOf);
-    const isInProject = projects.some((project) => project && `${folder}${sep}`.startsWith(`${project}${sep}`));
-    if (folder && isInProject && statSync(folder).isDirectory()) return folder;
+    if (folder && this.projectAround(folder) && statSync(folder).isDirectory()) return folder;
     throw new Error(`"${path}" is no folder in a project of this studio. Open or create the project first.`);
+  }
+
+  /** Of a real path, the innermost project that it lies in. */
+  projectAround(folder: string): string | undefined {
+    const around = this.folders().map(realPathOf).filter((project) => project !== null && `${folder}${sep}`.startsWith(`${project}${sep}`));
+    return around.toSorted((one, other) => Number(other?.length) - Number(one?.length))[0] ?? undefined;
   }
 }

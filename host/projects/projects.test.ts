@@ -182,9 +182,9 @@ test("a reviewer gets the files that he needs, and none with a secret or from ou
   expect(await read({ planMarkdownHint: "Mend `total.ts` and ./src/b/index.ts, but no index.ts, .env or certs/site.pem." }))
     .toEqual([{ path: "src/cart/total.ts", content: files["src/cart/total.ts"] }, { path: "src/b/index.ts", content: "b" }]);
   // A plan may hold a picture as text.
-  const startedAt = performance.now();
+  const start = process.cpuUsage();
   await read({ planMarkdownHint: "iVBORw0KGgo/".repeat(20_000) });
-  expect(performance.now() - startedAt).toBeLessThan(5000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(5000);
 
   await runGit(project.path, ["add", "STATE.md"]);
   await runGit(project.path, ["-c", "user.name=o", "-c", "user.email=o@shop.test", "commit", "-qm", "Begin the shop"]);

@@ -5,13 +5,8 @@ import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
-import type { RunningPrograms } from "../programs/running-programs.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
-import { checkBeforeDeploy } from "./launchpad.ts";
-import { findLookAlikePackages } from "./look-alike-packages.ts";
-import { formatFile } from "./project-tools.ts";
-import { scanFolderForSecrets } from "./scan-secrets.ts";
 import { compareTexts } from "./side-by-side.ts";
 import type { SidekickContext } from "./sidekick-context.ts";
 import { StagedFiles } from "./staged-files.ts";
@@ -20,13 +15,12 @@ const usualPlan = "default_plan";
 const changesData = /(?:^|[/\\])migrations?[/\\]|\.sql$/i;
 
 interface StudioTools {
-  programs: RunningPrograms;
   checks: CompilerChecks;
   sidekick: SidekickContext;
 }
 
-/** The code workbench: files that wait for the owner, and whether a project may go live. */
-export function studioFamily({ path, database }: Pick<DataFolder, "path" | "database">, { programs, checks, sidekick }: StudioTools): OperationFamily {
+/** The code workbench: the project's files, and those that wait beside them for the owner. */
+export function studioFamily({ path, database }: Pick<DataFolder, "path" | "database">, { checks, sidekick }: StudioTools): OperationFamily {
   const registry = new ProjectRegistry(database, path);
   for (const folder of registry.folders()) finishInterrupted(folder);
 
@@ -86,15 +80,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
 
     studioRejectStaged: async ({ cwd, planId = usualPlan, relPaths }) => ({ ok: true, removed: stageIn(cwd).staged.remove(planId, relPaths) }),
 
-    studioFormatOrLint: ({ cwd, relPath, tool }) => outcomeOf(async () => formatFile(programs, registry.folderWithin(cwd), relPath, tool)),
-
-    studioSecurityScanWorkspace: ({ cwd }) => outcomeOf(async () => ({ findings: await scanFolderForSecrets(registry.folderWithin(cwd)) })),
-
     studioUpdateSidekickContext: async (context) => sidekick.update(context),
-
-    "ide:slopsquatting-scan": ({ workspaceRoot, checkOnlineRegistry }) => findLookAlikePackages(registry.folderWithin(workspaceRoot), checkOnlineRegistry),
-
-    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy({ programs, checks }, registry.folderWithin(workspaceRoot), request),
   });
 }
 

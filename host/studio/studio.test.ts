@@ -8,6 +8,7 @@ import { openDatabase } from "../data/database.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
+import { projectCheckFamily } from "./project-check-family.ts";
 import { SidekickContext } from "./sidekick-context.ts";
 import { compareTexts } from "./side-by-side.ts";
 import { studioFamily } from "./studio-family.ts";
@@ -17,7 +18,7 @@ let cwd: string;
 let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
 const checks = new CompilerChecks();
 const openStudio = () =>
-  studioFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks, sidekick: new SidekickContext(() => "") })({} as PageWindow) as Required<ReturnType<ReturnType<typeof studioFamily>>>;
+  studioFamily(data, { checks, sidekick: new SidekickContext(() => "") })({} as PageWindow) as Required<ReturnType<ReturnType<typeof studioFamily>>>;
 
 beforeEach(async () => {
   home = realpathSync(mkdtempSync(join(tmpdir(), "daravor-studio-")));
@@ -71,13 +72,13 @@ test("what a kill interrupts is finished with the next start, but not over newer
 });
 
 test("a project with a leaked key or a look-alike package may not go live", async () => {
-  const studio = openStudio();
+  const { "ide:pre-deploy-launchpad-run": check } = projectCheckFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks })({} as PageWindow);
   const key = `ghp_${"a1".repeat(12)}`;
   writeFileSync(join(cwd, "app.js"), `const key = "${key}";`);
   writeFileSync(join(cwd, ".env"), `GITHUB_TOKEN=${key}`);
   writeFileSync(join(cwd, "package.json"), JSON.stringify({ scripts: { build: "x" }, dependencies: { expresss: "^4.0.0", react: "^19.0.0", "our-own-thing": "^1.0.0" } }));
   const request = { workspaceRoot: cwd, consoleErrorsCount: 0, createRollbackTag: false, skipTscForFastAudit: false };
-  const failed = (await studio["ide:pre-deploy-launchpad-run"](request)).checks.filter(({ passed }) => !passed);
+  const failed = (await check?.(request))?.checks.filter(({ passed }) => !passed) ?? [];
   expect(failed.map(({ id }) => id)).toEqual(["security_shield", "slopsquatting"]);
   expect(failed[0]?.detail).toContain("3 critical");
   expect(failed[1]?.detail).toContain('"express"');

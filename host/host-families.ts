@@ -1,0 +1,118 @@
+import { botFamily } from "./bots/bot-family.ts";
+import { AppTunnel } from "./bridge/app-tunnel.ts";
+import { bridgeFamily } from "./bridge/bridge-family.ts";
+import { RemoteBridge } from "./bridge/remote-bridge.ts";
+import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
+import { codeEditFamily } from "./coder/code-edit-family.ts";
+import { coderFamily } from "./coder/coder-family.ts";
+import { chatArchiveFamily } from "./data/chat-archive.ts";
+import { coldArchiveFamily } from "./data/cold-archive.ts";
+import { dataNoticeFamily } from "./data/data-notice.ts";
+import { pageStoreFamily } from "./data/page-store.ts";
+import { recallFamily } from "./data/recall-store.ts";
+import { savedTextFamily } from "./data/saved-text-family.ts";
+import { gitFamily } from "./git/git-family.ts";
+import type { HostParts } from "./host-parts.ts";
+import { localModelFamily } from "./local-models/local-model-family.ts";
+import { mediaFamily } from "./media/media-family.ts";
+import { networkFamily } from "./network/network-family.ts";
+import type { OperationFamily } from "./operations/operation-family.ts";
+import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
+import { pageFetchFamily } from "./page-fetch/page-fetch-family.ts";
+import { planFamily } from "./plans/plan-family.ts";
+import { planStateFamily } from "./plans/plan-state-family.ts";
+import { contextFileFamily } from "./projects/context-file-family.ts";
+import { projectAssetFamily } from "./projects/project-asset-family.ts";
+import { projectFileFamily } from "./projects/project-file-family.ts";
+import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
+import { speechFamily } from "./speech/speech-family.ts";
+import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
+import { projectCheckFamily } from "./studio/project-check-family.ts";
+import { studioFamily } from "./studio/studio-family.ts";
+import { withoutSecretsInAnswers, withoutSecretsInEvents } from "./vault/known-secrets.ts";
+import { withoutSecretsInOutput } from "./vault/owners-secrets.ts";
+import { vaultFamily } from "./vault/vault-family.ts";
+import { directorFamily } from "./views/director-family.ts";
+import { dockedViewFamily } from "./views/docked-view-family.ts";
+import { visionFamily } from "./vision/vision-family.ts";
+import { voiceprintFamily } from "./voiceprint/voiceprint-family.ts";
+import { xrayFamily } from "./xray/xray-family.ts";
+
+/** Each family stands where it belongs by the secrets that its answers could hold, for models read most of them. */
+interface FamiliesBySecrets {
+  /** It tells none. Or it tells the owner alone, who writes what he reads back as it stands. */
+  none: OperationFamily[];
+  /** Those of the vault, which pages show. */
+  onPages: OperationFamily[];
+  /** The same, but only in what it tells unasked: what the owner copies out of a page stays as it is. */
+  inPageEvents: OperationFamily[];
+  /** Any of the owner's, which stand in his files and in what programs print. */
+  inOutput: OperationFamily[];
+}
+
+/** All that the page can ask of the host. */
+export function hostFamilies(parts: HostParts, studioAddress: () => string): OperationFamily[] {
+  const { data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, ownersWindows } = parts;
+  const vault = vaultFamily(data, {
+    knownSecrets,
+    pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
+  });
+
+  const families: FamiliesBySecrets = {
+    none: [
+      ownersWindows.family,
+      chatArchiveFamily(data.database),
+      coldArchiveFamily(data.database),
+      recallFamily(data.database),
+      pageStoreFamily(data.database, ownersWindows),
+      dataNoticeFamily(data.path),
+      savedTextFamily(downloadsFolder),
+      vault,
+      botFamily(data.path, parts.botFiles),
+      planFamily(data),
+      projectFileFamily(data),
+      projectAssetFamily(data, downloadsFolder),
+      studioFamily(data, { checks, sidekick: parts.sidekick }),
+      checkpointFamily(data),
+      gitFamily(data),
+      // Programs and projects have told the bridge without them.
+      bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
+      directorFamily(views),
+      // Its pictures are taken without them.
+      stepFrameFamily(parts.stepFrames, {
+        areAvailable: () => views.isAvailable,
+        find: (id) => views.find(id),
+        findInRealChrome: () => chrome.activeTab,
+      }),
+      visionFamily,
+      networkFamily,
+      localModelFamily(parts.ollama, parts.engine),
+      speechFamily(parts.speechModels, parts.voice, parts.recogniser),
+      voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
+    ],
+    onPages: [
+      pageDriverFamily(views),
+      realChromeFamily(chrome),
+      pageFetchFamily,
+      xrayFamily(views, parts.analysisServer),
+      // Most documents come from pages.
+      mediaFamily(parts.mediaFiles, parts.bridgeTokens),
+    ],
+    inPageEvents: [
+      dockedViewFamily(views),
+    ],
+    inOutput: [
+      coderFamily(data, programs),
+      codeEditFamily(data, checks),
+      projectCheckFamily(data, { programs, checks }),
+      contextFileFamily(data),
+      planStateFamily(data),
+    ],
+  };
+  return [
+    ...families.none,
+    ...families.onPages.map((family) => withoutSecretsInAnswers(family, knownSecrets)),
+    ...families.inPageEvents.map((family) => withoutSecretsInEvents(family, knownSecrets)),
+    ...families.inOutput.map((family) => withoutSecretsInOutput(family, printedSecrets, () => projects.folders())),
+  ];
+}

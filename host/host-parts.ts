@@ -1,0 +1,95 @@
+import { join } from "node:path";
+import { BotFiles } from "./bots/bot-files.ts";
+import { Bridge } from "./bridge/bridge.ts";
+import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
+import type { DataFolder } from "./data/data-folder.ts";
+import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
+import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
+import { BridgeTokens } from "./media/bridge-tokens.ts";
+import { removeForgottenFiles } from "./media/forgotten-files.ts";
+import { MediaFiles } from "./media/media-files.ts";
+import { RunningPrograms } from "./programs/running-programs.ts";
+import { ProjectRegistry } from "./projects/project-registry.ts";
+import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
+import { RealChrome } from "./real-chrome/real-chrome.ts";
+import type { RunningParts } from "./running-parts.ts";
+import { DownloadedModel } from "./speech/downloaded-model.ts";
+import { LocalVoice } from "./speech/local-voice.ts";
+import { SpeechModels } from "./speech/speech-models.ts";
+import { StepFrames } from "./step-frames/step-frames.ts";
+import { SidekickContext } from "./studio/sidekick-context.ts";
+import { KnownSecrets } from "./vault/known-secrets.ts";
+import { learnSecrets } from "./vault/owners-secrets.ts";
+import { PrintedSecrets } from "./vault/printed-secrets.ts";
+import { DockedViews } from "./views/docked-views.ts";
+import { OwnersWindows } from "./windows/owners-windows.ts";
+import { AnalysisServer } from "./xray/analysis/analysis-server.ts";
+
+interface PartOptions {
+  data: DataFolder;
+  chromiumFlags: string[];
+  modelRepositories: string;
+  /** What has an end of its own joins them as it starts. */
+  running: RunningParts;
+}
+
+export type HostParts = ReturnType<typeof startParts>;
+
+/** What the operations of the host work with. Most of it does nothing until the first of them is called. */
+export function startParts({ data, chromiumFlags, modelRepositories, running }: PartOptions) {
+  const folderOf = (name: string) => join(data.path, name);
+  const [downloadsFolder, attachmentsFolder, botsFolder] = ["downloads", "attachments", "bots"].map(folderOf) as [string, string, string];
+  const projects = new ProjectRegistry(data.database, data.path);
+  const knownSecrets = new KnownSecrets();
+  const printedSecrets = new PrintedSecrets(knownSecrets);
+  removeForgottenFiles(attachmentsFolder, data);
+  void removeUnfinishedFiles(data.path, projects.folders());
+
+  const browserOptions = { downloadsFolder, extraFlags: chromiumFlags, hideSecrets: (text: string) => knownSecrets.hide(text) };
+  const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));
+  const chrome = running.add(new RealChrome({ profilesFolder: folderOf("chrome-profiles"), ...browserOptions }));
+
+  const programs = running.add(new RunningPrograms(folderOf("running-programs")));
+  const checks = running.add(new CompilerChecks());
+  const analysisServer = running.add(new AnalysisServer({ program: builtProgram("vesk") }));
+
+  const ollama = running.add(new OllamaDaemon());
+  const engine = running.add(new LlamaCppEngine({ folder: folderOf("engine"), programs }));
+
+  const speechModels = running.add(new SpeechModels({ folder: folderOf("speech-models"), repositories: modelRepositories }));
+  const voice = running.add(new LocalVoice({ models: speechModels, program: builtProgram("kokoro-process") }));
+  const recogniser = running.add(new DownloadedModel<Float32Array, string>({
+    models: speechModels, id: "whisper", program: builtProgram("whisper-process"), missingText: "The recogniser isn't on this computer yet.",
+  }));
+  const voiceLocator = running.add(new DownloadedModel<Float32Array, number[]>({
+    models: speechModels, id: "voiceprint", program: builtProgram("voiceprint-process"),
+    missingText: "What tells voices apart isn't on this computer yet.",
+  }));
+
+  const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
+  const bridge: Bridge = running.add(new Bridge(data.database, projects, {
+    async hideSecrets(value) {
+      await learnSecrets(printedSecrets, projects.folders());
+      return printedSecrets.hide(value);
+    },
+    readWorkbench: (isMeant) => sidekick.read(isMeant),
+  }));
+
+  return {
+    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, ollama, engine,
+    speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
+    ownersWindows: new OwnersWindows(),
+    botFiles: new BotFiles(botsFolder),
+    mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),
+    bridgeTokens: new BridgeTokens(),
+    stepFrames: new StepFrames({
+      folder: folderOf("step-frames"),
+      listChatIds: () => data.database.all("SELECT id FROM chats").map(({ id }) => String(id)),
+    }),
+  };
+}
+
+/** One that the build puts beside the host. */
+function builtProgram(name: string): string {
+  return join(import.meta.dirname, `${name}.js`);
+}

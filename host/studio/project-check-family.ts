@@ -1,0 +1,30 @@
+import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
+import type { DataFolder } from "../data/data-folder.ts";
+import type { OperationFamily } from "../operations/operation-family.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
+import { ProjectRegistry } from "../projects/project-registry.ts";
+import { checkBeforeDeploy } from "./launchpad.ts";
+import { findLookAlikePackages } from "./look-alike-packages.ts";
+import { formatFile } from "./project-tools.ts";
+import { scanFolderForSecrets } from "./scan-secrets.ts";
+
+interface CheckTools {
+  programs: RunningPrograms;
+  checks: CompilerChecks;
+}
+
+/** What a project's own programs say of it, and whether it may go live. */
+export function projectCheckFamily({ path, database }: Pick<DataFolder, "path" | "database">, tools: CheckTools): OperationFamily {
+  const registry = new ProjectRegistry(database, path);
+
+  return () => ({
+    studioFormatOrLint: ({ cwd, relPath, tool }) => outcomeOf(async () => formatFile(tools.programs, registry.folderWithin(cwd), relPath, tool)),
+
+    studioSecurityScanWorkspace: ({ cwd }) => outcomeOf(async () => ({ findings: await scanFolderForSecrets(registry.folderWithin(cwd)) })),
+
+    "ide:slopsquatting-scan": ({ workspaceRoot, checkOnlineRegistry }) => findLookAlikePackages(registry.folderWithin(workspaceRoot), checkOnlineRegistry),
+
+    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy(tools, registry.folderWithin(workspaceRoot), request),
+  });
+}
