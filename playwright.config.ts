@@ -6,16 +6,18 @@ const executablePath = findChromium() ?? undefined;
 export default defineConfig({
   testDir: "tests/flows",
   outputDir: "test-results",
+  globalSetup: "./scripts/build-for-flows.mjs",
   reporter: [["list"]],
   timeout: 120_000,
   // The agent takes a second or more for each step, several when the machine is busy.
   expect: { timeout: 30_000 },
   fullyParallel: true,
-  workers: 3,
+  workers: "65%",
   use: {
     launchOptions: { executablePath },
     viewport: { width: 1440, height: 900 },
     screenshot: "only-on-failure",
-    trace: "retain-on-failure",
+    // Steps, console and requests. Its film would take as much of the processor as the flows themselves: `--trace on` makes one.
+    trace: { mode: "retain-on-failure", screenshots: false, snapshots: false, sources: false },
   },
 });

@@ -4,6 +4,9 @@ import { defineConfig } from "vitest/config";
 import { loadPartsPatiently } from "./scripts/load-parts-patiently.ts";
 import { noteFirstLoad } from "./scripts/note-first-load.ts";
 
+const browserTests = ["{src,host}/**/*.browser.test.ts"];
+const testsThatBuild = ["src/platform/page-script/to-page-script.test.ts"];
+
 export default defineConfig({
   plugins: [react(), tailwindcss(), loadPartsPatiently(), noteFirstLoad()],
   resolve: {
@@ -38,23 +41,29 @@ export default defineConfig({
   test: {
     // Files that need a page say so themselves: // @vitest-environment happy-dom
     environment: "node",
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
-    setupFiles: "tests/patience.ts",
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    setupFiles: ["tests/patience.ts"],
     projects: [
       {
+        // Starting a process and loading the packages takes longer than most files do. They share both, but nothing of their own.
         extends: true,
         test: {
-          name: "quick",
-          include: ["src/**/*.test.{ts,tsx}", "host/**/*.test.ts"],
-          exclude: ["host/**/*.browser.test.ts"],
-          sequence: { groupOrder: 0 },
+          name: "page",
+          include: ["src/**/*.test.{ts,tsx}"],
+          exclude: [...browserTests, ...testsThatBuild],
+          pool: "vmForks",
+          setupFiles: ["tests/own-window.ts"],
         },
+      },
+      {
+        extends: true,
+        test: { name: "host", include: ["host/**/*.test.ts", ...testsThatBuild], exclude: browserTests },
       },
       {
         // Each drives browsers of its own, with a handful of processes, which need the machine to themselves.
         extends: true,
-        test: { name: "browser", include: ["host/**/*.browser.test.ts"], maxWorkers: 3, sequence: { groupOrder: 1 } },
+        test: { name: "browser", include: browserTests, maxWorkers: 3, sequence: { groupOrder: 1 } },
       },
     ],
   },

@@ -1,6 +1,6 @@
-import { ensureBuilt, ensureChromium, ensurePackages, runTool } from "./prepare.mjs";
+import { ensureBuilt, ensureChromium, ensurePackages, run, tool } from "./prepare.mjs";
 
-ensurePackages();
-ensureChromium();
-ensureBuilt();
-runTool("@playwright/test", ["test", "--config", "bench"]);
+await ensurePackages();
+await ensureChromium();
+await ensureBuilt();
+await run(process.execPath, tool("@playwright/test", "test", "--config", "bench"));

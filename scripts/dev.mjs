@@ -3,7 +3,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { ensurePackages, root } from "./prepare.mjs";
 
-ensurePackages();
+await ensurePackages();
 const { build } = await import("vite");
 
 let host;

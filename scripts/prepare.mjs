@@ -1,6 +1,7 @@
 // Runs before anything is installed, so it uses nothing but Node itself.
-import { spawnSync } from "node:child_process";
-import { existsSync, readFileSync, readdirSync, statSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { cpSync, existsSync, readFileSync, readdirSync, statSync } from "node:fs";
 import { delimiter, join, resolve } from "node:path";
 
 const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
@@ -13,27 +14,29 @@ export const root = resolve(import.meta.dirname, "..");
 process.chdir(root);
 
 /** Runs a command to its end and ends with its exit code when it fails. */
-export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { stdio: "inherit", ...options });
-  if (error) console.error(`${command}: ${error.message}`);
+export async function run(command, args, options = {}) {
+  const [status] = await once(spawn(command, args, { stdio: "inherit", ...options }), "exit").catch(({ message }) => {
+    console.error(`${command}: ${message}`);
+    return [1];
+  });
   if (status !== 0) process.exit(status ?? 1);
 }
 
-/** Runs the command of an installed package, such as "vite". */
-export function runTool(packageName, args, options) {
+/** What Node runs for the command of an installed package, such as "vite". */
+export function tool(packageName, ...args) {
   const folder = join(root, "node_modules", packageName);
   const { bin } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
-  run(process.execPath, [join(folder, Object.values(bin)[0]), ...args], options);
+  return [join(folder, Object.values(bin)[0]), ...args];
 }
 
 /** Installs the packages when those in node_modules aren't the ones that package-lock.json names. */
-export function ensurePackages() {
+export async function ensurePackages() {
   if (hasLockedPackages()) return;
   console.log("Installing packages…");
   const npm = process.env.npm_execpath;
   const args = ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"];
-  if (npm?.endsWith(".js")) run(process.execPath, [npm, ...args]);
-  else run("npm", args, { shell: process.platform === "win32" });
+  if (npm?.endsWith(".js")) await run(process.execPath, [npm, ...args]);
+  else await run("npm", args, { shell: process.platform === "win32" });
 }
 
 function hasLockedPackages() {
@@ -47,13 +50,13 @@ function hasLockedPackages() {
 }
 
 /** The tests drive a real browser. On Debian it can be installed without asking; elsewhere they say what is missing. */
-export function ensureChromium() {
+export async function ensureChromium() {
   const canInstall = process.platform === "linux" && process.getuid?.() === 0 && isOnPath("apt-get");
   if (!canInstall || process.env.DARAVOR_CHROMIUM || isOnPath("chromium") || isOnPath("google-chrome")) return;
   console.log("Installing Chromium…");
   const options = { env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
-  run("apt-get", ["update", "-qq"], options);
-  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"], options);
+  await run("apt-get", ["update", "-qq"], options);
+  await run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"], options);
 }
 
 function isOnPath(command) {
@@ -63,16 +66,22 @@ function isOnPath(command) {
 const sources = ["src", "host", "public", "index.html", "package-lock.json", "vite.config.ts", "vite.host.config.ts"];
 
 /** Builds page and host when a source is newer than the last build. */
-export function ensureBuilt() {
-  const built = ["dist/page/index.html", "dist/host/main.js"].map(changedAt);
-  if (Math.min(...built) > Math.max(...sources.map(changedAt))) return;
+export async function ensureBuilt({ forTests = false } = {}) {
+  const built = ["dist/page/index.html", "dist/host/main.js", ...(forTests ? ["dist/for-tests/host/main.js"] : [])].map(changedAt);
+  if (Math.min(...built) > Math.max(...sources.map(changedAt), forTests ? changedAt("tests/vite.config.ts") : 0)) return;
   console.log("Building…");
-  build();
+  await build({ forTests });
 }
 
-export function build() {
-  runTool("vite", ["build", "--logLevel", "warn"]);
-  runTool("vite", ["build", "--logLevel", "warn", "--config", "vite.host.config.ts"]);
+/** `forTests`: also a studio that lets tests in, as tests/vite.config.ts says. */
+export async function build({ forTests = false } = {}) {
+  const vite = (...args) => run(process.execPath, tool("vite", "build", "--logLevel", "warn", ...args));
+  await Promise.all([
+    vite(),
+    vite("--config", "vite.host.config.ts"),
+    forTests && vite("--config", "tests/vite.config.ts"),
+  ]);
+  if (forTests) cpSync("dist/host", "dist/for-tests/host", { recursive: true });
 }
 
 function changedAt(path) {

@@ -1,5 +1,5 @@
 import { ensureBuilt, ensurePackages } from "./prepare.mjs";
 
-ensurePackages();
-ensureBuilt();
+await ensurePackages();
+await ensureBuilt();
 await import("../dist/host/main.js");
