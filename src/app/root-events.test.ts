@@ -2,7 +2,6 @@
 import "fake-indexeddb/auto";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
@@ -64,7 +63,7 @@ it("turns browser and folder to another company, and the chat only where it may"
   expect(chatStore.getState().activeSessionId).toBe(chat.id);
 
   sendWindowEvent("daravor-switch-company-workspace", { projectId: "gone", projectPath: "/work/shop/src", runPrompt: " Go on " });
-  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalledWith("Go on", undefined, undefined));
+  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalledWith("Go on", undefined, {}));
   const shown = findSession(chatStore.getState().activeSessionId);
   expect(shown?.projectId).toBe(projectHub.getActiveProject()?.id);
   expect(shown?.id).not.toBe(chat.id);
@@ -83,7 +82,7 @@ it("sends the reply back to the device that asked", async () => {
   const report = vi.spyOn(deviceFleetManager, "reportCloudCommandReply");
   sendWindowEvent("daravor-remote-fleet-prompt", { cloudCommandId: "cmd_1", prompt: "Buy milk", fromDevice: "Phone" });
   await vi.waitFor(() => expect(report).toHaveBeenCalledWith("cmd_1", { reply: "Done." }));
-  expect(runChatTurn).toHaveBeenCalledWith("Buy milk", undefined, { isRemoteIncoming: true });
+  expect(runChatTurn).toHaveBeenCalledWith("Buy milk", undefined, { isRemoteIncoming: true, ownersWords: "Buy milk" });
 });
 
 it("takes the prompts of pop-outs into its chat", async () => {
@@ -117,9 +116,9 @@ it("has built what the owner approved of an inspected app", async () => {
     ...approval, destinationMode: "scaffold_new_project", destinationPath: "/work/new", projectName: "New",
   });
   await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalled());
-  const prompt = vi.mocked(runChatTurn).mock.lastCall?.[0] ?? "";
+  const [prompt, , options] = vi.mocked(runChatTurn).mock.lastCall ?? [];
   // What the app calls its parts must not count as the owner's words.
-  expect(promptUserText(prompt).split("\n")).toEqual([
+  expect(options?.ownersWords?.split("\n")).toEqual([
     "[✅ X-RAY SCOPE APPROVED]",
     "Target Inspected: Shop",
     'Approved Destination: Scaffold New Project "New" at /work/new',

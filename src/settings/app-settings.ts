@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 
 export const providerIds = [
   "gemini", "gemini_byok", "claude", "openai", "openrouter", "groq", "deepseek", "local",
@@ -64,7 +65,7 @@ export const settingsSchema = z.object({
   /** A model's name, or "profile:" and the id of a profile. */
   planReviewModel: text.optional(),
   /** Reviewers' models that the owner has set up himself, by id. */
-  planReviewerProfiles: z.record(text, reviewerProfileSchema).optional(),
+  planReviewerProfiles: entriesByName(reviewerProfileSchema).optional(),
   planReviewMode: text.optional(),
   /** For the owner's own model server that reviews plans. */
   councilServerToken: text.optional(),
@@ -96,7 +97,7 @@ export const settingsSchema = z.object({
 
   botPersonality: text,
   personality: text,
-  customPersonalities: z.array(customPersonaSchema).optional(),
+  customPersonalities: entriesOf(customPersonaSchema).optional(),
   ownerName: text.optional(),
 
   /** Always true exactly when the gear is "guarded". */
@@ -115,8 +116,8 @@ export const settingsSchema = z.object({
   architectReviewDisplayMode: text.optional(),
   showTokenBurnPill: flag.optional(),
   hasCompletedOnboarding: flag,
-  experienceModes: z.array(text).optional(),
-  installedSkillPacks: z.array(text).optional(),
+  experienceModes: entriesOf(text).optional(),
+  installedSkillPacks: entriesOf(text).optional(),
   preferredIde: text.optional(),
 
   remoteBridgeUrl: text.optional(),

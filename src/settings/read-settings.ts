@@ -48,6 +48,9 @@ function readProviders(stored: unknown): AppSettings["providers"] {
 /** Leaves out what another version stored in a form that this one can't use; fields it doesn't know stay. */
 function readableFields<Schema extends z.ZodObject>(schema: Schema, stored: StoredFields): Partial<z.infer<Schema>> {
   const known = new Map<string, z.ZodType>(Object.entries(schema.shape));
-  const readable = Object.entries(stored).filter(([name, value]) => known.get(name)?.safeParse(value).success ?? true);
+  const readable = Object.entries(stored).flatMap(([name, value]) => {
+    const read = known.get(name)?.safeParse(value) ?? { success: true, data: value };
+    return read.success ? [[name, read.data]] : [];
+  });
   return Object.fromEntries(readable) as Partial<z.infer<Schema>>;
 }

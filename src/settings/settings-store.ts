@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { upToDate } from "#common/stored/stored-steps.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -8,8 +9,8 @@ import type { AppSettings } from "./app-settings.ts";
 import { defaultSettings } from "./default-settings.ts";
 import { readSettings } from "./read-settings.ts";
 import { changedSecrets, replaceSecrets, secretsIn, withoutSecrets } from "./secret-fields.ts";
-import { markAsMigrated, migrateSettings } from "./settings-migrations.ts";
 import { SettingsSecrets } from "./settings-secrets.ts";
+import { areStepsDone, markStepsAsDone, settingsSteps } from "./settings-steps.ts";
 import { applyChange, type StoredFields } from "./stored-fields.ts";
 
 /** How the last change of this window fared; nothing before the first. */
@@ -21,7 +22,7 @@ interface SettingsSave {
 
 const settingsKey = "vyra_bot_settings_v1";
 const nothingStored: StoredFields = {};
-const schema = z.record(z.string(), z.unknown());
+const schema = upToDate<StoredFields>(settingsSteps, z.record(z.string(), z.unknown()));
 
 const stored = storedRecord({ key: settingsKey, schema, initial: nothingStored });
 /** Where an older version kept them. */
@@ -66,7 +67,7 @@ export async function updateSettings(change: (current: AppSettings) => AppSettin
 
 async function storeChange(change: (current: AppSettings) => AppSettings): Promise<Outcome> {
   loadSettings();
-  markAsMigrated();
+  markStepsAsDone();
   const isStored = stored.update((fields) => {
     const before = readSettings(fields, secrets.known);
     const { isAwaitingSecrets, ...after } = withConsequences(before, change(before));
@@ -123,8 +124,9 @@ function bringUpToDate(): void {
     if (keyValueStore.read(settingsKey) !== null) console.error("Failed to load settings:", "What is stored can't be read.");
     return;
   }
-  const migrated = migrateSettings(fields);
-  if (migrated !== fields) stored.update(() => migrated);
+  if (areStepsDone()) return;
+  stored.update((changed) => ({ ...changed }));
+  markStepsAsDone();
 }
 
 function takeOverOlderSettings(): void {

@@ -1,3 +1,5 @@
+import { withUnread } from "#common/stored/entries.ts";
+
 /** Settings as some version of the program stored them. */
 export type StoredFields = Readonly<Record<string, unknown>>;
 
@@ -11,7 +13,7 @@ export function isRecord(value: unknown): value is StoredFields {
  */
 export function applyChange(stored: unknown, before: unknown, after: unknown): unknown {
   if (stored !== undefined && Object.is(before, after)) return stored;
-  if (!isRecord(stored) || !isRecord(before) || !isRecord(after)) return after;
+  if (!isRecord(stored) || !isRecord(before) || !isRecord(after)) return withUnread(after, before);
   const names = Object.keys({ ...stored, ...after });
   return Object.fromEntries(names.map((name) => [name, applyChange(stored[name], before[name], after[name])]));
 }

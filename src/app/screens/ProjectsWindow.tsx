@@ -16,9 +16,9 @@ export function ProjectsWindow() {
       <ProjectsScreen
         sessions={sessions}
         onClose={() => frameLayout.showProjects(false)}
-        onResume={({ id }, runPrompt) => {
+        onResume={({ id }, runPrompt, ownersWords) => {
           frameLayout.uncoverChat();
-          void switchActiveWorkspace({ projectId: id, runPrompt });
+          void switchActiveWorkspace({ projectId: id, runPrompt, ownersWords });
         }}
       />
     </Suspense>

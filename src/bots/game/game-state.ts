@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 
 const gameProfileSchema = z.looseObject({
   id: z.string(),
@@ -38,11 +39,11 @@ const nfcBindingSchema = z.object({
 });
 
 export const storedGameFields = {
-  gameProfiles: z.array(gameProfileSchema),
+  gameProfiles: entriesOf(gameProfileSchema),
   activeGameProfileId: z.string(),
   autoSwitchGameProfiles: z.boolean(),
   ps5ConsoleIp: z.string(),
-  nfcBindings: z.array(nfcBindingSchema),
+  nfcBindings: entriesOf(nfcBindingSchema),
 };
 
 const storedGameSchema = z.object(storedGameFields);

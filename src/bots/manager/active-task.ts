@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { checklistStepSchema, completeSteps, countDone, currentStep, type ChecklistStep } from "./checklist.ts";
@@ -13,9 +14,9 @@ export const activeTaskSchema = z.object({
   /** The owner's goal as first given. */
   originalPrompt: z.string(),
   /** What the owner added later, in order. */
-  refinements: z.array(z.string()),
-  checklist: z.array(checklistStepSchema),
-  executionLog: z.array(z.string()),
+  refinements: entriesOf(z.string()),
+  checklist: entriesOf(checklistStepSchema),
+  executionLog: entriesOf(z.string()),
   pausedQuestion: z.string().optional(),
   /** The chat in which the task is worked on, and asked about. */
   sessionId: z.string().optional(),

@@ -1,4 +1,5 @@
 import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
+import { withUnread } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -29,6 +30,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
     activeTaskArtifact: null,
   };
   readonly #told = observable(this.#state);
+  /** As it was read. What this version can't read of it goes back there. */
+  #shellsCopy: PersistedBotStore | null = null;
   #waitingWrite: ReturnType<typeof setTimeout> | undefined;
 
   /** The studio opens with the bot that was chosen there, not with a pop-out's. */
@@ -112,7 +115,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
     clearTimeout(this.#waitingWrite);
     const isStored = this.#stored.update((current) => this.#storeOver(current));
     if (!isStored) this.#stored.update((current) => withoutExpressions(this.#storeOver(current)));
-    await getShellBridge()?.botMarketSave?.(this.#storeOver(this.#stored.getState())).catch(() => {});
+    const copy = withUnread(this.#storeOver(this.#stored.getState()), this.#shellsCopy);
+    await getShellBridge()?.botMarketSave?.(copy).catch(() => {});
   }
 
   persistDebounced(ms: number): void {
@@ -148,7 +152,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
 
   /** Brings back the bots where this browser is new, or had no room for them. */
   async #takeShellsCopy(): Promise<void> {
-    const copy = readBotStore(await getShellBridge()?.botMarketLoad?.().catch(() => null));
-    if (copy) this.#takeOver({ ...persistedForm(this.#state), bots: copy.bots });
+    this.#shellsCopy = readBotStore(await getShellBridge()?.botMarketLoad?.().catch(() => null));
+    if (this.#shellsCopy) this.#takeOver({ ...persistedForm(this.#state), bots: this.#shellsCopy.bots });
   }
 }

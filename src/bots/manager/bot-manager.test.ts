@@ -136,6 +136,23 @@ describe("storage", () => {
     await vi.waitFor(() => expect(botOf(elsewhere, faced.id)?.customFrames).toEqual(frames));
   });
 
+  it("shows the others where this version can't read a bot, and loses it in neither store", async () => {
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    const later = { ...faced, id: "bot_later", bountyStatus: "paid_twice" };
+    await manager.selectBot(cofounder);
+    const store = JSON.parse(localStorage.getItem(botStoreKey) ?? "") as { bots: BotRecord[] };
+    localStorage.setItem(botStoreKey, JSON.stringify({ ...store, bots: [later, faced, ...store.bots] }));
+    const botMarketSave = vi.fn(async (_store: object) => {});
+    setShellBridge({ botMarketSave, botMarketLoad: async () => ({ ...store, bots: [later] }) } as Partial<ShellBridge> as ShellBridge);
+    const window = openWindow();
+    expect([botOf(window, faced.id), botOf(window, later.id)]).toEqual([faced, undefined]);
+    await vi.waitFor(async () => {
+      await window.setBotConversationId(faced.id, "chat_1");
+      expect(botMarketSave.mock.calls.at(-1)?.[0]).toMatchObject({ bots: expect.arrayContaining([later]) });
+    });
+    expect(JSON.parse(localStorage.getItem(botStoreKey) ?? "")).toMatchObject({ bots: expect.arrayContaining([later]) });
+  });
+
   it("moves only large pictures to the shell, and keeps them when it refuses", async () => {
     const picture = (length: number, type = "png") => `data:image/${type};base64,`.padEnd(length, "A");
     let url = "vyra-asset://b/avatar.png";

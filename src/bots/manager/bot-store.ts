@@ -1,12 +1,13 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import { botRecordSchema, type BotRecord } from "./bot-records.ts";
 import { storedGameFields } from "../game/game-state.ts";
 
 const persistedBotStoreSchema = z.object({
-  bots: z.array(botRecordSchema).readonly(),
-  deletedBotIds: z.array(z.string()).readonly(),
+  bots: entriesOf(botRecordSchema).readonly(),
+  deletedBotIds: entriesOf(z.string()).readonly(),
   activeBotId: z.string(),
   ...storedGameFields,
 });

@@ -3,7 +3,6 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { domainScopeOf, extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { clientCompanyDomain, jobberDomain } from "#settings/business-sites.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
@@ -24,9 +23,8 @@ const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", 
 const bareDomain = /(?<![\w@.-])[a-z0-9-]+(?:\.[a-z0-9-]+)*\.(?:com|org|net|io|ai|dev)(?![\w-])/i;
 
 /** The service or site that a task is about; "" when the prompt names none, or calls it off. */
-export function inferTaskDomainScope(prompt: string): string {
-  const text = promptUserText(prompt);
-  const cancelled = extractCancelledDomains(prompt);
+export function inferTaskDomainScope(text: string): string {
+  const cancelled = extractCancelledDomains(text);
   const service = services.find(([scope, pattern]) => {
     const isNamed = pattern.test(text) || (scope === "facebook_messenger" && namesOwnersChat(text));
     return isNamed && !cancelled.includes(scope);

@@ -1,4 +1,4 @@
-import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -6,7 +6,7 @@ import type { BotRecord } from "../manager/bot-records.ts";
 
 /** The voice that each face was last heard with: it comes back with the face. */
 const faceVoices = storedRecord<Record<string, BotVoiceProfile>>({
-  key: "daravor_face_voice_map_v1", schema: z.record(z.string(), botVoiceProfileSchema), initial: {},
+  key: "daravor_face_voice_map_v1", schema: entriesByName(botVoiceProfileSchema), initial: {},
 });
 
 /** A portrait of the owner's is known by its picture, any other face by its bot and preset. */

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
@@ -19,7 +20,7 @@ const faceStyles = ["realistic_3d", "anime", "cute_2d", "cartoon_3d", "orsela_cy
 const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined };
 
 const savedVoices = storedRecord<SavedCustomVoice[]>({
-  key: "daravor_saved_custom_voices_v1", schema: z.array(savedVoiceSchema), initial: [],
+  key: "daravor_saved_custom_voices_v1", schema: entriesOf(savedVoiceSchema), initial: [],
 });
 
 /** The owner's own voices, newest first. Characters that he has described for a face get one, too. */

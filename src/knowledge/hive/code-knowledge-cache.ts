@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { CodeBlueprint, FrameworkDoc } from "./hive-types.ts";
 
@@ -50,7 +51,7 @@ function cache<Item extends object>({ key, schema, idOf, most }: {
   most: number;
 }) {
   const none: readonly Item[] = [];
-  const stored = storedRecord<readonly Item[]>({ key, schema: z.array(schema), initial: none });
+  const stored = storedRecord<readonly Item[]>({ key, schema: entriesOf(schema), initial: none });
 
   /** What is usable of a delivered list. */
   const read = (delivered: unknown): Item[] =>

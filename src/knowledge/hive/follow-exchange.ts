@@ -1,5 +1,5 @@
-import { classifySessionRole } from "#common/guards/session-role.ts";
-import { isSmallTalkPrompt } from "#common/guards/small-talk.ts";
+import { classifySessionRole } from "#common/prompts/session-role.ts";
+import { isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { inflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";

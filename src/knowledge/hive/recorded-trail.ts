@@ -1,6 +1,6 @@
-import { canonicalizeUrlForLoop } from "#common/guards/run/loop-address.ts";
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
 import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
+import { canonicalizeUrlForLoop } from "../sites/loop-address.ts";
 
 /** On many sites they tell where a visitor came from. */
 const referrers = /(?<=[?&])ref(?:errer)?=[^&#]*/gi;

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { anonymizeLearnedText } from "../sites/learned-text.ts";
 import { canonicalizeUrlTemplate } from "../sites/route-paths.ts";
@@ -38,7 +39,7 @@ const recipeSchema: z.ZodType<ApiRecipe> = z.object({
 });
 const apiRecipeStore = storedRecord<Record<string, ApiRecipe>>({
   key: "vyra_site_api_recipes_v1",
-  schema: z.record(z.string(), recipeSchema),
+  schema: entriesByName(recipeSchema),
   initial: {},
 });
 

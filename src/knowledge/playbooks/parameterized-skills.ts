@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
@@ -76,7 +77,7 @@ const skillSchema: z.ZodType<ParameterizedSkill> = z.object({
 });
 const skillStore = storedRecord<Record<string, ParameterizedSkill>>({
   key: "vyra_site_skills_v1",
-  schema: z.record(z.string(), skillSchema),
+  schema: entriesByName(skillSchema),
   initial: {},
 });
 

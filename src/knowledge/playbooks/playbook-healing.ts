@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
 import { anonymizeLearnedText } from "../sites/learned-text.ts";
@@ -56,14 +57,14 @@ const canary = {
 };
 const triggerCanaryStore = storedRecord<Record<string, TriggerCanary>>({
   key: "vyra_trigger_canaries_v1",
-  schema: z.record(z.string(), z.object({
+  schema: entriesByName(z.object({
     ...canary, domain: z.string(), urlPathPattern: z.string(), routeFamilyPattern: z.string(), missedSelectorLabel: z.string(), lastVerifiedSignal: z.string(),
   })),
   initial: {},
 });
 const stepCanaryStore = storedRecord<Record<string, SelfHealCanary & { stepIndex: number }>>({
   key: "vyra_step_canaries_v1",
-  schema: z.record(z.string(), z.object({ ...canary, stepIndex: z.number() })),
+  schema: entriesByName(z.object({ ...canary, stepIndex: z.number() })),
   initial: {},
 });
 const missedTriggers = new Map<string, { playbookHash: string; missedLabel: string }>();

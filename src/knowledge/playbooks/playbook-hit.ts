@@ -1,4 +1,4 @@
-import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { isPrivateNetworkHost } from "../sites/private-network-host.ts";

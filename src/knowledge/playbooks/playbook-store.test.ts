@@ -66,7 +66,7 @@ it("cleans what earlier versions have stored, and leaves what it can't read", ()
   };
   localStorage[key] = JSON.stringify(entries);
   expect(labels()).toEqual([["Orders", "Newest"], [undefined, undefined]]);
-  expect(Object.keys(JSON.parse(localStorage[key]))).toEqual(["repeated", "addresses"]);
+  expect(Object.keys(JSON.parse(localStorage[key]))).toEqual(["empty", "repeated", "addresses"]);
   expect(listStoredPlaybooks()[0]?.playbookHash).toBe("repeated");
 
   localStorage[key] = "{half";

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { StoredText } from "#platform/storage/stored-text.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
 import { isNoiseStep } from "./playbook-steps.ts";
@@ -11,17 +12,19 @@ export type SitePlaybookStore = Map<string, SitePlaybook>;
 const junk = /\/settings\/export|getjobber\.com\/messages|\b404\b|read_page|www\.getjobber\.com\/?$/im;
 const comparedFields = ["exactText", "ariaName", "cssSelector", "targetUrlPattern", "key", "description", "valuePlaceholder"] as const;
 
-const stored = new StoredText("vyra_browser_macro_cache_v2", z.custom<Record<string, unknown>>(isMap));
+type StoredPlaybook = Partial<SitePlaybook> & Pick<SitePlaybook, "domain" | "urlPathPattern" | "stepsJson">;
+
+const stored = new StoredText("vyra_browser_macro_cache_v2", entriesByName(z.custom<StoredPlaybook>(isPlaybook)));
 let read: unknown;
-let entries: readonly [hash: string, entry: Partial<SitePlaybook> | null][] = [];
-let domains: ReadonlySet<string | undefined> = new Set();
+let entries: readonly (readonly [hash: string, entry: StoredPlaybook])[] = [];
+let domains: ReadonlySet<string> = new Set();
 let playbooks: readonly SitePlaybook[] | null = null;
 
 /** Those of some sites. A step looks them up several times among a thousand, so no others are cleaned. */
 export function listPlaybooksOf(isWanted: (domain: string) => boolean): SitePlaybook[] {
   reread();
-  const wanted = new Set([...domains].filter((domain) => typeof domain === "string" && isWanted(domain)));
-  return cleanEntries(entries.filter(([, entry]) => wanted.has(entry?.domain)));
+  const wanted = new Set([...domains].filter(isWanted));
+  return cleanEntries(entries.filter(([, entry]) => wanted.has(entry.domain)));
 }
 
 /** Every playbook, for who only reads them. */
@@ -38,8 +41,8 @@ function reread(): void {
   stored.reread();
   if (stored.value === read) return;
   read = stored.value;
-  entries = Object.entries(stored.value ?? {}) as typeof entries;
-  domains = new Set(entries.map(([, entry]) => entry?.domain));
+  entries = Object.entries(stored.value ?? {});
+  domains = new Set(entries.map(([, entry]) => entry.domain));
   playbooks = null;
 }
 
@@ -69,8 +72,7 @@ function cleanEntries(given: typeof entries): SitePlaybook[] {
 }
 
 /** The same object when there is nothing to clean; null for what is no way to anywhere. */
-function cleanEntry(hash: string, playbook: Partial<SitePlaybook> | null): SitePlaybook | null {
-  if (!playbook?.domain || !playbook.urlPathPattern || !Array.isArray(playbook.stepsJson)) return null;
+function cleanEntry(hash: string, playbook: StoredPlaybook): SitePlaybook | null {
   const { domain, urlPathPattern, intentCategory, intentSummary, verificationAssertion } = playbook;
   if (junk.test(`${intentSummary}\n${urlPathPattern}`)) return null;
   if (domain.includes("getjobber.com") && /^\/messages(?:\/|$)/.test(urlPathPattern)) return null;
@@ -86,6 +88,11 @@ function cleanEntry(hash: string, playbook: Partial<SitePlaybook> | null): SiteP
   return isWhole ? (playbook as SitePlaybook) : { ...normalizeSitePlaybook(playbook), stepsJson: kept, playbookHash: hash };
 }
 
+function isPlaybook(entry: unknown): boolean {
+  const { domain, urlPathPattern, stepsJson } = Object(entry) as Partial<SitePlaybook>;
+  return Boolean(domain && urlPathPattern) && typeof domain === "string" && Array.isArray(stepsJson);
+}
+
 function junkFields({ description, cssSelector }: PlaybookStep): string {
   return `${description}\n${cssSelector}`;
 }
@@ -93,8 +100,4 @@ function junkFields({ description, cssSelector }: PlaybookStep): string {
 function isRepeated(step: PlaybookStep, before: PlaybookStep | undefined): boolean {
   return step.action === before?.action
     && comparedFields.every((field) => (step[field] ?? "").toLowerCase() === (before[field] ?? "").toLowerCase());
-}
-
-function isMap(value: unknown): boolean {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -1,4 +1,4 @@
-import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
 import { listPlaybooksOf } from "../playbooks/playbook-store.ts";

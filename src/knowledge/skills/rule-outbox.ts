@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { cleanLearnedText } from "../sites/learned-text.ts";
@@ -14,7 +15,7 @@ const entrySchema = z.object({
 });
 const mostEntries = 100;
 const outbox = storedRecord<readonly z.infer<typeof entrySchema>[]>({
-  key: "vyra_hive_playbook_outbox_v1", schema: z.array(entrySchema), initial: [],
+  key: "vyra_hive_playbook_outbox_v1", schema: entriesOf(entrySchema), initial: [],
 });
 
 /** Lays a rule out for the exchange. Nothing sends it yet: who does, asks the owner first. */

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { isSiteNamedIn } from "../sites/site-name.ts";
 import { builtInSkillPacks } from "./built-in-skill-packs.ts";
@@ -19,7 +20,7 @@ const mostPacks = 80;
 /** Of the packs that are offered at once. Where the owner works every day, each of his tasks has one. */
 const mostLearned = 2;
 const stored = storedRecord<readonly DomainSkillPack[]>({
-  key: "vyra_declarative_skill_md_packs_v1", schema: z.array(packSchema), initial: [],
+  key: "vyra_declarative_skill_md_packs_v1", schema: entriesOf(packSchema), initial: [],
 });
 
 /** Those of the studio, then those that it has learned. */

@@ -1,5 +1,5 @@
+import { isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { isSmallTalkPrompt } from "#common/guards/small-talk.ts";
 import { detectCodingModeOverride, type CodingMode } from "./coding-mode.ts";
 import { getIntentRegexes, listSystemPlaybooks } from "./system-playbook-registry.ts";
 import { codingDomain, xrayDomain, type SystemPlaybook } from "./system-playbook.ts";

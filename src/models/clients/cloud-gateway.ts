@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { classifySessionRole } from "#common/guards/session-role.ts";
+import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { getAccountEmail, getDeviceInstallId } from "#platform/account-identity.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { geminiCountsOf, geminiReplySchema, geminiTextOf, geminiThoughtsOf, toGeminiRequest } from "./gemini.ts";

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { DeviceSpec } from "./device-spec-monitor.ts";
 import type { ThermalSample } from "./gpu-telemetry.ts";
@@ -20,7 +21,7 @@ export type RolePins = z.infer<typeof rolePinsSchema>;
 
 const keptSchema = z.object({
   ollamaEndpoint: z.string(),
-  installedOllamaModels: z.array(z.string()),
+  installedOllamaModels: entriesOf(z.string()),
   activeOllamaModel: z.string(),
   recommendedOllamaModel: z.string(),
   /** The model that the owner chose by name, or "". */

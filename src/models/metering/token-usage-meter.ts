@@ -1,5 +1,5 @@
-import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import { entriesByName } from "#common/stored/entries.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
@@ -50,7 +50,7 @@ export class TokenUsageMeter implements Observable<MeterState> {
   });
   readonly #spend = storedRecord<MeterState["providerSpend"]>({
     key: "daravor_provider_spend_v1",
-    schema: z.record(z.string(), providerSpendSchema),
+    schema: entriesByName(providerSpendSchema),
     initial: {},
   });
   readonly #state = observable<MeterState>({

@@ -1,6 +1,6 @@
 import { z } from "zod";
-import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { observable } from "../state/observable.ts";
 import { keyValueStore } from "./key-value-store.ts";

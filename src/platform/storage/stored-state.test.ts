@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { z } from "zod";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 import { keyValueStore } from "./key-value-store.ts";
 import { storedList } from "./stored-list.ts";
 import { storedRecord } from "./stored-record.ts";
@@ -124,6 +125,21 @@ describe("a record", () => {
     fillStore();
     expect(choice.update(() => ({ size: 3, tab: "a" }))).toBe(false);
     expect([choice.getState().size, choiceOfAWindow().getState().size]).toEqual([3, 2]);
+  });
+
+  it("hides nothing behind an entry that it can't read, and leaves that where it was", () => {
+    const schema = z.object({ bots: entriesOf(botSchema), moods: entriesByName(z.enum(["glad", "sad"])).optional() });
+    const teamOfAWindow = () => storedRecord({ key: "team", schema, initial: { bots: [] } });
+    const later = { id: "b", name: { first: "Ben" } };
+    const [ada, cem] = [{ id: "a", name: "Ada" }, { id: "c", name: "Cem" }];
+    localStorage.setItem("team", JSON.stringify({ bots: [ada, later, cem], moods: { ada: "glad", ben: "curious" } }));
+    const team = teamOfAWindow();
+    expect(team.getState()).toEqual({ bots: [ada, cem], moods: { ada: "glad" } });
+    for (const name of ["Ann", "Eve"]) team.update(({ bots, moods }) => ({ bots: rename("a", name)(bots).slice(0, 1), moods: { ...moods, cem: "sad" } }));
+    expect(JSON.parse(localStorage.getItem("team") ?? "")).toEqual({
+      bots: [{ id: "a", name: "Eve" }, later], moods: { ada: "glad", cem: "sad", ben: "curious" },
+    });
+    expect(teamOfAWindow().getState()).toEqual(team.getState());
   });
 
   it.each(["{", '{"size":"large"}'])("starts anew over an unreadable %s and keeps a copy of it", (text) => {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { unreadIn, withUnread } from "#common/stored/entries.ts";
 import { keyValueStore } from "./key-value-store.ts";
 
 /** One key of the store as a value of its schema. It knows the text it last saw, so nothing is parsed twice. */
@@ -7,6 +8,8 @@ export class StoredText<Value> {
   readonly #schema: z.ZodType<Value>;
   #text: string | null = null;
   #value: Value | undefined;
+  /** The last value that came from the store, where entries of it could not be read: they are stored again with the next. */
+  #readInPart: Value | undefined;
 
   constructor(key: string, schema: z.ZodType<Value>) {
     this.#key = key;
@@ -23,6 +26,7 @@ export class StoredText<Value> {
     const text = keyValueStore.read(this.#key);
     if (text === this.#text) return false;
     this.#text = text;
+    this.#readInPart = undefined;
     this.#value = text === null ? undefined : this.#parse(text);
     return true;
   }
@@ -30,7 +34,7 @@ export class StoredText<Value> {
   /** False when the value won't last: a full store keeps the old one, a forbidden store has it for the run. */
   write(value: Value): boolean {
     if (value === this.#value) return true;
-    const text = JSON.stringify(value);
+    const text = JSON.stringify(withUnread(value, this.#readInPart));
     if (this.#value === undefined && !this.#keepUnreadable()) return false;
     const lasts = keyValueStore.write(this.#key, text);
     if (lasts || keyValueStore.read(this.#key) === text) {
@@ -44,11 +48,18 @@ export class StoredText<Value> {
     keyValueStore.remove(this.#key);
     this.#text = null;
     this.#value = undefined;
+    this.#readInPart = undefined;
   }
 
   #parse(text: string): Value | undefined {
     try {
-      return this.#schema.parse(JSON.parse(text));
+      const value = this.#schema.parse(JSON.parse(text));
+      const unread = unreadIn(value);
+      if (unread.length > 0) {
+        this.#readInPart = value;
+        console.warn(`[DaraVor Storage] "${this.#key}" holds entries that this version can't read, and leaves alone.`, unread.join("\n"));
+      }
+      return value;
     } catch (error) {
       const reason = error instanceof z.ZodError ? z.prettifyError(error) : "It is no JSON.";
       console.warn(`[DaraVor Storage] "${this.#key}" holds what this version can't read. ${reason}`);

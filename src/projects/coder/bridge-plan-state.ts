@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
@@ -29,9 +30,9 @@ const truthEntrySchema = z.object({
 });
 
 const planStateSchema = z.object({
-  masterPlan: z.array(milestoneSchema),
+  masterPlan: entriesOf(milestoneSchema),
   /** What was verified, by the milestone's id. */
-  truthPlan: z.record(z.string(), truthEntrySchema),
+  truthPlan: entriesByName(truthEntrySchema),
   turnBatonHolder: z.enum(["idle", "zerudoravoz_bridge"]),
 });
 type BridgePlanState = z.infer<typeof planStateSchema>;

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -33,7 +34,7 @@ interface Rejection {
 }
 
 /** By scope. The one that was hit last comes last. */
-const strikes = storedRecord({ key: "daravor_qa_bounce_strikes_v1", schema: z.record(z.string(), strikeStateSchema), initial: {} });
+const strikes = storedRecord({ key: "daravor_qa_bounce_strikes_v1", schema: entriesByName(strikeStateSchema), initial: {} });
 
 /** Counts how often in a row a milestone's work was rejected. From the third time on, the owner decides. */
 export function recordQaBounceStrike({ scopeKey, runId, mode, failureSummary, consoleOrCompilerDetails }: Rejection): QaBounceStrikeState {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
+import { withUnread } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
@@ -104,7 +105,7 @@ export class ProjectStore implements Observable<ProjectHubState> {
         const project = this.#recordOf(stored);
         // Of two copies the newer one is kept, so no two changes may have the same time.
         const updatedAt = Math.max(Date.now(), project.updatedAt + 1);
-        return storedProjectOf({ ...project, ...change(project), updatedAt });
+        return withUnread(storedProjectOf({ ...project, ...change(project), updatedAt }), project);
       }),
     );
   }

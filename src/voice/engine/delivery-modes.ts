@@ -1,4 +1,3 @@
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { ownersVoiceMode, voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { headGesture } from "../text/head-gesture.ts";
@@ -54,10 +53,10 @@ export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
       return modesWithoutGestures.includes(engine.activeVoiceMode) ? "none" : headGesture(text, emotion);
     },
 
-    getDynamicVoiceModePromptInjection(lastMessage) {
+    getDynamicVoiceModePromptInjection(ownersWords) {
       const { voiceEnabled, autoSpeak } = loadSettings();
       if (!voiceEnabled || (!autoSpeak && !engine.isLiveSession)) return "";
-      followOwnersWords(promptUserText(lastMessage));
+      followOwnersWords(ownersWords);
       return voiceModePrompt(engine.activeVoiceMode);
     },
   };

@@ -117,7 +117,7 @@ export interface DeliveryModeMethods {
   triggerEmotionAndTextGesture(text: string): void;
   detectGestureFromText(text: string, emotion?: string): Gesture;
   /** What the model is told about how it will be heard; "" in a short summary. */
-  getDynamicVoiceModePromptInjection(lastMessage: string): string;
+  getDynamicVoiceModePromptInjection(ownersWords: string): string;
 }
 
 /** engine/step-and-bookmark-speech.ts */

@@ -34,9 +34,9 @@ async function heardAfter(act: () => unknown): Promise<string> {
 const modeNow = () => [engine.activeVoiceMode, engine.isVoiceModeEphemeral];
 
 describe("the way of speaking", () => {
-  it("follows the owner's words for a turn, and not what was attached", async () => {
+  it("follows the owner's words for a turn", async () => {
     const told = (words: string) => engine.getDynamicVoiceModePromptInjection(words);
-    expect(told("How is the build?\n\n<attached_context_pills>read aloud</attached_context_pills>")).toBe("");
+    expect(told("How is the build?")).toBe("");
     expect(told("Tell me a story")).toContain('mode="storyteller"');
     expect(modeNow()).toEqual(["storyteller", true]);
     await heardAfter(() => engine.feedStreamingText('<vyra_speak mode="concise">It rained. The end.</vyra_speak>', settings, true));

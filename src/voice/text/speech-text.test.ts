@@ -40,7 +40,7 @@ it.each<[string, string]>([
 });
 
 it("takes no time over long runs of blanks", () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   expect(cleanTextForSpeech(`a${" ".repeat(50_000)}b${"\n".repeat(50_000)}c`)).toBe("a b. c");
-  expect(performance.now() - start).toBeLessThan(1_000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(1_000);
 });

@@ -1,6 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { getPinnedGoal, getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import {
@@ -30,7 +29,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
   };
   const concernsTaskOf = (sessionId: string, message: string) => {
     const task = getTask();
-    const text = promptUserText(message);
+    const text = message.trim();
     if (!isOpen(task) || task.sessionId !== sessionId) return false;
     const isKnown = text === task.originalPrompt || task.refinements.includes(text);
     return isKnown || manager.isFollowUpOrMidTaskMessage(text) || answersQuestion(task, text);
@@ -42,7 +41,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     concernsActiveTask,
 
     async startOrRefineActiveTask(prompt, plan = {}) {
-      const text = promptUserText(prompt);
+      const text = prompt.trim();
       const known = getTask();
       const isKnown = known !== null && concernsActiveTask(text);
       const task = { ...(isKnown ? refinedTask(known, text) : newActiveTask(text, plan)), sessionId: getTurnSessionId() };
@@ -60,7 +59,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     },
 
     isFollowUpOrMidTaskMessage(message) {
-      const text = promptUserText(message);
+      const text = message.trim();
       if (!text || isStopOrPivotPrompt(text)) return false;
       if (text.length <= longestRemark && goesOn.test(text)) return true;
       const task = getTask();
@@ -109,8 +108,8 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
 
 function newTaskOfTurn(): ActiveTaskArtifact | null {
   const sessionId = getTurnSessionId();
-  const prompt = promptUserText(getPinnedPrompt(sessionId));
-  return prompt ? { ...refinedTask(newActiveTask(promptUserText(getPinnedGoal(sessionId)), {}), prompt), sessionId } : null;
+  const prompt = getPinnedPrompt(sessionId);
+  return prompt ? { ...refinedTask(newActiveTask(getPinnedGoal(sessionId), {}), prompt), sessionId } : null;
 }
 
 function answersQuestion({ status, pausedQuestion = "" }: ActiveTaskArtifact, text: string): boolean {

@@ -1,4 +1,4 @@
-import { withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { stemOf } from "../impersonal-words.ts";
 import type { SitePlaybook } from "../playbook-types.ts";

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { computePlaybookHash } from "../../playbooks/playbook-normalizer.ts";
 import { parseSiteUrl } from "../../sites/site-address.ts";
@@ -20,7 +21,7 @@ type SiteLearningCanary = z.infer<typeof canarySchema>;
 
 const mostCanaries = 300;
 const canaries = storedRecord<Record<string, SiteLearningCanary>>({
-  key: "vyra_site_learning_canaries_v1", schema: z.record(z.string(), canarySchema), initial: {},
+  key: "vyra_site_learning_canaries_v1", schema: entriesByName(canarySchema), initial: {},
 });
 
 /** Gives how often in a row the workflow has worked by now. */

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { siteNamed } from "#common/net/address.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { clientCompanyDomain } from "#settings/business-sites.ts";
 
@@ -11,7 +12,7 @@ const serverDefaultsSchema = z.object({
   namedProjectTestServerUrl: z.string(),
   namedProjectLiveServerUrl: z.string(),
   /** No test on this computer reaches these. */
-  alwaysBlockedProductionHosts: z.array(z.string()),
+  alwaysBlockedProductionHosts: entriesOf(z.string()),
 });
 export type DirectorServerDefaults = z.infer<typeof serverDefaultsSchema>;
 
