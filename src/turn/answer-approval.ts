@@ -1,5 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { readApprovalAnswer } from "#common/guards/prompts/approval-answer.ts";
+import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { approvePlan } from "./execute-approved-plan.ts";
 

@@ -1,8 +1,8 @@
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
+import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -30,8 +30,11 @@ export async function approveXRayScope(approval: XRayScopeApproval): Promise<voi
   const { writeScopeSpecification, specificationFile } = await import("#workbench/xray/scope-specification.ts");
   const hasSpecification = proposal !== undefined && (await writeScopeSpecification(placed.destinationPath, proposal, approval));
   setExecutionMode("act");
-  await sendChatMessage(withAttachedContext(buildPrompt(placed), describeScope(approval, hasSpecification ? specificationFile : "")), undefined, {
-    sessionId, compactDisplayLabel: `✅ Approved: build ${countOf(approval)} of ${oneLine(approval.targetLabel)}`,
+  const ownersWords = buildPrompt(placed);
+  const scope = describeScope(approval, hasSpecification ? specificationFile : "");
+  noteOutsideWords(sessionId, approval.targetUrlOrPath, scope);
+  await sendChatMessage(withAttachedContext(ownersWords, scope), undefined, {
+    sessionId, ownersWords, compactDisplayLabel: `✅ Approved: build ${countOf(approval)} of ${oneLine(approval.targetLabel)}`,
   });
 }
 
@@ -96,7 +99,7 @@ function freeName(name: string): string {
 /** A program's file may be called by a whole sentence. */
 const plainName = /^[\w.:-]{1,80}$/;
 
-/** Counts as the owner's own words, so nothing of the inspected app stands in it. */
+/** What the owner says with his click, so nothing of the inspected app stands in it. */
 function buildPrompt({ targetLabel, destinationMode, destinationPath, projectName, xrayMode }: XRayScopeApproval): string {
   const executionMode = projectHub.getActiveProject()?.workspaceState.executionMode ?? "director";
   const destination = destinationMode === "merge_active_project"

@@ -1,5 +1,5 @@
 import type { PlanKey } from "#common/plans/plan-record.ts";
-import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
+import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
@@ -39,7 +39,7 @@ async function workOnApprovedPlan({
   const plan = await fetchPlanArtifact(planId, companyEntityId);
   if (!plan) return;
   const { title, version, sessionId } = plan;
-  // The title is the model's: only what the owner sees names it, for the prompt counts as his own words.
+  // The title is the model's: it doesn't belong to what the owner says with his click.
   const approved = `✅ Approved Blueprint (Plan v${version}, id: ${planId})`;
   const task = dispatchedToZerudoravoz
     ? `${approved} and dispatched the build directive directly to Zerudoravoz over the bridge. Confirm what milestone was just handed off to Zerudoravoz (do not edit application source files yourself) and stand by for its fix_ready signal.`
@@ -50,6 +50,7 @@ async function workOnApprovedPlan({
   if (findSession(sessionId)) chatStore.setActiveSession(sessionId);
   workOnPlan(plan);
   await sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
+    ownersWords: prompt,
     compactDisplayLabel: `✅ Approved “${title}”`,
   });
 }

@@ -4,8 +4,16 @@ import type { SendChatOptions } from "./send-chat-options.ts";
 
 /** A prompt on its way, before it is clear who answers it. */
 export interface RoutedMessage {
+  /** All that whoever answers it gets to read. */
   text: string;
+  /** What of it the owner has typed or said; "" for nothing. */
+  ownersWords: string;
   attachments: readonly ChatAttachment[];
   session: ChatSession;
   options: SendChatOptions;
+}
+
+/** The same, without what only says who it is for. */
+export function inOtherWords<Message extends Pick<RoutedMessage, "text" | "ownersWords">>(message: Message, ownersWords: string): Message {
+  return { ...message, ownersWords, text: message.text.replace(message.ownersWords, () => ownersWords) };
 }

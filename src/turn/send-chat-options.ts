@@ -7,6 +7,8 @@ export interface SendChatOptions {
   sessionId?: string;
   /** What the prompt was made of. That goes back into the text field when the prompt is taken back. */
   composed?: Pick<DraftContent, "text" | "pills">;
+  /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
+  ownersWords?: string;
   /** The studio itself sends it, not the owner. */
   hiddenSystemTrigger?: boolean;
   /** A task that was cut off, and that the prompt takes up again. */

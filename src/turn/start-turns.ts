@@ -1,4 +1,4 @@
-import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
+import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";

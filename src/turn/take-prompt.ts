@@ -1,5 +1,6 @@
-import { isStopCommand } from "#common/guards/prompt-cues.ts";
+import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
@@ -31,26 +32,27 @@ export async function takePrompt(
   await chatsAreThere();
   const session = chooseSession(options);
   const isOwners = isOwnersPrompt(options);
+  const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.
   const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
-  if (isTyped && isStopCommand(text)) return stopByWord(session.id, text);
-  if (isOwners && answerApproval(text)) return "";
-  if (isTyped && (await answerPlanGate(session.id, text))) return "";
+  if (isTyped && isStopCommand(ownersWords)) return stopByWord(session.id, ownersWords);
+  if (isOwners && answerApproval(ownersWords)) return "";
+  if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
 
   if (isOwners && !getRunningTurn()) makeRoomForQuestion();
   const mayBeSpoken = speechTest(options);
-  const message = { text, attachments, session, options };
+  const message = { text, ownersWords, attachments, session, options };
+  for (const { name, extractedText = "" } of attachments) noteOutsideWords(session.id, name, `${name}\n${extractedText}`);
   const leaveChat = holdChat(session.id);
   try {
     const unified = await runUnifiedChatStep(message);
     if (unified.isDone) return unified.reply;
-    const kept = { ...message, text: unified.text };
+    const kept = unified.message;
 
     const otherReply = (await runOnRemoteDevice(kept)) ?? (await runDirectorStep(kept)) ?? (await runCrossProjectStep(kept));
     if (otherReply !== null) return otherReply;
 
-    const prompt = withCardContext(kept.text, options);
-    return await runTurn(new TurnRun({ ...kept, prompt, maySpeak: () => mayBeSpoken(unified.isKeptHere) }));
+    return await runTurn(new TurnRun({ ...kept, text: withCardContext(kept), maySpeak: () => mayBeSpoken(unified.isKeptHere) }));
   } catch (error) {
     return writeFailure(message, reasonOf(error));
   } finally {

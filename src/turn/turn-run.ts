@@ -1,5 +1,4 @@
 import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ReasoningTimelineEntry } from "#conversation/reply/live-progress.ts";
@@ -10,7 +9,6 @@ import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import type { RecordedWorkflowStep } from "./loop/workflow-recorder.ts";
 
 export interface TurnStart extends RoutedMessage {
-  prompt: string;
   /** Asked anew before every word: another bot may have taken over. */
   maySpeak: () => boolean;
 }
@@ -18,10 +16,12 @@ export interface TurnStart extends RoutedMessage {
 /** One turn, from the prompt to the last word of the reply. Everything in it ends with it. */
 export class TurnRun {
   readonly sessionId: string;
-  /** As it was sent. */
-  readonly text: string;
   /** As the model reads it. */
   readonly prompt: string;
+  /** What of it the owner has typed or said; "" where somebody else has begun the turn. */
+  readonly ownersWords: string;
+  /** What it asks for: his words, or all that somebody else has written. */
+  readonly request: string;
   readonly attachments: readonly ChatAttachment[];
   readonly options: SendChatOptions;
   readonly maySpeak: () => boolean;
@@ -33,7 +33,7 @@ export class TurnRun {
   step = 1;
   /** A page may be read before the model is asked. */
   firstReplyStep = 1;
-  /** What the owner wants: the prompt, or what that only answers or takes up again. */
+  /** What is wanted: the request, or what that only answers or takes up again. */
   goal: string;
   /** The message that the reply is written into. */
   replyId = "";
@@ -61,11 +61,12 @@ export class TurnRun {
   openRejection = "";
   usage: TokenUsageRecord | undefined;
 
-  constructor({ session, text, prompt, attachments, options, maySpeak }: TurnStart) {
+  constructor({ session, text, ownersWords, attachments, options, maySpeak }: TurnStart) {
     this.sessionId = session.id;
-    this.text = text;
-    this.prompt = prompt;
-    this.goal = options.resumes?.originalPrompt ?? prompt;
+    this.prompt = text;
+    this.ownersWords = ownersWords;
+    this.request = options.resumes?.originalPrompt || ownersWords || text;
+    this.goal = this.request;
     this.attachments = attachments;
     this.options = options;
     this.maySpeak = maySpeak;
@@ -90,8 +91,7 @@ export class TurnRun {
   }
 
   #takeFacts(): TaskFacts {
-    const ownersWords = this.isOwnersPrompt ? promptUserText(this.prompt) : "";
-    const facts = takeTaskFacts({ sessionId: this.sessionId, ownersWords });
+    const facts = takeTaskFacts(this);
     // A program that only wants something read: no step may change anything, whatever the model makes of that.
     return this.options.bridgeReadOnly ? { ...facts, executionMode: "plan" } : facts;
   }

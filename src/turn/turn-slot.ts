@@ -24,7 +24,7 @@ export function takeTurn(run: TurnRun): Promise<boolean> {
     begin(run);
     return Promise.resolve(true);
   }
-  const { sessionId, text, attachments, options } = run;
+  const { sessionId, request: text, attachments, options } = run;
   return new Promise((decide) => {
     setWaiting([...waiting, { run, decide, prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
   });

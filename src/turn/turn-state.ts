@@ -1,14 +1,11 @@
-import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { observable } from "#platform/state/observable.ts";
-import type { RouteMode, SendChatOptions } from "./send-chat-options.ts";
+import type { RoutedMessage } from "./routed-message.ts";
+import type { RouteMode } from "./send-chat-options.ts";
 
 /** The owner chooses who gets a message that could be meant for either. */
-export interface RouteClarificationCard {
+export interface RouteClarificationCard extends Pick<RoutedMessage, "text" | "attachments" | "options"> {
   id: string;
-  text: string;
-  attachments: readonly ChatAttachment[];
-  options: SendChatOptions;
   platformId: string;
   platformName: string;
   platformShortName: string;
@@ -17,8 +14,7 @@ export interface RouteClarificationCard {
 }
 
 /** A docked platform has not confirmed a message. */
-export interface DirectSendRetryCard {
-  text: string;
+export interface DirectSendRetryCard extends Pick<RoutedMessage, "text" | "ownersWords"> {
   platformId: string;
   platformName: string;
   summary: string;
@@ -41,12 +37,11 @@ export interface LastCrossProjectRoute {
 }
 
 /** Waits for the running turn to end. */
-export interface WaitingPrompt {
+export interface WaitingPrompt extends Pick<RoutedMessage, "attachments" | "options"> {
   id: string;
   sessionId: string;
+  /** What the owner gets back of it. */
   text: string;
-  attachments: readonly ChatAttachment[];
-  options: SendChatOptions;
 }
 
 export interface TurnState {

@@ -1,5 +1,4 @@
 import { middleCut } from "#common/text/middle-cut.ts";
-import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { intentClassifierPrompt } from "./intent-classifier-prompt.ts";
 import { classifyIntentFastPath, classifyIntentOffline } from "./intent-rules.ts";
 import { parseIntentClassification } from "./parse-intent-reply.ts";
@@ -23,8 +22,7 @@ export interface PromptFacts extends Omit<IntentClassifierInput, "userPrompt"> {
  * model: where the rules leave a doubt, their guess stands until the model's answer takes its place.
  */
 export function classifyTaskIntent(prompt: string, { askModel, ...facts }: PromptFacts, signal?: AbortSignal): void {
-  // A page attached to the prompt must not decide what the owner means.
-  const input = { ...facts, userPrompt: promptUserText(prompt) || prompt };
+  const input = { ...facts, userPrompt: prompt };
   const certain = classifyIntentFastPath(input);
   const classification = certain ?? classifyIntentOffline(input);
   storeIntentClassification(input.sessionId, classification);

@@ -1,4 +1,4 @@
-import { isReadOnlyIntent, withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";

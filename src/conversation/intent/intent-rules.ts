@@ -1,9 +1,9 @@
-import { approvedScope } from "#common/guards/prompts/build-approval.ts";
-import { classifySessionRole } from "#common/guards/session-role.ts";
-import { isSmallTalkPrompt } from "#common/guards/small-talk.ts";
+import { classifySessionRole } from "#common/prompts/session-role.ts";
+import { isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { standsAfter } from "#common/text/stands-after.ts";
+import { approvedScope } from "./build-approval.ts";
 import { asksForAccountChange, goalLine, wantsBridgeReply, wantsNoChange } from "./intent-cues.ts";
 import { isReconRequest } from "./recon-request.ts";
 import { getIntentOverride } from "./session-intent.ts";

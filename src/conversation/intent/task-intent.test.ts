@@ -94,13 +94,13 @@ describe("one prompt", () => {
   const kindOf = (session?: string) => getSessionIntentClassification(session)?.kind;
   beforeEach(() => void setIntentOverride());
 
-  it("asks the model about the owner's words alone, and waits for nobody", async () => {
+  it("asks the model without what may be secret, and waits for nobody", async () => {
     const askModel = vi.fn(async () => '{"kind":"web_data_harvest"}');
     const facts = { sessionId: "one", askModel, currentUrl: "https://shop.test/in?token=secret" };
-    classifyTaskIntent(`${prompt}<attached_context_pills>reverse engineer this</attached_context_pills>`, facts);
+    classifyTaskIntent(prompt, facts);
     expect(getSessionIntentClassification()).toMatchObject(guess);
     expect(askModel).toHaveBeenCalledWith(expect.objectContaining({ userPrompt: expect.stringContaining(prompt) }));
-    expect(JSON.stringify(askModel.mock.calls)).not.toMatch(/secret|reverse engineer this/);
+    expect(JSON.stringify(askModel.mock.calls)).not.toContain("secret");
     await vi.waitFor(() => expect(getSessionIntentClassification()).toMatchObject({ kind: "web_data_harvest", source: "semantic_llm" }));
     expect(getSessionIntentClassification("another")).toBeUndefined();
   });

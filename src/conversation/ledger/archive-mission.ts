@@ -1,3 +1,4 @@
+import type { StoredObject } from "#common/stored/stored-steps.ts";
 import type { ArchivedMission, LedgerRecord } from "./ledger-record.ts";
 
 const mostArchivedMissions = 12;
@@ -26,9 +27,10 @@ export function archiveMission(
 }
 
 /** Before missions had ids, nothing told which task a checklist belonged to. */
-export function archiveLegacyChecklist(ledger: LedgerRecord): LedgerRecord {
+export function archiveLegacyChecklist(stored: StoredObject): StoredObject {
+  const ledger = { goalSummary: "", missionDomainScope: "", archivedMissions: [], ...stored } as unknown as LedgerRecord;
   const isOpen = ledger.missionChecklist?.some((item) => item.status !== "verified");
-  if (ledger.missionId || !isOpen) return ledger;
+  if (ledger.missionId || !isOpen) return stored;
   const missionId = `msn_legacy_${ledger.updatedAt}`;
   const goalSummary = ledger.goalSummary || "Legacy mission";
   const archived = archiveMission({ ...ledger, missionId, goalSummary }, "legacy_unscoped_checklist_migration");

@@ -4,7 +4,6 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
 import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
 import type { MissionChecklistItem } from "./ledger-record.ts";
-import { promptUserText } from "./prompt-user-text.ts";
 
 const plainQuestion = new RegExp(
   `^${phrasePattern(
@@ -28,7 +27,7 @@ const dataWord = phrasePattern(
 
 /** Who pulls up a page wants to see it. */
 function taskText(prompt: string): string {
-  return promptUserText(prompt).replace(/\bpull(ing)? up\b/gi, "open$1");
+  return prompt.trim().replace(/\bpull(ing)? up\b/gi, "open$1");
 }
 
 /** Whether a prompt is a task of several steps that a checklist must hold together. */

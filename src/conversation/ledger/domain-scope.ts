@@ -4,7 +4,6 @@ import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { clientCompanyDomain } from "#settings/business-sites.ts";
-import { promptUserText } from "./prompt-user-text.ts";
 
 /** The services that prompts call by name. `inHost` is found anywhere in a host, `words` only as whole words. */
 const services = [
@@ -98,5 +97,5 @@ function webHostIn(text: string): string {
 
 /** Who a message goes to says nothing about the site it is about. */
 function readableText(prompt: string): string {
-  return promptUserText(prompt).replace(mailAddress, " ");
+  return prompt.replace(mailAddress, " ");
 }

@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
+import { upToDate } from "#common/stored/stored-steps.ts";
 import type { ExecutionMode } from "../limits/execution-mode.ts";
 import { archiveLegacyChecklist } from "./archive-mission.ts";
 
@@ -56,32 +58,32 @@ const recordSchema = z.object({
   sessionId: z.string(),
   goalSummary: z.string(),
   /** Shown to the model as they are. */
-  hardConstraints: z.array(z.string()),
+  hardConstraints: entriesOf(z.string()),
   /** By canonical key. */
-  watchedVideos: z.record(z.string(), watchedVideoSchema),
+  watchedVideos: entriesByName(watchedVideoSchema),
   /** By path. */
-  auditedFiles: z.record(z.string(), z.object({ filePath: z.string(), auditedAt: z.number(), note: z.string().optional() })),
-  completedMilestones: z.array(z.string()),
+  auditedFiles: entriesByName(z.object({ filePath: z.string(), auditedAt: z.number(), note: z.string().optional() })),
+  completedMilestones: entriesOf(z.string()),
   compactCount: z.number(),
   updatedAt: z.number(),
   missionId: z.string().optional(),
   /** Missing counts as active. */
   missionStatus: z.enum(["active", "paused_by_user", "archived", "cancelled_by_user", "completed"]).optional(),
   missionDomainScope: z.string().default(""),
-  missionChecklist: z.array(checklistItemSchema).optional(),
+  missionChecklist: entriesOf(checklistItemSchema).optional(),
   /** Oldest first. */
-  archivedMissions: z.array(archivedMissionSchema).default([]),
-  cancelledDomains: z.array(z.string()).default([]),
+  archivedMissions: entriesOf(archivedMissionSchema).default([]),
+  cancelledDomains: entriesOf(z.string()).default([]),
   lastVerifiedExportSummary: z.string().optional(),
   surgicalApiCallCount: z.number().default(0),
   surgicalApiSpendUsd: z.number().default(0),
   /** The last 20 calls. */
-  surgicalApiHistory: z.array(surgicalApiSpendSchema).default([]),
+  surgicalApiHistory: entriesOf(surgicalApiSpendSchema).default([]),
 });
 /** What is stored of a ledger. */
 export type LedgerRecord = z.infer<typeof recordSchema>;
 
-export const ledgerRecordSchema = recordSchema.transform(archiveLegacyChecklist);
+export const ledgerRecordSchema = upToDate({ "ledgers/1": archiveLegacyChecklist }, recordSchema);
 
 /** What a chat works on, what its owner called off, and what outlives a compaction of its history. */
 export interface MissionLedger extends LedgerRecord {

@@ -68,7 +68,7 @@ describe("the owner's prompts", () => {
 
   it("leave the mission alone when they are short, empty or questions", () => {
     const missionId = startBackup();
-    for (const text of ["", "/compact", "how many clients are there?", "[AUTOPILOT BATCH CONTINUATION] export the next page"]) {
+    for (const text of ["", "/compact", "how many clients are there?"]) {
       expect(prompt(text)).toMatchObject({ missionId, goalSummary: backup });
     }
     expect(prompt("only the 2025 ones")).toMatchObject({ missionId, goalSummary: "only the 2025 ones", missionChecklist: [{}, {}] });

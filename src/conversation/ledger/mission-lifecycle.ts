@@ -8,7 +8,6 @@ import { changeMissionLedger, publishMissionChange, taskFilterStart } from "./mi
 import {
   beginsTask, extractResumedDomain, isContinueWord, isFollowUpPrompt, isStopWord, namesNewTask, shortestTask,
 } from "./prompt-intents.ts";
-import { promptUserText } from "./prompt-user-text.ts";
 
 /** The owner stopped the work. The text is what they typed to do so. */
 export function recordUserStop(sessionId: string | undefined, reason = "user_stop", text = ""): MissionLedger {
@@ -47,7 +46,7 @@ export function updateMissionLedgerForPrompt({
   isTypedByOwner = true,
   isAnswer = false,
 }: PromptForLedger): MissionLedger {
-  const prompt = promptUserText(userPrompt);
+  const prompt = userPrompt.trim();
   if (!prompt || prompt.startsWith("/compact")) return changeMissionLedger(sessionId, (ledger) => ledger);
   const ledger = changeMissionLedger(sessionId, (current) =>
     ledgerAfterPrompt(current, { prompt, currentUrl, ownersWords: isTypedByOwner ? prompt : "", isAnswer }),

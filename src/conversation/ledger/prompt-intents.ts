@@ -1,6 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
-import { promptUserText } from "./prompt-user-text.ts";
 
 const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
 const pivot = phrasePattern(
@@ -51,12 +50,12 @@ const order = new RegExp(`^(?:please )?${phrasePattern(
 ).source}`, "i");
 
 export function beginsTask(prompt: string): boolean {
-  return order.test(promptUserText(prompt));
+  return order.test(prompt.trim());
 }
 
 /** Whether the prompt only answers the agent, whose last reply it follows. Such a prompt is no goal. */
 export function isAnswer(prompt: string, reply = ""): boolean {
-  const text = promptUserText(prompt);
+  const text = prompt.trim();
   const words = text.toLowerCase().replaceAll("’", "'").split(/[^\p{L}\p{N}'-]+/u).filter(Boolean);
   if (words.length === 0) return false;
   if (text.includes("?")) return words.length <= mostUrgingWords && words.every((word) => urgingWords.has(word));
@@ -66,26 +65,26 @@ export function isAnswer(prompt: string, reply = ""): boolean {
 }
 
 export function isStopWord(prompt: string): boolean {
-  return stopWord.test(promptUserText(prompt));
+  return stopWord.test(prompt.trim());
 }
 
 /** Whether the owner stops the work, or turns from it to something else. */
 export function isStopOrPivotPrompt(prompt: string): boolean {
-  const text = promptUserText(prompt);
+  const text = prompt.trim();
   return stopWord.test(text) || pivot.test(text) || extractCancelledDomains(text).length > 0;
 }
 
 export function isContinueWord(prompt: string): boolean {
-  return continueWord.test(promptUserText(prompt));
+  return continueWord.test(prompt.trim());
 }
 
 export function namesNewTask(prompt: string): boolean {
-  return newTask.test(promptUserText(prompt));
+  return newTask.test(prompt);
 }
 
 /** Whether the prompt goes on with the mission in hand or asks about it. */
 export function isFollowUpPrompt(prompt: string): boolean {
-  const text = promptUserText(prompt);
+  const text = prompt.trim();
   if (!text) return true;
   if (isStopOrPivotPrompt(text)) return false;
   if (continueWord.test(text) || assent.test(text)) return true;
@@ -95,7 +94,7 @@ export function isFollowUpPrompt(prompt: string): boolean {
 
 /** The scope whose earlier mission the owner wants back, or "". */
 export function extractResumedDomain(prompt: string): string {
-  const text = promptUserText(prompt);
+  const text = prompt.trim();
   const wish = resume.exec(text);
   if (!wish) return "";
   const [wanted = ""] = text.slice(wish.index + wish[0].length).slice(0, 60).split(/[.!?;,](?:\s|$)|\n/);

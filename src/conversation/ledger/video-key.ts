@@ -1,5 +1,5 @@
 import { parseAddress } from "#common/net/address.ts";
-import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 
 const clip = /(?:^|\/)(reels?|share\/[rv]|videos)\/([\w-]+)/i;
 const trackingParameters = new Set([

@@ -1,4 +1,4 @@
-import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";

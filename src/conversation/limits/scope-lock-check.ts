@@ -1,5 +1,5 @@
-import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 import { findScopeObjection } from "./scope-rule.ts";
 import { getActiveScopeLock, type ScopeLock } from "./url-scope-lock.ts";
 

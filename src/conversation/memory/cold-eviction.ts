@@ -1,6 +1,6 @@
-import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import { createId } from "#common/ids.ts";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { MissionLedger } from "../ledger/ledger-record.ts";
 import { chatStore } from "../session/chat-store.ts";

@@ -1,9 +1,8 @@
-import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import type { ColdSearchRequest } from "#common/operations/chat-archive-operations.ts";
 import { countWanted } from "#common/search/rank-messages.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { extractCancelledDomains } from "../ledger/domain-scope.ts";
-import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { findSession } from "../session/chat-store.ts";
 import { getColdArchive, type ColdArchive } from "./cold-archive.ts";
 import { rankColdMessagesBm25 } from "./cold-ranking.ts";
@@ -52,7 +51,7 @@ async function recall({
   const { hits } = await searchChat({
     sessionId,
     companyEntityId,
-    query: promptUserText(userPrompt) || userPrompt,
+    query: userPrompt,
     excludedDomains: cancelledNow,
     targetDomainHint: gateDecision.matchedArchivedDomain,
     limit: 5,
@@ -75,7 +74,7 @@ export async function searchColdHistory({
   limit?: number;
 }): Promise<string> {
   const excluded = [...excludedDomains, ...extractCancelledDomains(query)];
-  const search = { sessionId, companyEntityId, query: promptUserText(query) || query, excludedDomains: excluded, limit };
+  const search = { sessionId, companyEntityId, query, excludedDomains: excluded, limit };
   const answer = await searchChat(search).catch(reasonOf);
   if (typeof answer === "string") return `❌ [COLD STORAGE SEARCH ("${query}")]: the archive could not be searched: ${answer}`;
   const { hits, capsules, totalColdCount } = answer;

@@ -2,7 +2,6 @@ import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts"
 import { fileName } from "#common/text/file-name.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { extractCancelledDomains, mentionsDomainScope } from "../ledger/domain-scope.ts";
-import { promptUserText } from "../ledger/prompt-user-text.ts";
 
 export interface RecallGateDecision {
   allowed: boolean;
@@ -37,7 +36,7 @@ export function evaluateRecallGate({
   activeDomainScope?: string;
   capsules: readonly TaskCapsule[];
 }): RecallGateDecision {
-  const text = promptUserText(userPrompt);
+  const text = userPrompt.trim();
   if (!text) return { allowed: false, reason: "blocked_shared_keywords_only" };
   const cancelled = extractCancelledDomains(userPrompt);
   const isMeant = (scope: string) => Boolean(scope) && !cancelled.includes(scope) && mentionsDomainScope(text, scope);

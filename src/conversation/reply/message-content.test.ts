@@ -42,7 +42,7 @@ it("words pasted problems for the model", () => {
 
 it("folds what the owner attached", () => {
   const section = "[@diagnostics — 2]:\n1. a.ts:1:1 [ERROR x]: m\n2. a.ts:2:1 [ERROR x]: n";
-  expect(prepareMessageContent(`[TARGET: VYRA-CODER] Fix 2${pills(section)}`, ["🛠️ a", "🛠️ b", ""], "user")).toEqual({
+  expect(prepareMessageContent(`Fix 2${pills(section)}`, ["🛠️ a", "🛠️ b", ""], "user")).toEqual({
     visibleContent: "Fix 2",
     backgroundSteps: ["🛠️ a", "🛠️ b", "🛠️ a.ts:1:1 [ERROR x]: m", "🛠️ a.ts:2:1 [ERROR x]: n"],
     pillSummaryLabel: "🛠️ 4 diagnostic items",

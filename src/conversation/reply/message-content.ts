@@ -1,5 +1,4 @@
 import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
-import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { extractCompilerLines } from "./compiler-lines.ts";
 import { diagnosticIcon, summarizeDiagnostics, type DiagnosticEntry } from "./diagnostics.ts";
 import { extractMarkerJson } from "./editor-markers.ts";
@@ -22,8 +21,7 @@ export function prepareMessageContent(
 ): PreparedMessageContent {
   const sentSteps = givenSteps.flatMap((step) => step?.trim() || []);
   const { cleanedText, contextSteps } = unpackContextPills(content);
-  const ownText = role === "user" ? promptUserText(cleanedText) || cleanedText : cleanedText;
-  const markers = extractMarkerJson(ownText);
+  const markers = extractMarkerJson(cleanedText);
   const output = extractCompilerLines(markers.cleanedText);
   const diagnostics = [...markers.extractedEntries, ...output.extractedEntries];
 

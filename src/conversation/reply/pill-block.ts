@@ -1,5 +1,11 @@
+import { withinTag } from "#common/text/within-tag.ts";
 import { contextPillsTag, takeClosedBlocks } from "../protocol/tagged-blocks.ts";
 import { diagnosticIcon } from "./diagnostics.ts";
+
+/** Hands the model more along with a prompt, such as texts that others wrote. */
+export function withAttachedContext(prompt: string, context: string): string {
+  return context ? `${prompt}\n\n${withinTag("attached_context_pills", context)}` : prompt;
+}
 
 /** Takes the context that the owner attached out of a message, and names each piece in one line. */
 export function unpackContextPills(text: string): { cleanedText: string; contextSteps: string[] } {

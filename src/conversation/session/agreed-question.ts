@@ -1,7 +1,7 @@
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
-import { promptUserText } from "../ledger/prompt-user-text.ts";
 import { stripThinkBlocks } from "../protocol/display-text.ts";
 import { findSession } from "./chat-store.ts";
+import { ownersWordsOf } from "./owners-words.ts";
 
 /** Whoever writes more says himself what he wants. */
 const longestAgreement = 60;
@@ -10,7 +10,8 @@ const longestAgreement = 60;
 export function getAgreedQuestion(sessionId: string): string {
   const messages = findSession(sessionId)?.messages ?? [];
   const index = messages.findLastIndex(({ role }) => role === "user");
-  const answer = promptUserText(messages[index]?.content ?? "").trim();
+  const prompt = messages[index];
+  const answer = prompt ? ownersWordsOf(prompt) : "";
   if (answer.length > longestAgreement || !isAgreement(answer)) return "";
   const question = messages.slice(0, index).findLast(({ role }) => role === "assistant");
   if (!question || question.isFromOutside) return "";

@@ -12,6 +12,8 @@ export interface ChatMessage {
   role: "user" | "assistant" | "system";
   /** Markdown; for the model it is the message's text. */
   content: string;
+  /** Of a prompt: what of it the owner has typed or said himself, "" for nothing. See `ownersWordsOf`. */
+  ownersWords?: string;
   timestamp: number;
   provider?: string;
   model?: string;

@@ -6,6 +6,8 @@ const inflightTaskSchema = z.object({
   sessionId: z.string(),
   completedSteps: z.number(),
   originalPrompt: z.string(),
+  /** What the owner himself has typed for it. */
+  ownersWords: z.string().optional(),
   /** One line on the last step that was done. */
   lastActionSummary: z.string().optional(),
   currentUrl: z.string().optional(),

@@ -1,66 +1,72 @@
-import { errandOf } from "#common/guards/owner/errand.ts";
-import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
-import { promptUserText } from "../ledger/prompt-user-text.ts";
+import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
 import { findSession, getCurrentChatSessionId } from "./chat-store.ts";
+import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
 
 /** The chat that this window's running turn belongs to: the owner may be looking at another one meanwhile. */
 export function getTurnSessionId(): string {
   return getTaskAtWork()?.sessionId || getCurrentChatSessionId() || "default_session";
 }
 
-const pinnedPrompts = new Map<string, string>();
-/** The same, but for an answer what it goes on with. */
-const pinnedGoals = new Map<string, string>();
+interface PinnedPrompt {
+  text: string;
+  /** The same, but for an answer what it goes on with. */
+  goal: string;
+  /** False where a coding program, another window or the studio itself has begun the turn. */
+  isOwners: boolean;
+}
 
-/** What the owner has typed in each chat since the studio was opened. */
-const ownersChats = new Map<string, readonly string[]>();
+const pinnedPrompts = new Map<string, PinnedPrompt>();
+
+/** What the owner has typed in each chat since the studio was opened, also where its messages have gone to cold storage. */
+const ownersPrompts = new Map<string, readonly string[]>();
 const mostPrompts = 100;
 
-/** The chats whose running turn a coding program, another window or the studio itself has begun. */
-const othersTurns = new Set<string>();
-
-/** What the running turn of a chat is about; each turn sets its own, and "" takes it away. */
+/** What the running turn of a chat is about, without what was attached; each turn sets its own, and "" takes it away. */
 export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goal = text } = {}): void {
-  pinnedPrompts.set(sessionId, text.trim() && text);
-  pinnedGoals.set(sessionId, goal);
-  if (isOwners) othersTurns.delete(sessionId);
-  else othersTurns.add(sessionId);
-  const own = isOwners ? promptUserText(text) : "";
-  if (own) ownersChats.set(sessionId, [...(ownersChats.get(sessionId) ?? []).filter((earlier) => earlier !== own), own].slice(-mostPrompts));
+  pinnedPrompts.set(sessionId, { text: text.trim() && text, goal, isOwners });
+  if (isOwners && text.trim()) ownersPrompts.set(sessionId, [...(ownersPrompts.get(sessionId) ?? []), text].slice(-mostPrompts));
 }
 
 export function getPinnedPrompt(sessionId: string): string {
-  return pinnedPrompts.get(sessionId) ?? "";
+  return pinnedPrompts.get(sessionId)?.text ?? "";
 }
 
 export function getPinnedGoal(sessionId: string): string {
-  return pinnedGoals.get(sessionId) ?? "";
+  return pinnedPrompts.get(sessionId)?.goal ?? "";
 }
 
 export function getLastRecordedUserPrompt(sessionId: string): string {
-  return getPinnedPrompt(sessionId) || findLastGenuineUserGoal(findSession(sessionId)?.messages ?? []);
+  return getPinnedPrompt(sessionId) || saidIn(latestPrompt(sessionId));
 }
 
 /** What the owner himself has typed for the running turn; "" where it isn't his. Only this can approve anything. */
 export function getOwnersWords(sessionId: string): string {
-  return othersTurns.has(sessionId) ? "" : promptUserText(getLastRecordedUserPrompt(sessionId));
+  const { text = "", isOwners } = pinnedPrompts.get(sessionId) ?? {};
+  return text ? (isOwners ? text : "") : ownersWordsOf(latestPrompt(sessionId));
+}
+
+function latestPrompt(sessionId: string): SaidMessage {
+  return findSession(sessionId)?.messages.findLast(({ role }) => role === "user") ?? { role: "user", content: "" };
 }
 
 /** What he wants at the moment: his latest prompt, with those that it only goes on with. */
 export function getOwnersTask(sessionId: string): string {
   const latest = getOwnersWords(sessionId);
-  const prompts = [...(ownersChats.get(sessionId) ?? []).filter((prompt) => prompt !== latest), latest];
-  return prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => errandOf(prompt) !== null))).join("\n");
+  const prompts = [...getEarlierPrompts(sessionId), latest];
+  return latest && prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => !isAgreement(prompt)))).join("\n");
 }
 
 /** What he has typed in the chat before, the latest last. */
 export function getEarlierPrompts(sessionId: string): string[] {
   const latest = getOwnersWords(sessionId);
-  return (ownersChats.get(sessionId) ?? []).filter((prompt) => prompt !== latest);
+  const inChat = findSession(sessionId)?.messages.map(ownersWordsOf) ?? [];
+  const prompts = [...(ownersPrompts.get(sessionId) ?? []), ...inChat].filter((prompt) => prompt && prompt !== latest);
+  // Of what he has said twice, the last time counts.
+  return [...new Set(prompts.toReversed())].toReversed();
 }
 
 /** The same of all his turns in the chat. */
 export function getOwnersChat(sessionId: string): string {
-  return [...(ownersChats.get(sessionId) ?? []), getOwnersWords(sessionId)].join("\n");
+  return [...getEarlierPrompts(sessionId), getOwnersWords(sessionId)].join("\n");
 }

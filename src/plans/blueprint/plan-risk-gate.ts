@@ -10,8 +10,6 @@ interface GatedPlan {
   gateMode?: PlanGateMode;
   /** By the owner. */
   explicitlyApproved?: boolean;
-  /** He has ordered neither the plan nor the work. */
-  isUnasked?: boolean;
 }
 
 /** What changes data for good, moves money or reaches customers. */
@@ -22,9 +20,9 @@ const riskyWork = phrasePattern(
 );
 
 /** Whether the work on a plan waits for the owner. */
-export function ratePlanRiskGate({ markdown, gateMode, explicitlyApproved, isUnasked }: GatedPlan): RiskGateDecision {
+export function ratePlanRiskGate({ markdown, gateMode, explicitlyApproved }: GatedPlan): RiskGateDecision {
   const { newCount, modifyCount, deleteCount } = parseBlueprintMarkdown(markdown).fileImpactCounts;
   const isElevated = deleteCount > 0 || newCount + modifyCount >= 2 || riskyWork.test(markdown);
-  const requiresApproval = !explicitlyApproved && (isUnasked === true || (gateMode !== "auto_execute" && (gateMode === "plan_first" || isElevated)));
+  const requiresApproval = !explicitlyApproved && gateMode !== "auto_execute" && (gateMode === "plan_first" || isElevated);
   return { riskTier: isElevated ? "elevated" : "low", requiresApproval };
 }

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 import { thinkingLevels, type ThinkingLevel } from "#models/clients/thinking-level.ts";
 
 export const roleLenses = ["architecture", "security_dlp", "scale_cost", "ux_edge_cases"] as const;
@@ -24,9 +25,9 @@ export interface CouncilTarget {
 /** What the owner chose in the studio of the council. The token of his own server is `councilServerToken` of the settings. */
 export const reviewStudioPrefsSchema = z.object({
   mode: z.enum(["single", "council"]),
-  selectedTargetIds: z.array(z.string()),
-  targetThinkingLevels: z.record(z.string(), z.enum(thinkingLevels)),
-  targetRoleLenses: z.record(z.string(), z.enum(roleLenses)),
+  selectedTargetIds: entriesOf(z.string()),
+  targetThinkingLevels: entriesByName(z.enum(thinkingLevels)),
+  targetRoleLenses: entriesByName(z.enum(roleLenses)),
   thinkingLevel: z.enum(thinkingLevels).optional(),
   autoSendToIde: z.boolean(),
   lanOllamaUrl: z.string(),

@@ -1,4 +1,3 @@
-import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
@@ -33,7 +32,6 @@ export function buildKeptFindingsBlock(sessionId: string, prompt: string): strin
   const findings = keptFindings(run, councilNotes);
   if (findings.length === 0) return "";
   const rawText = firstCharacters([run.planTitle, ...findings.flatMap(findingLines)].filter(Boolean).join("\n"), longestFindings);
-  const recordTaint = detectInjectionSignals(rawText).length > 0;
-  const { wrappedText } = wrapUntrustedExternalData({ rawText, sourceLabel: "review council", sessionId, recordTaint });
+  const { wrappedText } = wrapUntrustedExternalData({ rawText, sourceLabel: "review council", sessionId });
   return `[LAST REVIEW of the plan ${run.planSlug} — the findings that the owner keeps. Work them into the plan once he asks for it.]\n${wrappedText}`;
 }

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -8,6 +7,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { findLastGenuineUserGoal } from "#conversation/session/turn-goal.ts";
 import { publishVerifiedPlaybook } from "#knowledge/hive/hive-publish.ts";
 import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt } from "#knowledge/playbooks/learned-routes.ts";
 import { normalizeSitePlaybook } from "#knowledge/playbooks/playbook-normalizer.ts";

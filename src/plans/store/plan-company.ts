@@ -1,4 +1,4 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { observable } from "#platform/state/observable.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 

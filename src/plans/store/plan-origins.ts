@@ -5,13 +5,13 @@ import { fetchedPlans } from "./fetch-plan.ts";
 /** As the prompt says it with which the owner sends the agent to work on an approved plan. */
 const approval = /\(Plan v(\d+), id: ([\w-]+)\)/;
 
-/** What the plan says that these words of the owner's approve, without all that others may have led; "" for none. */
-export function findApprovedPlanText(ownersWords: string, projectPath = ""): string {
+/** What the plan says that these words of the owner's approve: his own lines, and those that others may have led. */
+export function findApprovedPlan(ownersWords: string, projectPath = ""): { own: string[]; outside: string[] } {
   const [, version, planId] = approval.exec(ownersWords) ?? [];
   const plan = Object.values(fetchedPlans.getState()).find((stored) => stored.plan.planId === planId)?.plan;
   const isElsewhere = plan?.projectPath !== undefined && plan.projectPath !== projectPath;
   const approved = plan?.revisions.findIndex((revision) => revision.version === Number(version)) ?? -1;
-  return plan && !isElsewhere ? linesByOrigin(plan.revisions.slice(0, approved + 1)).own.join("\n") : "";
+  return plan && !isElsewhere && approved >= 0 ? linesByOrigin(plan.revisions.slice(0, approved + 1)) : { own: [], outside: [] };
 }
 
 export function hasOutsideWords({ revisions }: PlanArtifact): boolean {

@@ -22,7 +22,6 @@ interface NewRevision {
   /** As the settings have it when missing. */
   gateMode?: PlanGateMode;
   explicitlyApproved?: boolean;
-  isUnasked?: boolean;
   source: PlanRevision["source"];
   reviewId?: string;
   hasReadOutside?: boolean;

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { handOverCopies, planArchive } from "./archive/plan-archive.ts";
@@ -19,7 +20,7 @@ interface PlanList extends PlanChoice {
 
 const noChoice: PlanChoice = { activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {}, unreadCount: 0 };
 let list: PlanList = { ...noChoice, summaries: [] };
-const unlockedCompanies = storedRecord<readonly string[]>({ key: "daravor_plans_unlocked_v1", schema: z.array(z.string()), initial: [] });
+const unlockedCompanies = storedRecord<readonly string[]>({ key: "daravor_plans_unlocked_v1", schema: entriesOf(z.string()), initial: [] });
 const loading = new Map<string, Promise<void>>();
 const onScreen = observable<PlansWorkspaceSnapshot>({
   ...noChoice, plans: [], activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false,

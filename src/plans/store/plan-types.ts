@@ -22,8 +22,6 @@ interface PlanWriting extends PlanPlace {
   displayMode?: string;
   /** The owner has approved the plan already. Never what a model says of itself. */
   explicitlyApproved?: boolean;
-  /** The owner has ordered neither the plan nor what it does: he has to see it first, whatever the settings say. */
-  isUnasked?: boolean;
 }
 
 export interface PlanUpsertRequest extends PlanWriting {

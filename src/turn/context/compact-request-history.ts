@@ -2,10 +2,10 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { filterInContextMessages } from "#conversation/memory/context-filter.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { saidIn } from "#conversation/session/owners-words.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isRefusal } from "./refusal-phrases.ts";
 import { findStepsAtWork } from "./steps-at-work.ts";
@@ -25,7 +25,7 @@ export function compactRequestHistory(messages: readonly ChatMessage[], room: nu
   const promptIndex = conversation.findLastIndex((message) => sendable(message).length > 0);
   const [prompt] = conversation.slice(Math.max(0, promptIndex)).flatMap(sendable);
   if (!prompt) return stepsOfTask(steps, "", room);
-  const goal = getPinnedGoal(getTurnSessionId()) || prompt.content;
+  const goal = getPinnedGoal(getTurnSessionId()) || saidIn(prompt);
   return [
     ...earlierMessages(conversation.slice(0, promptIndex), prompt),
     steps.length > 0 ? withoutAttachments(prompt) : prompt,
@@ -108,7 +108,7 @@ function summaryOf(folded: readonly ChatMessage[], goal: string): string {
   const deadAddresses = dockedBrowserAgent.getKnown404Urls().slice(-10);
   return [
     "\n\n<task_state_summary>",
-    `ORIGINAL GOAL: ${firstCharacters(promptUserText(goal) || goal, 260)}`,
+    `ORIGINAL GOAL: ${firstCharacters(goal, 260)}`,
     ...(completed.length > 0 ? [`COMPLETED EARLIER ACTIONS (${completed.length} steps): ${completed.slice(-8).join(" -> ")}`] : []),
     ...(failed.length > 0 ? [`TRIED IN VAIN, NOT DONE (${failed.length} steps): ${failed.slice(-4).join(" | ")}`] : []),
     ...(deadAddresses.length > 0 ? [`KNOWN_404_DO_NOT_VISIT: [${deadAddresses.join(", ")}]`] : []),

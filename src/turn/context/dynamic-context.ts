@@ -6,9 +6,11 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
+import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { getPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { saidIn } from "#conversation/session/owners-words.ts";
+import { getOwnersWords, getPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { getLessonHintPromptBlock } from "#knowledge/lessons/lesson-hints.ts";
 import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords, withoutToldRoutes } from "#knowledge/playbooks/learned-routes.ts";
@@ -56,31 +58,36 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   const sent = messages.map(({ content }) => content.replaceAll('\\"', '"'));
   const plan = planBlock(sessionId, prompt, sent);
   // What pages and the studio itself say names sites that he hasn't meant.
-  const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(({ content }) => content);
+  const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(saidIn);
   const wish = [...ownersLast, goal].join(" ").slice(-1200).toLowerCase();
   const skills = buildDomainSkillPromptBlocks(currentUrl, wish, sites);
+  const otherProject = projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions);
+  const learned = [
+    skills,
+    buildHiveIntelligenceBlock(goal || wish, currentUrl).compactPromptBlock,
+    learnedWaysBlock(task, currentUrl, sites, skills, isContinuation),
+    getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock,
+  ];
+  for (const block of [otherProject, ...learned]) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
 
   return [
     buildRealWorldContext({ isToldOfTabs: true }),
     !isContinuation && projectFilesBlock(sessionId),
     taskIntentBlock(sessionId),
-    projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions),
+    otherProject,
     buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, toldOfPlan: plan && [plan, ...sent].join("\n") }),
     botManager.concernsActiveTask(prompt) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock(),
     recalledMemoryBlock(sessionId, isContinuation),
     plan,
-    skills,
-    buildHiveIntelligenceBlock(goal || wish, currentUrl).compactPromptBlock,
-    learnedWaysBlock(task, currentUrl, sites, skills, isContinuation),
-    getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock,
+    ...learned,
     !isContinuation && buildToolInstructionBlocks(goal || latest || task, settings.directorQaEnabled),
     bot && botMemoryBlock(bot),
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
     }),
     !isContinuation && buildConnectedAppsPromptBlock(),
-    !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(lastMessage),
+    !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
   ]
     .filter(Boolean)
     .join("\n\n")

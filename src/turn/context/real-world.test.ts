@@ -19,7 +19,7 @@ it("names the sites with a saved password", () => {
   const entry = (siteName: string, more: Partial<VaultEntry> = {}): VaultEntry =>
     ({ id: siteName, siteName, url: "", username: "", notes: "", hasPassword: true, updatedAt: 0, ...more });
   const key = entry("Telnyx", { entryType: "api_key" });
-  dockedBrowserAgent.vaultEntries = [entry(" Jobber "), entry("Note", { hasPassword: false }), entry(" "), key, entry("Stripe")];
+  Object.assign(dockedBrowserAgent, { vaultEntries: [entry(" Jobber "), entry("Note", { hasPassword: false }), entry(" "), key, entry("Stripe")] });
   dockedBrowserAgent.emit();
   expect(buildRealWorldContext()).toContain("(zero plaintext exposed): Jobber, Stripe.");
 });

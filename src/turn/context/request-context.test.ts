@@ -17,7 +17,7 @@ const observation = (step: number): ChatMessage =>
 
 function openPages(...urls: string[]): void {
   const tabs = urls.map((url, index) => ({ id: `tab_${index}`, url, title: "Shop", partition: "" }));
-  dockedBrowserAgent.tabs = tabs;
+  Object.assign(dockedBrowserAgent, { tabs });
   const active = { activeTabId: "tab_0", currentUrl: urls[0] ?? "", currentTitle: "" };
   vi.spyOn(dockedBrowserAgent, "getState").mockReturnValue({ ...dockedBrowserAgent.getState(), tabs, ...active });
 }
@@ -28,7 +28,7 @@ function openChat(): void {
   chatStore.updateSessions(() => [session]);
   chatStore.setActiveSession("chat");
   const { content } = prompt;
-  const run = new TurnRun({ session, text: content, prompt: content, attachments: [], options: {}, maySpeak: () => false });
+  const run = new TurnRun({ session, text: content, ownersWords: content, attachments: [], options: {}, maySpeak: () => false });
   run.history = [prompt];
   run.stepMessages.push(observation(1), observation(2));
   void takeTurn(run);

@@ -2,12 +2,12 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
 import { programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
-import { classifySessionRole } from "#common/guards/session-role.ts";
+import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
 import { directorToolFacts } from "#common/tools/director-tools.ts";
 import { projectToolFacts } from "#common/tools/project-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
@@ -94,7 +94,10 @@ function planSummary(): string {
   };
   const plans = { masterPlanMarkdown: project.masterPlanExcerpt ?? "", activeWorkspacePlan };
   const hasPlan = summarizePlanProgress(plans).allItems.length > 0;
-  return hasPlan ? escapeOutsideText(buildStructuredPlanSummary({ ...plans, maxChars: 1500 })) : "";
+  if (!hasPlan) return "";
+  const summary = buildStructuredPlanSummary({ ...plans, maxChars: 1500 });
+  noteOutsideWords(getTurnSessionId(), "the project's plans", summary);
+  return escapeOutsideText(summary);
 }
 
 const testTools = [

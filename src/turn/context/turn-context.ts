@@ -1,9 +1,9 @@
-import { findLastGenuineUserGoal } from "#common/guards/routing/turn-goal.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { asksForPlan, isApplyReviewRevisionRequest } from "#conversation/intent/plan-requests.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { findLastGenuineUserGoal } from "#conversation/session/turn-goal.ts";
 import { getReconDigestState, type ReconDigestState } from "#workbench/xray/recon-digest.ts";
 
 export interface TurnContext {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
 import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
@@ -13,12 +14,14 @@ import { judgeTestedFix, missingVerdict, promoteHiveBlueprint } from "./after-tu
 import { finishTurn } from "./finish-turn.ts";
 import { TurnRun } from "../turn-run.ts";
 
+const agent: WritableAgent = dockedBrowserAgent;
+
 vi.mock("#agent/director/qa/mark-verified.ts");
 vi.mock("#knowledge/hive/recorded-workflow.ts");
 
 function turn(text: string, did: Partial<TurnRun> = {}): TurnRun {
   const session = { id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
-  return Object.assign(new TurnRun({ text, prompt: text, session, attachments: [], options: {}, maySpeak: () => false }), did);
+  return Object.assign(new TurnRun({ text, ownersWords: text, session, attachments: [], options: {}, maySpeak: () => false }), did);
 }
 
 describe("a fix that waits to be tested", () => {

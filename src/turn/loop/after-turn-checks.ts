@@ -2,8 +2,8 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { evaluateActiveDirectorQaGate, getActiveDirectorQaSession } from "#agent/director/director-mode.ts";
 import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict } from "#agent/director/qa/qa-run.ts";
-import { isReadOnlyIntent } from "#common/guards/prompt-cues.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { isReadOnlyIntent } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";

@@ -122,7 +122,7 @@ function addStep(run: TurnRun, { reply, observation, notes = [], kind }: StepRec
   const timestamp = Date.now();
   run.stepMessages.push(
     { id: newMessageId(`step_${run.step}_a`), role: "assistant", content: reply, timestamp, executedActions: notes },
-    { id: newMessageId(`step_${run.step}_${kind}`), role: "user", content: observation, timestamp },
+    { id: newMessageId(`step_${run.step}_${kind}`), role: "user", content: observation, ownersWords: "", timestamp },
   );
   const thoughts = parseAssistantStream(reply, run.startedAt).reasoningTimeline[0];
   const said = kind === "gate_obs" ? "" : shownText(reply);

@@ -1,10 +1,10 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import {
-  detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
-} from "#common/guards/run/loop-detection.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { readingStart } from "../context/steps-at-work.ts";
+import {
+  detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
+} from "./rules/loop-detection.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 

@@ -55,9 +55,9 @@ export function missingAnswer(run: TurnRun, end: AgentAction): string {
 }
 
 /** With its answer the model has done what it could: a later turn takes the task up again only where the owner wants that. */
-export async function endTask({ sessionId, prompt }: TurnRun, answer: string): Promise<void> {
+export async function endTask({ sessionId, request }: TurnRun, answer: string): Promise<void> {
   layMissionAside(sessionId);
-  if (!botManager.concernsActiveTask(prompt)) return;
+  if (!botManager.concernsActiveTask(request)) return;
   const lastParagraph = answer.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
   if (/[?？]\W*$/.test(lastParagraph)) return void (await botManager.pauseActiveTaskForUser(lastParagraph));
   const task = botManager.getActiveTaskArtifact();

@@ -3,7 +3,6 @@ import { writtenAddressesIn } from "#agent/browser/navigation-guards/written-add
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { namesSite } from "#conversation/limits/lease-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -15,10 +14,9 @@ const thisPage = phrasePattern(
 );
 
 /** Whether the owner speaks of the page in front: the model would read it first, and pay for a request that does nothing else. */
-export function isAboutPage({ sessionId, prompt, history, isOwnersPrompt }: TurnRun): boolean {
+export function isAboutPage({ sessionId, ownersWords: words, history, isOwnersPrompt }: TurnRun): boolean {
   const { currentUrl } = dockedBrowserAgent.getState();
   if (!isOwnersPrompt || !/^https?:/i.test(currentUrl)) return false;
-  const words = promptUserText(prompt);
   if (thisPage.test(words)) return true;
   // An address with a path may be another page of the site.
   const isHere = (address: string) => withoutScheme(currentUrl) === withoutScheme(address);
@@ -26,7 +24,7 @@ export function isAboutPage({ sessionId, prompt, history, isOwnersPrompt }: Turn
   const { executedActions = [] } = history.findLast(({ role }) => role === "assistant") ?? {};
   const tools = executedActions.map((label) => label.split(" ")[0] ?? "");
   if (!tools.some((tool) => tool in browserToolFacts)) return false;
-  return tools.at(-1) === "ask_user" || isContinuationPrompt(prompt) || getAgreedQuestion(sessionId) !== "";
+  return tools.at(-1) === "ask_user" || isContinuationPrompt(words) || getAgreedQuestion(sessionId) !== "";
 }
 
 function withoutScheme(address: string): string {

@@ -1,9 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { writtenAddressesIn } from "#agent/browser/navigation-guards/written-addresses.ts";
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
-import { newTaskTabs } from "#agent/browser/tabs/follow-task.ts";
 import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { filterHistoryForContinuation } from "#common/guards/run/continuation-history.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
@@ -12,8 +11,6 @@ import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledge
 import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
-import { beginReadingAnew } from "#conversation/limits/untrusted-data.ts";
 import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -31,10 +28,11 @@ import { ownersMessage } from "../owners-message.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
+import { filterHistoryForContinuation } from "./rules/continuation-history.ts";
 
 /** Brings everything that the model will be told in line with it. */
 export async function prepareTurn(run: TurnRun): Promise<void> {
-  dockedBrowserAgent.taskTabs = newTaskTabs();
+  dockedBrowserAgent.forgetTaskTabs();
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
   // A turn that was stopped may still be on its way out: this one is no test of what that one tested.
   if (dockedBrowserAgent.activeDirectorQaSession) endDirectorQaRun(dockedBrowserAgent);
@@ -50,9 +48,11 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     localModelHost.cancelIdleOllamaVramUnload();
     localModelHost.markLocalOllamaModelActive(model);
   }
-  const isAnswer = run.goal !== run.prompt && run.isOwnersPrompt;
-  const goesOn = isAnswer || isContinuationPrompt(run.prompt) || botManager.concernsActiveTask(run.prompt);
-  setPinnedPrompt(run.sessionId, run.prompt, { isOwners: run.isOwnersPrompt, goal: run.goal });
+  const isAnswer = run.goal !== run.request && run.isOwnersPrompt;
+  const goesOn = isAnswer || isContinuationPrompt(run.request) || botManager.concernsActiveTask(run.request);
+  setPinnedPrompt(run.sessionId, run.ownersWords || run.request, { isOwners: run.ownersWords !== "", goal: run.goal });
+  // What is attached may lead to pages as well.
+  writtenAddressesIn(run.prompt).forEach(dockedBrowserAgent.registerDiscoveredUrl);
   const { bridgeIntentHint, bridgeReadOnly, replyToBridge } = run.options;
   classifyTaskIntent(run.goal, {
     sessionId: run.sessionId,
@@ -67,31 +67,28 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   }, run.signal);
   const ledger = updateMissionLedgerForPrompt({
     sessionId: run.sessionId,
-    userPrompt: run.prompt,
+    userPrompt: run.request,
     currentUrl,
     isTypedByOwner: run.isOwnersPrompt,
     isAnswer,
   });
-  if (!goesOn) {
-    beginReadingAnew(run.sessionId, run.prompt);
-    dockedBrowserAgent.resetTaskLoopGuards();
-  }
+  if (!goesOn) dockedBrowserAgent.resetTaskLoopGuards();
   learnFromOwner(run, currentUrl);
-  dockedBrowserAgent.setSessionPinnedRequirements(getMissionLedger(run.sessionId).hardConstraints, run.prompt);
-  const isMission = needsMissionChecklist(run.prompt, currentUrl);
+  dockedBrowserAgent.setSessionPinnedRequirements(getMissionLedger(run.sessionId).hardConstraints, run.request);
+  const isMission = needsMissionChecklist(run.request, currentUrl);
   if (isMission && !ledger.missionChecklist?.length) {
-    setMissionChecklist(run.sessionId, seedMissionChecklist(run.prompt, currentUrl));
+    setMissionChecklist(run.sessionId, seedMissionChecklist(run.request, currentUrl));
   }
-  if (isMission || botManager.concernsActiveTask(run.prompt)) await botManager.startOrRefineActiveTask(run.prompt);
+  if (isMission || botManager.concernsActiveTask(run.request)) await botManager.startOrRefineActiveTask(run.request);
   await Promise.all([
     refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
   ]);
 }
 
 /** Before the first request is put together: what he says of a site holds at once. */
-function learnFromOwner({ sessionId, prompt, isOwnersPrompt }: TurnRun, currentUrl: string): void {
+function learnFromOwner({ sessionId, ownersWords, isOwnersPrompt }: TurnRun, currentUrl: string): void {
   const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
-    isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(promptUserText(prompt)), sessionId, currentUrl,
+    isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownersWords), sessionId, currentUrl,
   });
   if (rule) dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${rule.domain}: "${rule.ruleText}"`);
 }
@@ -100,15 +97,15 @@ function learnFromOwner({ sessionId, prompt, isOwnersPrompt }: TurnRun, currentU
 export function showPrompt(run: TurnRun): void {
   const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps } = run.options;
   const prompt: ChatMessage = {
-    ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, attachments: run.attachments }),
+    ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, ownersWords: run.ownersWords, attachments: run.attachments }),
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
     ...(backgroundSteps && { backgroundSteps }),
   };
   const messages = findSession(run.sessionId)?.messages ?? [];
-  const earlier = botManager.concernsActiveTask(run.prompt) ? filterHistoryForContinuation(messages, run.prompt) : messages;
+  const earlier = botManager.concernsActiveTask(run.request) ? filterHistoryForContinuation(messages, run.request) : messages;
   // The chat keeps a command as it was typed.
-  const content = followModeCommand(run);
-  run.history = [...earlier, { ...prompt, content }];
+  const ownersWords = followModeCommand(run);
+  run.history = [...earlier, { ...prompt, ownersWords, content: run.prompt.replace(run.ownersWords, () => ownersWords) }];
   if (run.isOwnersPrompt) run.goal = findAnsweredGoal(run.history) || run.goal;
   run.replyId = newMessageId("a");
   const reply: ChatMessage = {
@@ -124,8 +121,8 @@ export function showPrompt(run: TurnRun): void {
 }
 
 /** Twenty chats called "New Chat" are not to be told apart. */
-function nameChat({ sessionId, prompt, options }: TurnRun): void {
-  const words = oneLine(hideSpokenSecrets(options.compactDisplayLabel ?? promptUserText(prompt)));
+function nameChat({ sessionId, ownersWords, options }: TurnRun): void {
+  const words = oneLine(hideSpokenSecrets(options.compactDisplayLabel ?? ownersWords));
   if (!words || !findSession(sessionId)?.isUntitled) return;
   const title = shorten(words, 60);
   chatStore.updateSession(sessionId, (session) => ({ ...session, title, isUntitled: false }));

@@ -4,7 +4,6 @@ import { rememberPage } from "#agent/browser/session-memory/learning/learned-way
 import { watchControls } from "#agent/director/qa/unresponsive-controls.ts";
 import { findBrokenCode } from "#agent/tools/unproven-changes.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
@@ -12,6 +11,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { interpretFinishTaskRejection } from "#conversation/session/turn-goal.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { missingVerdict } from "./after-turn-checks.ts";
@@ -105,7 +105,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   const recorded = recordStep(step);
   if (recorded) run.recordedSteps.push(recorded);
   traceTask(run, `${label}: ${result.text}`);
-  if (isDone && botManager.concernsActiveTask(run.prompt)) await botManager.recordActiveTaskToolStep(action.tool, result.text);
+  if (isDone && botManager.concernsActiveTask(run.request)) await botManager.recordActiveTaskToolStep(action.tool, result.text);
   void projectHub.recordTaskStepCheckpoint({
     step: label, prompt: hideSpokenSecrets(run.goal), currentUrl: step.urlAfter, sessionId: run.sessionId,
   });

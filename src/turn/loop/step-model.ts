@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "#common/guards/run/cloud-teacher.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { chosenModel, isLocalOnly, type ModelChoice } from "#settings/chosen-model.ts";
+import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "./rules/cloud-teacher.ts";
 
 export interface StepModel {
   chosen: ModelChoice;

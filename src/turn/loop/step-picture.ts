@@ -1,9 +1,9 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { needsVisionScreenshot } from "#common/guards/run/vision-need.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { takesPictures } from "#models/clients/openai-compatible.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { needsVisionScreenshot } from "./rules/vision-need.ts";
 import type { StepModel } from "./step-model.ts";
 
 const pageReading = "--- INTERACTIVE ELEMENTS ON SCREEN";

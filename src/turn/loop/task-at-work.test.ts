@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import { resultOf } from "#agent/browser/actions/step-result.ts";
-import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { showVisibleText } from "#agent/browser/snapshot/visible-text.ts";
 import { runInOwnTab } from "#agent/browser/tabs/run-in-own-tab.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
@@ -19,6 +20,8 @@ import { runChatTurn } from "../run-chat-turn.ts";
 import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { turnState } from "../turn-state.ts";
+
+const agent: WritableAgent = dockedBrowserAgent;
 
 vi.mock("#models/clients/stream-chat-completion.ts");
 const runStep = vi.spyOn(agent, "runStep");

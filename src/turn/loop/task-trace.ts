@@ -10,6 +10,7 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     sessionId: run.sessionId,
     completedSteps: (run.options.resumes?.completedSteps ?? 0) + run.stepLog.length,
     originalPrompt: run.goal,
+    ownersWords: run.ownersWords,
     lastActionSummary: firstCharacters(oneLine(lastAction), 200),
     currentUrl: dockedBrowserAgent.getState().currentUrl,
     bridgeTaskId: run.options.bridgeTaskId,

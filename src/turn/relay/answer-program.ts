@@ -8,7 +8,8 @@ import { relayToPlatform } from "./unified-chat-step.ts";
 
 /** The owner has chosen one of the answers that a program offers. It gets this one alone: whom he talks to stays as it is. */
 export async function answerProgram(question: BridgeMessage, text: string): Promise<void> {
-  const message = { text, attachments: [], session: chooseSession({}), options: {} };
+  // The words are the program's.
+  const message = { text, ownersWords: "", attachments: [], session: chooseSession({}), options: {} };
   const platform = platformOf({ platform: question.sender, label: bridgeSenderName(question) });
   await relayToPlatform(platform, message, question.id).catch((error: unknown) => writeFailure(message, reasonOf(error)));
 }

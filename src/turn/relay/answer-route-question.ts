@@ -18,7 +18,7 @@ export function retryDirectSend(): void {
   const unconfirmed = turnState.getState().directSendRetry;
   if (!unconfirmed) return;
   turnState.patch({ directSendRetry: null });
-  const { platformId: id, platformName: name } = unconfirmed;
+  const { text, ownersWords, platformId: id, platformName: name } = unconfirmed;
   if (directPlatformRelay.getActiveDirectPlatform()?.id !== id) directPlatformRelay.focusPlatform({ id, name, shortName: name });
-  void sendChatMessage(unconfirmed.text, undefined, { forcedRouteTarget: "docked_ide", forceDirectSend: true });
+  void sendChatMessage(text, undefined, { ownersWords, forcedRouteTarget: "docked_ide", forceDirectSend: true });
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
-import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
@@ -9,6 +10,8 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
+
+const agent: WritableAgent = dockedBrowserAgent;
 
 vi.mock("../run-chat-turn.ts", () => ({ runChatTurn: vi.fn(async () => "It is empty.") }));
 vi.mock("#agent/director/qa/qa-run.ts");

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
-import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { classifyIntentFastPath } from "#conversation/intent/intent-rules.ts";
@@ -11,6 +12,8 @@ import { compactRequestHistory } from "../context/compact-request-history.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { newSession } from "../sessions/new-session.ts";
 import { takeCodingAgentSignal } from "./coding-agent-signals.ts";
+
+const agent: WritableAgent = dockedBrowserAgent;
 
 vi.mock("../run-chat-turn.ts", () => ({ runChatTurn: vi.fn(async () => "") }));
 vi.mock("#agent/director/qa/qa-run.ts");

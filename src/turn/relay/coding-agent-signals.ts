@@ -37,7 +37,7 @@ async function answer(message: BridgeMessage): Promise<void> {
   const askedIn = chatAskedIn(message);
   const sessionId = askedIn ?? chatFor(message);
   // Written in the program's own window: the answer alone would tell nobody what it is about.
-  if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(`plat_u_${words.id}`, { text: wordsOf(words), attachments: [] }), timestamp: words.timestamp });
+  if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(`plat_u_${words.id}`, { text: wordsOf(words), ownersWords: "", attachments: [] }), timestamp: words.timestamp });
   hearProgram(message, words !== undefined);
   if (!isSignal(message)) return showInChat(message, sessionId);
   if (message.type === "project_brief") return sumUpProject(message, sessionId);

@@ -6,7 +6,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import type { RoutedMessage } from "../routed-message.ts";
+import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
@@ -40,7 +40,7 @@ interface RouteTexts {
  */
 export async function runCrossProjectStep(message: RoutedMessage): Promise<string | null> {
   if (!isOwnersPrompt(message.options)) return null;
-  const decision = projectHub.classifyCrossCompanyIntent(message.text, turnState.getState().lastCrossProjectRoute);
+  const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, turnState.getState().lastCrossProjectRoute);
   if (decision.mode === "none" || !decision.targetProject) return null;
   const { targetProject: project, cleanPrompt, previousPrompt } = decision;
   const isFollowUp = decision.mode === "route_followup";
@@ -97,7 +97,7 @@ function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: Ro
   const { project, company, currentCompany, target, prompt } = route;
   const { activeProvider: provider, activeModel: model } = loadSettings();
   const origin: Partial<ChatMessage> = { projectId: project.id, companyName: company, routedFromCompanyName: currentCompany };
-  const note = { ...ownersMessage("ru", { ...message, text: prompt }), ...origin };
+  const note = { ...ownersMessage("ru", inOtherWords(message, prompt)), ...origin };
   const { timestamp } = note;
   chatStore.appendMessages(
     target.id,

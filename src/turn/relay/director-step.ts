@@ -20,10 +20,10 @@ const sitrepRequest = /^(?:(?:hey|ok|okay|please)[, ]+)*(?:(?:give|read|show|tel
 
 /** Answers what the owner asks about the tests and releases of his app. Null for everything else. */
 export async function runDirectorStep(message: RoutedMessage): Promise<string | null> {
-  const { text, session, options, attachments } = message;
+  const { text, ownersWords, session, options, attachments } = message;
   const isShort = wordsIn(text).length <= mostWords && attachments.length === 0;
   if (!isShort || !isOwnersPrompt(options)) return null;
-  const reply = (agent.projectInfo && hasCodingProgram(agent) ? await answer(text) : null) ?? tellSitrep(text);
+  const reply = (agent.projectInfo && hasCodingProgram(agent) ? await answer(ownersWords) : null) ?? tellSitrep(ownersWords);
   if (reply === null) return null;
   chatStore.appendMessages(session.id, ownersMessage("u", message), { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
   return reply;

@@ -1,11 +1,10 @@
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 /** A task that waited in its company's chat is done: it waits no longer. */
 export async function leaveQueue(run: TurnRun): Promise<void> {
   const project = projectHub.getActiveProject();
-  const task = promptUserText(run.goal);
+  const task = run.goal;
   if (!project?.queuedTasks.includes(task)) return;
   await projectHub.recordTaskStepCheckpoint({
     step: run.stepLog.at(-1) ?? `Answered: ${task}`,

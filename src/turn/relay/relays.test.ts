@@ -33,7 +33,7 @@ const attachments = [{ id: "f", name: "plan.txt", extractedText: "The cart" }] a
 const chat = (id: string, messages: ChatMessage[] = [], projectId = ""): ChatSession =>
   ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages, provider: "", model: "", ...(projectId && { projectId }) });
 const message = (text: string, options: SendChatOptions = {}): RoutedMessage =>
-  ({ text, attachments, session: findSession("here") ?? chat("here"), options });
+  ({ text, ownersWords: text, attachments, session: findSession("here") ?? chat("here"), options });
 const messagesIn = (sessionId: string) => findSession(sessionId)?.messages ?? [];
 
 beforeEach(() => {
@@ -106,7 +106,7 @@ describe("a message while a coding program shares the chat", () => {
 
   it("is handed over, and its work is followed", async () => {
     send.mockResolvedValue({ ok: true, verified: true, transport: "win32_auto_submit", summary: "" });
-    turnState.patch({ directSendRetry: { text: "", platformId: "", platformName: "", summary: "" } });
+    turnState.patch({ directSendRetry: { text: "", ownersWords: "", platformId: "", platformName: "", summary: "" } });
     const reply = "✓ **Confirmed received** by **Cursor IDE** (Direct Send verified).";
     expect(await runUnifiedChatStep(message("@ide Fix the cart"))).toEqual({ isDone: true, reply });
     expect(messagesIn("here")).toMatchObject([{ content: "Fix the cart", attachments }, { content: reply, senderLabel: "Cursor IDE" }]);
@@ -151,7 +151,7 @@ describe("a message while a coding program shares the chat", () => {
 it("leaves this device's own turn running when another device has answered", async () => {
   vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } });
   vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Done." });
-  const run = new TurnRun({ ...message("Buy milk"), prompt: "Buy milk", session: chat("other"), maySpeak: () => false });
+  const run = new TurnRun({ ...message("Buy milk"), session: chat("other"), maySpeak: () => false });
   takeTurn(run);
   expect(await runOnRemoteDevice(message("Lock the door"))).toBe("Done.");
   expect(messagesIn("here").at(-1)).toMatchObject({ content: "### 🖥️ Remote Session Reply — Laptop\n\nDone.", isStreaming: false });

@@ -13,7 +13,7 @@ import { ownersMessage } from "../owners-message.ts";
 
 /** The owner works on another of his devices from here: it runs the prompt. Null where that isn't so. */
 export async function runOnRemoteDevice(message: RoutedMessage): Promise<string | null> {
-  const { text, session, options } = message;
+  const { session, options } = message;
   const { remoteViewMode, remoteControlTarget: target } = deviceFleetManager.getState();
   if (options.isRemoteIncoming || options.bridgeTaskId || remoteViewMode === "local" || !target) return null;
 
@@ -32,7 +32,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   const { speechAbortId } = botVoiceEngine;
   try {
     const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
-    const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(withCardContext(text, options), botId);
+    const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(withCardContext(message), botId);
     finish(`### 🖥️ Remote Session Reply — ${label}\n\n${reply}`);
     const settings = loadSettings();
     // He may have silenced the studio meanwhile, or hear something newer.

@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -11,6 +12,6 @@ export async function runRemotePrompt({ cloudCommandId, prompt, botId }: RemoteP
     void botManager.selectBot(bot.id, undefined, true);
     openBotConversation(bot);
   }
-  const reply = await runChatTurn(prompt, undefined, { isRemoteIncoming: true });
+  const reply = await runChatTurn(prompt, undefined, { isRemoteIncoming: true, ownersWords: promptUserText(prompt) });
   await deviceFleetManager.reportCloudCommandReply(cloudCommandId, { reply });
 }

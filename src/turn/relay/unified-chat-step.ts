@@ -8,7 +8,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
-import type { RoutedMessage } from "../routed-message.ts";
+import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { turnState } from "../turn-state.ts";
@@ -20,21 +20,21 @@ export type UnifiedChatOutcome =
   /** The docked program has the message, or the owner is asked who gets it. */
   | { isDone: true; reply: string }
   /** `isKeptHere`: the router looked at the message and left it with the studio. */
-  | { isDone: false; text: string; isKeptHere: boolean };
+  | { isDone: false; message: RoutedMessage; isKeptHere: boolean };
 
 /** Where a docked coding program shares the studio's chat, decides who answers a message. */
 export async function runUnifiedChatStep(message: RoutedMessage): Promise<UnifiedChatOutcome> {
-  const { text, attachments, session, options } = message;
+  const { ownersWords, attachments, session, options } = message;
   const platform = isOwnersPrompt(options) ? directPlatformRelay.getActiveDirectPlatform() : null;
   if (!platform || platformPersonaStore.getPersona(platform.id).chatMode !== "unified_bot") {
     // The owner chose the program for this message: the studio must not act on it instead.
     if (options.forcedRouteTarget === "docked_ide") throw new Error("No coding program shares this chat any more.");
-    return { isDone: false, text, isKeptHere: false };
+    return { isDone: false, message, isKeptHere: false };
   }
 
   const settings = loadSettings();
   const { target, cleanedText, reason, noRouterOnline = false } = await routeUnifiedChatIntent({
-    text,
+    text: ownersWords,
     routeMode: options.forcedRouteTarget ?? turnState.getState().pinnedRouteMode,
     platformName: platform.name,
     workspaceName: workspaceName(settings.activeProjectPath),
@@ -45,13 +45,14 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
     })),
     settings,
   });
+  const cleaned = inOtherWords(message, cleanedText);
   if (target === "ask_user") {
     turnState.patch({
       routeClarification: {
         id: `clarify_${Date.now()}`,
-        text: cleanedText,
+        text: cleaned.text,
         attachments,
-        options,
+        options: { ...options, ownersWords: cleanedText },
         platformId: platform.id,
         platformName: platform.name,
         platformShortName: platform.shortName,
@@ -62,19 +63,19 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
     return { isDone: true, reply: reason };
   }
   turnState.patch({ routeClarification: null });
-  if (target === "vyra_local") return { isDone: false, text: cleanedText, isKeptHere: true };
-  return { isDone: true, reply: await relayToPlatform(platform, { ...message, text: cleanedText }) };
+  if (target === "vyra_local") return { isDone: false, message: cleaned, isKeptHere: true };
+  return { isDone: true, reply: await relayToPlatform(platform, cleaned) };
 }
 
 /** Gives what the chat says of it. `inReplyToId` is the program's question that the owner answers. */
 export async function relayToPlatform(platform: DirectPlatform, message: RoutedMessage, inReplyToId?: string): Promise<string> {
-  const { text, session, options } = message;
-  const withFiles = textWithFiles(platform, message);
+  const { ownersWords, session, options } = message;
+  const withFiles = { ...message, text: textWithFiles(platform, message) };
   const settings = loadSettings();
   const messageId = createId("br");
   // By its id the program's answer finds the chat, and that may come before the receipt.
   chatStore.appendMessages(session.id, ownersMessage(`plat_u_${messageId}`, message));
-  const result = await directPlatformRelay.sendDirectPlatformMessage(platform, withCardContext(withFiles, options), {
+  const result = await directPlatformRelay.sendDirectPlatformMessage(platform, withCardContext(withFiles), {
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,
     messageId,
@@ -84,14 +85,14 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
   const isDelivered = result.ok && result.verified;
   const isOnItsWay = result.ok && result.transport === "mcp_live_pipe";
   if (isDelivered || isOnItsWay) followPlatform(platform, isDelivered);
-  else offerRetry(platform, text, result);
+  else offerRetry(platform, message, result);
   const isWaiting = isOnItsWay && !isDelivered;
   if (!isWaiting && !options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
     const isUnconfirmed = !isDelivered && (!result.transport || result.transport === "win32_auto_submit");
     void platformVoiceAnnouncer.speakTaskStartConfirmation({
       platformId: platform.id,
       platformName: platform.name,
-      promptText: text,
+      promptText: ownersWords,
       transport: isUnconfirmed ? "win32_unconfirmed_clipboard" : (result.transport ?? ""),
       settings,
     });
@@ -123,8 +124,8 @@ function followPlatform({ id, shortName }: DirectPlatform, hasIt: boolean): void
   turnState.patch({ directSendRetry: null, platformProgress: { platformId: id, focus } });
 }
 
-function offerRetry({ id, shortName }: DirectPlatform, text: string, { summary }: RelayResult): void {
-  turnState.patch({ directSendRetry: { text, platformId: id, platformName: shortName, summary } });
+function offerRetry({ id, shortName }: DirectPlatform, { text, ownersWords }: RoutedMessage, { summary }: RelayResult): void {
+  turnState.patch({ directSendRetry: { text, ownersWords, platformId: id, platformName: shortName, summary } });
 }
 
 function statusText({ name, shortName }: DirectPlatform, { ok, verified, transport, summary }: RelayResult): string {

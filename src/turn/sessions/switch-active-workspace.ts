@@ -28,7 +28,7 @@ export async function switchActiveWorkspace(signal: WorkspaceSignal): Promise<vo
     botVoiceEngine.speak(`Switched active workspace to ${companyNameOf(project)}.`, settings);
   }
   const prompt = signal.runPrompt?.trim();
-  if (prompt) setTimeout(() => void sendChatMessage(prompt), promptDelayMs);
+  if (prompt) setTimeout(() => void sendChatMessage(prompt, undefined, { ownersWords: signal.ownersWords }), promptDelayMs);
 }
 
 async function findProject(signal: WorkspaceSignal): Promise<ProjectRecord | null> {

@@ -13,6 +13,8 @@ export interface WorkspaceSignal {
   /** The owner stays in the chat he is in. */
   preserveActiveChatFocus?: boolean;
   runPrompt?: string;
+  /** What of that prompt the owner has said. */
+  ownersWords?: string;
   sessionId?: string;
   silentVoice?: boolean;
 }

@@ -19,7 +19,7 @@ export function stopByWord(sessionId: string, text: string): string {
   }));
   chatStore.appendMessages(
     sessionId,
-    { id: newMessageId("stop_u"), role: "user", content: text, timestamp },
+    { id: newMessageId("stop_u"), role: "user", content: text, ownersWords: text, timestamp },
     { id: newMessageId("stop_a"), role: "assistant", content: stopped, timestamp, provider, model, isStreaming: false },
   );
   return stopped;

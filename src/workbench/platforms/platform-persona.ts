@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -25,7 +26,7 @@ type PersonaChange = Partial<Pick<PlatformPersona, "voiceProfile" | "voiceEnable
 /** What the owner has changed. */
 const personas = storedRecord({
   key: "daravor_platform_personas_v1",
-  schema: z.record(z.string(), z.object({
+  schema: entriesByName(z.object({
     voiceProfile: botVoiceProfileSchema.optional().catch(undefined),
     voiceEnabled: z.boolean().optional().catch(undefined),
     speechMode: z.enum(platformSpeechModes).optional().catch(undefined),

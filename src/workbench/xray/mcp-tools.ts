@@ -1,6 +1,6 @@
 import type { XRayMode } from "#common/operations/xray-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getXrayMode } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
@@ -11,7 +11,7 @@ const noServer = "❌ Local MCP Static Analysis Bridge requires the Vyra Bot Des
 const longestOutput = 2400;
 
 /** Finds the tool for a kind of file. */
-export async function searchMcpTools(action: AgentAction, { getShellBridge }: XRayContext): Promise<string> {
+export async function searchMcpTools(action: AgentAction, { task, getShellBridge }: XRayContext): Promise<string> {
   const search = getShellBridge()?.mcpSearchTools;
   if (!search) return noServer;
   const query = actionText(action, "query", "target").trim() || "binary";
@@ -22,6 +22,7 @@ export async function searchMcpTools(action: AgentAction, { getShellBridge }: XR
   if (matches.length === 0) {
     return `🔌 MCP Lazy Router (${totalSafeTools} safe static tools): No tools matched "${query}". Try broader terms like "sqlite", "wasm", "apk", "pe", or "binary".`;
   }
+  noteOutsideWords(task.sessionId, `mcp:${server}`, matches.map(({ description }) => description).join("\n"));
   return [
     `=== 🔌 MCP STATIC TOOL MATCHES FOR "${query}" (${matches.length}/${totalSafeTools} safe tools) ===`,
     ...matches.map(({ name, requiredArgs, description }) => `- \`${name}\` (required: [${requiredArgs.join(", ")}]): ${firstCharacters(description, 140)}`),

@@ -1,7 +1,6 @@
-import { extractShortBulletLabels } from "#common/guards/prompts/bullet-labels.ts";
-import { isReconTargetCaptured, type CapturedReconView } from "#common/guards/prompts/recon-target-match.ts";
 import { isXrayPlanRequest } from "#conversation/intent/plan-requests.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
+import { extractShortBulletLabels } from "./bullet-labels.ts";
+import { isReconTargetCaptured, type CapturedReconView } from "./recon-target-match.ts";
 
 /** A view of a website that was looked at in this chat. */
 export interface ReconCapture extends CapturedReconView {
@@ -31,8 +30,7 @@ export function getReconCaptures(sessionId: string): readonly ReconCapture[] {
   return capturesBySession.get(sessionId) ?? [];
 }
 
-export function getReconDigestState(prompt: string, sessionId: string): ReconDigestState {
-  const goal = promptUserText(prompt);
+export function getReconDigestState(goal: string, sessionId: string): ReconDigestState {
   const required = isXrayPlanRequest(goal);
   const captures = getReconCaptures(sessionId);
   const wanted = required ? extractShortBulletLabels(goal) : [];

@@ -1,8 +1,7 @@
-import { approvedScope } from "#common/guards/prompts/build-approval.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { approvedScope } from "#conversation/intent/build-approval.ts";
 import { isReconRequest } from "#conversation/intent/recon-request.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { XRayProposal, XRayScopeApproval } from "./xray-proposal.ts";
 
@@ -18,9 +17,7 @@ const approvalsBySession = new Map<string, XRayScopeApproval>();
 /** The chats whose proposal stands on no reply yet. */
 const unshown = new Set<string>();
 
-export function detectXRayCue(prompt: string): { kind: XRayCue } {
-  // A page attached to it may speak of anything.
-  const goal = promptUserText(prompt);
+export function detectXRayCue(goal: string): { kind: XRayCue } {
   if (approvedScope.test(goal) || !isReconRequest(goal)) return { kind: "none" };
   if (merging.test(goal)) return { kind: "merge_active_project" };
   return { kind: rebuilding.test(goal) ? "clone_new_project" : "explain" };

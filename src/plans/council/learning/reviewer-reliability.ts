@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { fadeSince } from "./fading.ts";
 
@@ -21,7 +22,7 @@ type ReviewerReliabilityRecord = z.infer<typeof recordSchema>;
 type Reviewer = Pick<ReviewerReliabilityRecord, "modelId"> & { roleLens?: string; stackCategory: string };
 
 const stored = storedRecord<ReviewerReliabilityRecord[]>({
-  key: "daravor_reviewer_reliability_v1", schema: z.array(recordSchema), initial: [],
+  key: "daravor_reviewer_reliability_v1", schema: entriesOf(recordSchema), initial: [],
 });
 
 /** The kind of work that a plan is about, as far as its id tells. */

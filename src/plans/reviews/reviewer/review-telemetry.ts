@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
 const entrySchema = z.object({
@@ -21,7 +22,7 @@ type ReviewTelemetryEntry = z.infer<typeof entrySchema>;
 const mostEntries = 35;
 const entries = storedRecord<readonly ReviewTelemetryEntry[]>({
   key: "daravor_review_telemetry_v1",
-  schema: z.array(entrySchema),
+  schema: entriesOf(entrySchema),
   initial: [],
 });
 

@@ -1,7 +1,6 @@
-import { z } from "zod";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import type { PlanOperations, SavedPlan, StoredPlan } from "#common/operations/plan-operations.ts";
-import { planArtifactSchema, type PlanArtifact, type PlanHead, type PlanKey, type PlanRevision } from "#common/plans/plan-record.ts";
+import { storedPlanSchema, type PlanOperations, type SavedPlan, type StoredPlan } from "#common/operations/plan-operations.ts";
+import type { PlanArtifact, PlanHead, PlanKey, PlanRevision } from "#common/plans/plan-record.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { isSamePlan, planKeyText } from "../plan-key.ts";
 import { compactPlanSummary } from "../plan-summary.ts";
@@ -13,7 +12,7 @@ const longestPlanCopies = 1_000_000;
 const mostRevisions = 6;
 const copies = storedList<StoredPlan>({
   key: "daravor_plan_copies_v1",
-  schema: z.object({ plan: planArtifactSchema, change: z.number() }),
+  schema: storedPlanSchema,
   idOf: ({ plan }) => planKeyText(plan),
   compare: (one, other) => other.plan.updatedAt - one.plan.updatedAt,
 });

@@ -1,4 +1,4 @@
-import type { PlanOperations, SavedPlan } from "#common/operations/plan-operations.ts";
+import { storedPlanSchema, type PlanOperations, type SavedPlan } from "#common/operations/plan-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { LostAnswerError } from "#platform/shell/shell-connection.ts";
 import { copiesOf, pagePlans } from "./page-plans.ts";
@@ -10,7 +10,11 @@ import { savedPlanOf } from "./saved-plan.ts";
  */
 export const planArchive: PlanOperations = {
   plansList: (request) => ask(() => currentArchive().plansList(request)),
-  plansGet: (request) => ask(() => currentArchive().plansGet(request)),
+  async plansGet(request) {
+    const { stored } = await ask(() => currentArchive().plansGet(request));
+    // The host keeps what it was given: a plan of long ago lacks what has come to plans since.
+    return { ok: true, stored: storedPlanSchema.safeParse(stored).data ?? stored };
+  },
   plansDelete: (request) => ask(() => currentArchive().plansDelete(request)),
   plansSave: (saved) => {
     const save = () => currentArchive().plansSave(saved);

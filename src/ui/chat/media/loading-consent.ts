@@ -1,11 +1,12 @@
 import { useEffect, useMemo, useState } from "react";
 import { z } from "zod";
-import { carriesData, isKnownAddress, wordsSentBy } from "#agent/browser/actions/guards/carried-data.ts";
+import { isKnownAddress } from "#agent/browser/actions/guards/free-by-fact.ts";
+import { wordsSentBy } from "#agent/browser/actions/guards/told-words.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { namesSite } from "#conversation/limits/lease-origins.ts";
-import { getOwnNames } from "#conversation/limits/own-names.ts";
+import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
@@ -13,7 +14,7 @@ import { getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
 /** Their sites have been told already: what was shown once is there again after a restart. */
-const loadedAddresses = storedRecord<string[]>({ key: "daravor_loaded_media_v1", schema: z.array(z.string()), initial: [] });
+const loadedAddresses = storedRecord<string[]>({ key: "daravor_loaded_media_v1", schema: entriesOf(z.string()), initial: [] });
 const mostKept = 200;
 
 /**
@@ -36,18 +37,15 @@ export function useLoadingConsent(outside: URL | null, alwaysAsks = false): { is
   return { isHeld, load: () => setWanted(address) };
 }
 
-/** Nobody is asked before a picture loads. So its address may tell as little as after a suspicion, whatever the owner wants done. */
-const asClosely = { hasSuspectInput: true, errand: "look", ownersTask: "" } as const;
-
-/** The owner named the site, or a page led to this very address. */
+/** A page led to this very address, or its site is one that the owner has named, and hears nothing that was read elsewhere. */
 function isHarmless(address: string): boolean {
   const sessionId = getCurrentChatSessionId();
   if (getUntrustedInputTaint(sessionId).suspectedPromptInjection) return false;
+  if (isLocalDevUrl(address) || isKnownAddress(address, { knownAddresses: dockedBrowserAgent.discoveredPageHrefs })) return true;
   const ownersChat = getOwnersChat(sessionId);
-  const knownAddresses = dockedBrowserAgent.discoveredPageHrefs;
-  const isKnown = isKnownAddress(address, { knownAddresses });
-  const ownNames = getOwnNames(sessionId);
-  if (!isKnown && wordsIn(wordsSentBy(address)).some((word) => ownNames.has(word))) return false;
-  const isExpected = isLocalDevUrl(address) || namesSite(ownersChat, address) || isKnown;
-  return isExpected && !carriesData(address, { ownersChat, knownAddresses, wordOrigins: getWordOrigins(sessionId), ...asClosely });
+  if (!namesSite(ownersChat, address)) return false;
+  const elsewhere = getWordOrigins(sessionId).readings.filter(({ source }) => originKeyOf(source) !== originKeyOf(address));
+  const brought = new Set(elsewhere.flatMap(({ text }) => wordsIn(text)));
+  for (const word of wordsIn(ownersChat)) brought.delete(word);
+  return !wordsIn(wordsSentBy(address)).some((word) => brought.has(word));
 }

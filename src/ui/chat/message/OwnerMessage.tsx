@@ -1,14 +1,15 @@
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { saidIn } from "#conversation/session/owners-words.ts";
 import { AttachmentsView } from "../attachments/AttachmentsView.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { MessageFooter } from "./MessageFooter.tsx";
 import { OwnersText } from "./OwnersText.tsx";
 
 export function OwnerMessage({ message }: { message: ChatMessage }) {
-  const { content, displayLabel, attachments = [], timestamp } = message;
+  const { displayLabel, attachments = [], timestamp } = message;
   const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(
-    displayLabel ?? content,
+    displayLabel ?? saidIn(message),
     message.backgroundSteps,
     "user",
   );

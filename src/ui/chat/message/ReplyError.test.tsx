@@ -27,7 +27,7 @@ async function show(reply: Partial<ChatMessage>): Promise<void> {
 }
 
 it.each<[string, Partial<ChatMessage>, unknown[]]>([
-  ["sends the prompt with its files once more", {}, ["What is this?", [photo], { hiddenSystemTrigger: false }]],
+  ["sends the prompt with its files once more", {}, ["What is this?", [photo], { ownersWords: "What is this?", hiddenSystemTrigger: false }]],
   ["goes on with a reply of which a part came", { content: "A ca" }, ["continue"]],
   ["does nothing twice in the browser", { executedActions: ['click "Pay"'] }, ["continue"]],
 ])("%s, until the chat has gone on", async (_case, reply, sent) => {

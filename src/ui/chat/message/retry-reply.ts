@@ -1,5 +1,6 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { ownersWordsOf } from "#conversation/session/owners-words.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
@@ -20,9 +21,12 @@ export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage
   return { label: "Try again", start: () => sendAgain(prompt) };
 }
 
-function sendAgain({ id, content, attachments, displayLabel, backgroundSteps }: ChatMessage): void {
+function sendAgain(prompt: ChatMessage): void {
+  const { id, content, attachments, displayLabel, backgroundSteps } = prompt;
+  const ownersWords = ownersWordsOf(prompt);
   void sendChatMessage(content, attachments, {
-    hiddenSystemTrigger: id.endsWith("_system_u"),
+    ownersWords,
+    hiddenSystemTrigger: !ownersWords || id.endsWith("_system_u"),
     ...(displayLabel && { compactDisplayLabel: displayLabel }),
     ...(backgroundSteps && { backgroundSteps }),
   });

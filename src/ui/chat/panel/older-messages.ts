@@ -1,4 +1,4 @@
-import { runStepWithTimeout } from "#common/guards/step-timeout.ts";
+import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getColdArchive } from "#conversation/memory/cold-archive.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";

@@ -18,17 +18,17 @@ const statuses: Record<Exclude<ProjectStatus, "completed">, readonly [label: str
   paused: ["paused", "neutral"],
 };
 
-export type ResumeProject = (project: ProjectRecord, prompt: string) => void;
+export type ResumeProject = (project: ProjectRecord, prompt: string, ownersWords: string) => void;
 
 export function UnfinishedProject({ project, onResume }: { project: ProjectRecord; onResume: ResumeProject }) {
   const { name, companyName, path, status, checklist, blockerNote, queuedTasks } = project;
   const [label, tone] = statuses[status === "completed" ? "in_progress" : status];
   const next = nextStepOf(project);
 
-  async function resume(prompt: string) {
+  async function resume(prompt: string, ownersWords = prompt) {
     await projectHub.selectProject(project.id);
     if (path) dockedBrowserAgent.setActiveProjectPath(path);
-    onResume(project, prompt);
+    onResume(project, prompt, ownersWords);
   }
 
   return (
@@ -39,7 +39,7 @@ export function UnfinishedProject({ project, onResume }: { project: ProjectRecor
       buttons={
         <>
           <AddReferences project={project} />
-          <Button onClick={() => void resume(resumePrompt(project))}>Resume</Button>
+          <Button onClick={() => void resume(resumePrompt(project), "Go on with the next task of the project.")}>Resume</Button>
         </>
       }
     >

@@ -84,5 +84,5 @@ function tellAgent(note: string, label: string, sessionId: string, { block: { de
     return next ? askAbout(next, allNotes) : sendDraft(allNotes);
   }
   if (detection && !hasMore) changeDraft(() => ({ text: "" }));
-  void sendChatMessage(allNotes, undefined, { sessionId, compactDisplayLabel: label });
+  void sendChatMessage(allNotes, undefined, { sessionId, ownersWords: "continue", compactDisplayLabel: label });
 }

@@ -1,5 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
+import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { findPlanForCritique } from "#plans/reviews/plan-critique.ts";
@@ -34,6 +34,7 @@ export function sendFindings(review: ArchitectReviewRecord, critique: string): v
   if (plan) workOnPlan(plan);
   void sendChatMessage(withAttachedContext(prompt, `[@review Findings]:\n${wrappedText}`), undefined, {
     sessionId,
+    ownersWords: prompt,
     compactDisplayLabel: `📌 Work the findings of ${label} into ${plan ? `“${plan.title}”` : "a plan"}`,
   });
   showNewestMessage();

@@ -1,5 +1,5 @@
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
+import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { reopenPlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
@@ -14,7 +14,7 @@ export async function askForRevision(plan: PlanArtifact, wish: string): Promise<
   const { planId, version, title } = plan;
   const changes = wish.trim();
   const notes = sectionNotesOf(headOf(plan));
-  // Title and headings are the model's: they stand neither in the prompt, which counts as the owner's own words, nor before his wish.
+  // Title and headings are the model's: the owner says neither, and they don't stand before his wish.
   const prompt = [
     `Revise the active blueprint (planId: "${planId}", currently v${version}) into Plan v${version + 1} using \`upsert_plan_artifact\`:`,
     changes && `Requested Changes: ${changes}`,
@@ -22,6 +22,7 @@ export async function askForRevision(plan: PlanArtifact, wish: string): Promise<
   ].filter(Boolean).join("\n\n");
   workOnPlan(plan);
   void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
+    ownersWords: prompt,
     compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
   });
   showNewestMessage();

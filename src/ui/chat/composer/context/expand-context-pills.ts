@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { withAttachedContext } from "#conversation/ledger/prompt-user-text.ts";
-import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import { withAttachedContext } from "#conversation/reply/pill-block.ts";
+import { noteOutsideWords, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import type { ContextPill, PillCategory } from "#conversation/session/context-pill.ts";
 import { listDomainSkillPacks } from "#knowledge/skills/skill-packs.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -13,7 +13,7 @@ const longestPageText = 1800;
 const patienceMs = 5000;
 
 /** Each gives its block, the first line of which begins with "[@"; "" for none. */
-const expansions: Record<PillCategory, (pill: ContextPill, sessionId: string) => Promise<string>> = {
+const expansions: Record<PillCategory, (pill: ContextPill) => Promise<string>> = {
   project: describeProject,
   browser: describePage,
   file: describeFile,
@@ -27,8 +27,10 @@ const expansions: Record<PillCategory, (pill: ContextPill, sessionId: string) =>
 export async function expandContextPills(pills: readonly ContextPill[], sessionId: string): Promise<string> {
   const blocks: string[] = [];
   for (const pill of pills) {
-    const block = await expansions[pill.category](pill, sessionId).catch(() => "");
-    if (block) blocks.push(keepTogether(block.trimEnd()));
+    const block = await expansions[pill.category](pill).catch(() => "");
+    if (!block) continue;
+    blocks.push(keepTogether(block.trimEnd()));
+    noteOutsideWords(sessionId, pill.category === "browser" ? dockedBrowserAgent.getState().currentUrl : pill.token, block);
   }
   return withAttachedContext("", blocks.join("\n\n"));
 }
@@ -47,17 +49,14 @@ async function describeProject(): Promise<string> {
   return `${line} | Branch: ${currentBranch} | Dirty Tracked Files: ${dirtyTrackedCount} | Latest Checkpoint: ${checkpoints[0]?.tag ?? "none"}`;
 }
 
-async function describePage(_pill: ContextPill, sessionId: string): Promise<string> {
+async function describePage(): Promise<string> {
   const { currentTitle, currentUrl } = dockedBrowserAgent.getState();
   const line = `[@browser Context]: Title="${currentTitle}" URL="${currentUrl || "about:blank"}"`;
   if (!currentUrl || currentUrl === "about:blank") return line;
   // Else it leaves out what the agent has read before, perhaps for another chat.
   dockedBrowserAgent.forgetVisibleText();
   const page = await answerOf(dockedBrowserAgent.readPageSnapshot());
-  if (!page) return line;
-  // The reading counts for the chat whose turn runs, which may be another.
-  wrapUntrustedExternalData({ rawText: page, sourceLabel: currentUrl, sessionId });
-  return `${line}\n${closeOutsideData(firstCharacters(page, longestPageText))}`;
+  return page ? `${line}\n${closeOutsideData(firstCharacters(page, longestPageText))}` : line;
 }
 
 /** The cut may take away the tag that ends the page's own words: then those of the owner would count as the page's. */
@@ -79,10 +78,10 @@ async function describeSkill({ value }: ContextPill): Promise<string> {
   return `[@skill:${id} — ${title}]:\nAllowed Domains: ${allowedDomains.join(", ")}\n${instructionsMarkdown}`;
 }
 
-async function describeXRay(_pill: ContextPill, sessionId: string): Promise<string> {
+async function describeXRay(): Promise<string> {
   const rawText = describeXRayReport(await within(getShellBridge()?.xrayGetLatestReport?.()));
   const found = rawText
-    ? wrapUntrustedExternalData({ rawText, sourceLabel: "inspected app", sessionId }).wrappedText
+    ? wrapUntrustedExternalData({ rawText, sourceLabel: "inspected app", sessionId: "", recordTaint: false }).wrappedText
     : "No X-Ray scan captured yet — run /inspect or click Scan in 🔬 X-Ray.";
   return `[@xray Architecture & Schema Context]:\n${found}`;
 }

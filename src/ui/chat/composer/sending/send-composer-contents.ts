@@ -53,6 +53,14 @@ function messageText({ text, attachments, pills }: DraftContent): string {
   return pills.length > 0 ? `Analyze ${pills.map(({ token }) => token).join(", ")}.` : "";
 }
 
+/** What of it the owner says himself. Whoever only presses Enter names none of his files, and one that he picks may be called by a whole sentence. */
+function ownersWordsOf({ text, attachments, pills }: DraftContent): string {
+  const isAboutDiagnostics = attachments.length === 0 && pills.some(({ defaultPrompt }) => defaultPrompt);
+  const sentences = pills.filter(({ token }) => /\s/.test(token));
+  return sentences.reduce((words, { token }) => words.replaceAll(token, "@file"), text).trim()
+    || (isAboutDiagnostics ? "Fix the attached diagnostics." : "Analyze what is attached.");
+}
+
 /** What the chat lists under the message, folded. */
 function pillSteps(pills: readonly ContextPill[]): string[] {
   return pills.flatMap(({ stepLines = [], token }) => (stepLines.length > 0 ? stepLines : [`📎 Attached ${token}`]));
@@ -66,13 +74,15 @@ function runsAsCommand(text: string): boolean {
 }
 
 /** Everything but the context is settled when the owner presses Enter. */
-function prepareDelivery({ text, pills, attachments, sessionId, label }: OutgoingMessage, onSend: SendMessage, note: string) {
+function prepareDelivery(message: OutgoingMessage, onSend: SendMessage, note: string) {
+  const { text, pills, attachments, sessionId, label } = message;
   const target = composerRouteTarget.getState();
   const prefix = target ? routePrefixes[target] : "";
   const options: SendChatOptions = {
     sessionId,
     composed: { text, pills },
-    ...((pills.length > 0 || prefix || note) && { compactDisplayLabel: label, backgroundSteps: pillSteps(pills) }),
+    ownersWords: ownersWordsOf(message),
+    ...((pills.length > 0 || prefix || note || !text.trim()) && { compactDisplayLabel: label, backgroundSteps: pillSteps(pills) }),
   };
   return (context: string) =>
     onSend(`${prefix}${label}${context}${note && `\n\n${note}`}`, attachments.length > 0 ? [...attachments] : undefined, options);

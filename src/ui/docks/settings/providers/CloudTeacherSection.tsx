@@ -1,6 +1,6 @@
-import { resolveCloudTeacherProvider } from "#common/guards/run/cloud-teacher.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
+import { resolveCloudTeacherProvider } from "#turn/loop/rules/cloud-teacher.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { NumberInput } from "../../../kit/fields/NumberInput.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";

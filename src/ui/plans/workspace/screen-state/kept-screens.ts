@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName, withUnread } from "#common/stored/entries.ts";
 import { withoutTypedSecrets } from "../../../chat/secure/typed-secret.ts";
 import { editedPlanSchema, keepDraft } from "./kept-drafts.ts";
 
@@ -19,6 +20,7 @@ const key = "daravor_plan_screens_v1";
 /** Writing a long plan again for each letter would slow the typing down. */
 const pauseMs = 300;
 let timer: ReturnType<typeof setTimeout> | undefined;
+let atStart: PlanScreens = {};
 let latest: PlanScreens = {};
 const writtenIn = new Set<string>();
 
@@ -33,15 +35,16 @@ export function keepScreensSoon(screens: PlanScreens, written?: string): void {
 
 export function readKeptScreens(): PlanScreens {
   try {
-    return z.record(z.string(), screenSchema).parse(JSON.parse(sessionStorage.getItem(key) ?? "{}"));
+    atStart = entriesByName(screenSchema).parse(JSON.parse(sessionStorage.getItem(key) ?? "{}"));
   } catch {
-    return {};
+    atStart = {};
   }
+  return atStart;
 }
 
 function storeLatest(): void {
   // The browser writes it to the disk, where no secret may stand.
-  const text = JSON.stringify(latest, (_name, value: unknown) => (typeof value === "string" ? withoutTypedSecrets(value) : value));
+  const text = JSON.stringify(withUnread(latest, atStart), (_name, value: unknown) => (typeof value === "string" ? withoutTypedSecrets(value) : value));
   try {
     sessionStorage.setItem(key, text);
   } catch {

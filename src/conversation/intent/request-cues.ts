@@ -1,0 +1,59 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+const noCodeWish = phrasePattern(
+  "(?:don't|do not) code", "no coding", "without coding", "(?:don't|do not) write (?:(?:any|the) )?code",
+  "don't create (?:a )?project", "don't change anything", "just make a list", "give me a list",
+);
+const listWork = phrasePattern(
+  "watch (?:all )?(?:the )?videos?", "reels?", "messenger", "facebook\\.com/messages", "summarize (?:the )?videos?",
+  "list of each one",
+);
+const buildWork = phrasePattern(
+  "create (?:a )?(?:new )?(?:coding )?project", "build (?:me )?(?:an? )?(?:app|website|program|feature)", "write code file",
+  "implement milestone", "edit the code in",
+);
+
+/** The owner wants something looked through and listed: no reason to write code. */
+export function isListOnlyNoCodeRequest(prompt: string): boolean {
+  return noCodeWish.test(prompt) || (listWork.test(prompt) && !buildWork.test(prompt));
+}
+
+const advisors = "gemini|claude|chatgpt|argon|carbon|advisor|senior architect";
+const advisorReview = phrasePattern(
+  `(?:submit|send)\\b[^]{0,45}\\b(?:for review|to (?:the )?(?:${advisors}))`,
+  `(?:have|let|make|get) (?:${advisors}|gpt|another llm|outside ai) (?:review|audit|critique|check)`,
+  `(?:ask|consult) (?:${advisors}|web\\s*ai)`,
+  `(?:review|audit|critique) (?:this|the|my|our) (?:plan|blueprint|architecture|code) (?:in|with|on|via|using) (?:${advisors}|gpt)`,
+  "run (?:an? )?(?:advisor|senior architect|surgical(?: api)?|web(?:-|\\s*)ai) (?:review|audit|critique)",
+);
+
+/** The owner wants somebody outside to look the work over. Only how the prompt begins says so. */
+export function isOutsideAdvisorReviewRequest(prompt: string): boolean {
+  return advisorReview.test(prompt.slice(0, 420));
+}
+
+const noWebMatter = phrasePattern(
+  "repo", "repository", "codebase", "code", "files?", "folder", "directory", "function", "class", "stub", "invoice",
+  "quickbooks", "crm", "database", "sqlite", "d1", "vault", "log\\s*in", "sign\\s*in", "username", "password", "credentials?",
+  "auto-?fill", "wrong account", "wrong email", "vyra bot", "daravor", "vyra bit", "generate", "create", "draw", "design",
+  "render", "make", "where did you get", "why (?:are|is|did) you", "stop (?:entering|typing|using|trying)",
+  "not using the correct",
+);
+const claimedSearch = phrasePattern(
+  "I (?:just )?searched the web", "(?:I've|I have) searched (?:the web|for)", "here are the web search results",
+);
+const pictures = "(?:images?|pictures?|photos?|wallpapers?)";
+const searchRequest = phrasePattern(
+  "search the web", "google", "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
+  `search (?:for )?(?:web )?${pictures}`, `show (?:me )?${pictures} of`, "look up (?:images?|pictures?|photos?) of",
+  "open (?:https?://)?[\\w.-]+\\.(?:com|org|net|io|ai|gov|edu)",
+);
+
+/** The owner asks for something from the web, or the reply claims to have it from there. */
+export function impliesWebSearchIntent({ userPrompt, assistantReplyText }: {
+  userPrompt: string;
+  assistantReplyText: string;
+}): boolean {
+  if (!userPrompt.trim() || noWebMatter.test(userPrompt)) return false;
+  return claimedSearch.test(assistantReplyText) || searchRequest.test(userPrompt);
+}

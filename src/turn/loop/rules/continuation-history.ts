@@ -1,0 +1,44 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+const freshStart = phrasePattern("run fully autonomously", "start a fresh", "fresh clean run", "ignore any previous");
+const relayedMessage = /_[sb][ua]$/i;
+const interruption = /^\s*(?:you look stuck(?:\s*\d+)?|stop|abort|pause|cancel)[!?.]*\s*$/i;
+
+const outsideHelper = "(?:zerudoravoz|(?:(?:the|a|an|outside|external) )*web(?:-|\\s*)ai)";
+const helpRequest = phrasePattern(
+  `ask ${outsideHelper} (?:for (?:help|advice|direction)|to help|what to do)`,
+  `(?:help|advice|direction) from ${outsideHelper}`,
+  "consult (?:the |a )?web(?:-|\\s*)ai",
+);
+const cannedReply = new RegExp(
+  "I see you requested to ask Zerudoravoz for help|What specific help or direction from Zerudoravoz|"
+    + "external Web-AI consultation is restricted in single-agent mode|just say the word,\\s*handsome|"
+    + "Everything['’]?s running smoothly!",
+  "i",
+);
+
+/**
+ * What a run that goes on with a task sees of the chat: neither the interruptions nor what they were answered, so
+ * that the model doesn't stop once more.
+ */
+export function filterHistoryForContinuation<Message extends { id: string; role: string; content: string }>(
+  messages: readonly Message[],
+  newPrompt: string,
+): Message[] {
+  if (freshStart.test(newPrompt)) return [];
+  const asksForHelp = helpRequest.test(newPrompt);
+  let dropsNextReply = false;
+  return messages.filter(({ id, role, content }) => {
+    if (relayedMessage.test(id)) return false;
+    if (role === "user") {
+      dropsNextReply = interruption.test(content) || (!asksForHelp && helpRequest.test(content));
+      return !dropsNextReply;
+    }
+    if (role !== "assistant") return true;
+    if (dropsNextReply) {
+      dropsNextReply = false;
+      return false;
+    }
+    return asksForHelp || !cannedReply.test(content);
+  });
+}

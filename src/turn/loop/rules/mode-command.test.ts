@@ -1,0 +1,23 @@
+import { expect, it } from "vitest";
+import { isQuick } from "../../../../tests/is-quick.ts";
+import { parseModeCommand } from "./mode-command.ts";
+
+it.each([
+  ["/plan", "plan", "Create a clear step-by-step plan without making changes."],
+  [" /PLAN a new shop ", "plan", "a new shop"],
+  ["/planning ahead", undefined, "/planning ahead"],
+  ["/act", "act", "Proceed and execute the approved plan."],
+  ["⚡ Proceed & Execute", "act", "Proceed and execute the approved plan."],
+  ["⚡️proceed execute step 2", "act", "step 2"],
+  ["Dont change anything, how is it built?", "plan", "Dont change anything, how is it built?"],
+  ["plan only, but open messenger first", undefined, "plan only, but open messenger first"],
+])("%s: mode %s, %s", (prompt, explicitMode, strippedCommandPrompt) => {
+  expect(parseModeCommand(prompt)).toEqual({ ...(explicitMode && { explicitMode }), strippedCommandPrompt });
+});
+
+it("reads 200 kB of hostile text quickly", () => {
+  for (const piece of [" ", "\n", "a", "/plan ", "⚡ proceed ", "don't "]) {
+    const text = `⚡ proceed ${piece.repeat(200_000 / piece.length)}x`;
+    expect(isQuick(() => parseModeCommand(text)), JSON.stringify(piece)).toBe(true);
+  }
+});

@@ -1,0 +1,31 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+export interface ModeCommand {
+  /** Missing where the prompt leaves the mode as it is. */
+  explicitMode?: "plan" | "act";
+  /** The prompt without a leading command, or what the command means by itself. */
+  strippedCommandPrompt: string;
+}
+
+const planCommand = /^\/plan\b\s*/i;
+const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
+const planOnlyWish = phrasePattern(
+  "(?:don't|do not) change anything", "just planning", "plan only", "do not execute", "don't edit any files",
+  "read(?:-| )only plan",
+);
+const browsing = phrasePattern("watch (?:all )?(?:the )?videos?", "scroll", "click", "open messenger");
+
+/** Whether a prompt asks to plan only, or to act on what was planned. */
+export function parseModeCommand(prompt: string): ModeCommand {
+  const text = prompt.trim();
+  if (planCommand.test(text)) {
+    const rest = text.replace(planCommand, "");
+    return { explicitMode: "plan", strippedCommandPrompt: rest || "Create a clear step-by-step plan without making changes." };
+  }
+  if (actCommand.test(text)) {
+    const rest = text.replace(actCommand, "");
+    return { explicitMode: "act", strippedCommandPrompt: rest || "Proceed and execute the approved plan." };
+  }
+  const isPlanOnly = planOnlyWish.test(text) && !browsing.test(text);
+  return { ...(isPlanOnly && { explicitMode: "plan" }), strippedCommandPrompt: text };
+}
