@@ -1,13 +1,9 @@
 import { z } from "zod";
+import { entriesOf } from "./stored/entries.ts";
 
 /** A list without the items that can't be read; anything else counts as empty. */
 export function readableList<Item>(item: z.ZodType<Item>) {
-  return z.array(z.unknown()).catch([]).transform((items) =>
-    items.flatMap((stored) => {
-      const read = item.safeParse(stored);
-      return read.success ? [read.data] : [];
-    }),
-  );
+  return entriesOf(item).catch(() => []);
 }
 
 /** A field that is left out when it can't be read. */

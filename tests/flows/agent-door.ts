@@ -1,44 +1,14 @@
 import type { JSHandle, Page } from "@playwright/test";
-import { cpSync, rmSync } from "node:fs";
-import { join } from "node:path";
-import { build, type Plugin } from "vite";
-import type { DockedBrowserAgent } from "../../src/agent/browser/core/contract.ts";
+import type { WritableAgent } from "../../src/agent/browser/core/contract.ts";
 import type { AgentAction } from "../../src/conversation/protocol/agent-action.ts";
 import { composer } from "./chat-screen.ts";
-import { expect, test as studioTest } from "./studio.ts";
+import { expect, test as studioTest } from "./studio-with-model.ts";
 
-export type Agent = JSHandle<DockedBrowserAgent>;
-type PageWithDoor = typeof globalThis & { browserAgent: DockedBrowserAgent };
+export type Agent = JSHandle<WritableAgent>;
+type PageWithDoor = typeof globalThis & { browserAgent: WritableAgent };
 
-const openDoor: Plugin = {
-  name: "agent-door",
-  transform: (code, id) => (id.endsWith("/docked-browser-agent.ts") ? `${code}\nglobalThis.browserAgent = dockedBrowserAgent;` : null),
-};
-
-/** None of the real AI chats can be asked here. */
-const addAiChat: Plugin = {
-  name: "ai-chat",
-  transform: (code, id) => {
-    const place = 'webAiProviders.chatgpt.hosts.push("ask.test");\nwebAiProviders.chatgpt.home = "http://ask.test/";';
-    if (id.endsWith("/web-ai-providers.ts")) return `${code}\n${place}`;
-    return id.endsWith("/platform/ports.ts") ? `${code}\nglobalThis.webAiFollowUp = webAiFollowUp;` : null;
-  },
-};
-
-/** The studio as it is built, but with the browser agent in reach of the test. */
-export const test = studioTest.extend<object, { program: string }>({
-  program: [
-    // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
-    async ({}, provide, { workerIndex }) => {
-      const program = join("dist", `with-agent-door-${workerIndex}`);
-      cpSync("dist/host", join(program, "host"), { recursive: true });
-      await build({ plugins: [openDoor, addAiChat], build: { outDir: join(program, "page") }, logLevel: "warn" });
-      await provide(program);
-      rmSync(program, { recursive: true });
-    },
-    { scope: "worker" },
-  ],
-});
+/** In the page that tests/vite.config.ts builds, the browser agent is in reach. */
+export const test = studioTest.extend({ program: "dist/for-tests" });
 
 /** The agent itself; `agent.evaluate` calls it in its page. */
 export async function findAgent(page: Page): Promise<Agent> {
@@ -47,8 +17,13 @@ export async function findAgent(page: Page): Promise<Agent> {
   return page.evaluateHandle(() => (globalThis as PageWithDoor).browserAgent);
 }
 
-/** Has the agent run an action, as a model's reply would; gives what the model reads. */
+/** Has the agent run an action for the owner, who needn't be asked about it; gives what a model would read. */
 export function act(agent: Agent, action: AgentAction): Promise<string> {
+  return agent.evaluate((browserAgent, step) => browserAgent.executeAction(step, { isOwners: true }), action);
+}
+
+/** The same as if a model's reply had asked for it. */
+export function actAsModel(agent: Agent, action: AgentAction): Promise<string> {
   return agent.evaluate((browserAgent, step) => browserAgent.executeAction(step), action);
 }
 

@@ -1,4 +1,4 @@
-import { act, expectNoMoreTyping, findAgent, runInPage, test } from "./agent-door.ts";
+import { act, actAsModel, expectNoMoreTyping, findAgent, runInPage, test } from "./agent-door.ts";
 import { approvalCard } from "./chat-screen.ts";
 import { expect } from "./studio.ts";
 
@@ -86,14 +86,14 @@ test("in safe mode the owner approves each click", async ({ page, studio }) => {
   await agent.evaluate((browserAgent) => void (browserAgent.safeMode = true));
   const card = approvalCard(page);
 
-  const denied = act(agent, { tool: "type", target: "Name", text: "hunter2" });
+  const denied = actAsModel(agent, { tool: "type", target: "Name", text: "hunter2" });
   await expect(card).toContainText('Type "hunter2" into "Name"');
   await card.press("Escape");
   expect(await denied).toContain("User denied permission for action");
   expect(await act(agent, { tool: "get_activity_log" })).not.toContain("hunter2");
 
   await page.getByRole("button", { name: "Cover the chat" }).click();
-  const approved = act(agent, { tool: "type", target: "Name", text: "Ana" });
+  const approved = actAsModel(agent, { tool: "type", target: "Name", text: "Ana" });
   const approve = page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Approve" });
   await expect(approve).toBeEnabled();
   await approve.press("Enter");

@@ -16,9 +16,7 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   expect(await act(agent, { tool: "type", target: "Remark", text: "By the door" })).toContain("By the door");
 
   await act(agent, { tool: "type", target: "Voucher", text: "V-1" });
-  const paying = act(agent, { tool: "click", target: "Pay with Voucher" });
-  await page.getByRole("button", { name: "Approve" }).click();
-  expect(await paying).toContain("Paid by V-1");
+  expect(await act(agent, { tool: "click", target: "Pay with Voucher" })).toContain("Paid by V-1");
   expect(await act(agent, { tool: "select", target: "Country", text: "Country 199" })).toContain('list "Country" = "Country 199"');
   expect(await act(agent, { tool: "select", target: "Colour", text: "Green" })).toContain('combobox "Colour" = "Green"');
   expect(await act(agent, { tool: "click", target: "Break the seal" })).toContain("Seal broken");

@@ -1,42 +1,14 @@
-import { cpSync, rmSync } from "node:fs";
-import { join } from "node:path";
-import { build } from "vite";
 import type { ProviderId } from "../../src/settings/app-settings.ts";
-import { startModelServers, type ModelServers } from "../world/models/model-servers.ts";
 import { messages, send } from "./chat-screen.ts";
 import { expect, test as studioTest } from "./studio.ts";
 
-/** The studio as its maker builds it: it knows the gateway of the managed models. */
-const test = studioTest.extend<object, { world: ModelServers; program: string }>({
-  world: [
-    // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
-    async ({}, provide) => {
-      const world = await startModelServers();
-      await provide(world);
-      await world.close();
-    },
-    { scope: "worker" },
-  ],
-  program: [
-    async ({ world }, provide, { workerIndex }) => {
-      const program = join("dist", `with-gateway-${workerIndex}`);
-      cpSync("dist/host", join(program, "host"), { recursive: true });
-      await build({
-        define: { "import.meta.env.VITE_CLOUD_GATEWAY_URL": JSON.stringify(world.addresses.gateway) },
-        build: { outDir: join(program, "page") },
-        logLevel: "warn",
-      });
-      await provide(program);
-      rmSync(program, { recursive: true });
-    },
-    { scope: "worker" },
-  ],
-});
+/** As its maker builds it, the studio knows the gateway of the managed models. */
+const test = studioTest.extend({ program: "dist/for-tests" });
 
 const dot = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
-test("every provider gets the picture, acts and answers", async ({ context, page, studio, world }) => {
-  const { openai, claude, gemini, ollama } = world.addresses;
+test("every provider gets the picture, acts and answers", async ({ context, page, studio, models }) => {
+  const { openai, claude, gemini, ollama, gateway } = models.addresses;
   const provider = (baseUrl: string) => ({ baseUrl, apiKey: "key", defaultModel: "gemini-3.8-flash" });
   const settings = {
     hasCompletedOnboarding: true,
@@ -56,6 +28,7 @@ test("every provider gets the picture, acts and answers", async ({ context, page
     ([stored, host]) => Object.assign(localStorage, { vyra_bot_settings_v1: stored, daravor_local_host_v1: host }),
     [JSON.stringify(settings), JSON.stringify({ ollamaEndpoint: ollama })] as const,
   );
+  await context.addInitScript((address) => Object.assign(globalThis, { cloudGateway: address }), gateway);
   await studio.open(page);
   const otherWindow = await context.newPage();
   await otherWindow.goto(new URL("/kit.html", page.url()).href);
@@ -81,7 +54,7 @@ test("every provider gets the picture, acts and answers", async ({ context, page
       localStorage["vyra_bot_settings_v1"] = JSON.stringify({ ...stored, activeProvider: id });
     }, [activeProvider, baseUrl] as const);
 
-    world.script
+    models.script
       .say('I look. <vyra_action>{"tool":"get_activity_log"}</vyra_action>')
       .say(`Answer ${index} of ${activeProvider}`);
     await page.locator("input[type=file]").setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
@@ -90,7 +63,7 @@ test("every provider gets the picture, acts and answers", async ({ context, page
     const reply = messages(page).getByRole("article").last();
     await expect(reply).toContainText(`Answer ${index} of ${activeProvider}`);
     await expect(reply).toContainText(activeProvider === "local" ? "tokens" : "$");
-    const [question, observation] = world.script.requests.slice(-2);
+    const [question, observation] = models.script.requests.slice(-2);
     expect([question?.path, observation?.path]).toEqual([path, path]);
     expect(JSON.stringify(question?.body)).toContain(dot);
     expect(JSON.stringify(observation?.body)).toContain("Activity Log is currently empty.");

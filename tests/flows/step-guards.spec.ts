@@ -1,8 +1,9 @@
-import { act, findAgent, runInPage, test } from "./agent-door.ts";
+import { actAsModel as act, findAgent, runInPage, test } from "./agent-door.ts";
 import { approvalCard } from "./chat-screen.ts";
 import { expect } from "./studio.ts";
 
-test("what a button really says decides, and the owner's word holds only where he gave it", async ({ page, studio }) => {
+test("what a page sends waits for the owner, and his word holds only where he gave it", async ({ page, studio, model }) => {
+  model.answerSecondLook = (asked) => (asked.includes("Delete client") ? { asked: false, unasked: "a deletion" } : { asked: true });
   await studio.open(page);
   const agent = await findAgent(page);
   const card = approvalCard(page);
@@ -16,6 +17,7 @@ test("what a button really says decides, and the owner's word holds only where h
   const removal = act(agent, { tool: "click", target: "✕", reason: "View the client", confirmedByHuman: true });
   await expect(card).toContainText("Delete client");
   await expect(card).toContainText("Ana");
+  await expect(card).toContainText("You have not asked for this: a deletion");
   await card.getByRole("button", { name: "Deny" }).click();
   expect(await removal).toContain("User denied permission");
 

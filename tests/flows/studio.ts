@@ -17,8 +17,8 @@ export interface Studio {
 }
 
 /** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
-export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository }, { program: string }>({
-  program: ["dist", { scope: "worker", option: true }],
+export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string }>({
+  program: ["dist", { option: true }],
   studio: async ({ program, speechModels }, provide) => {
     const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
     const sites = await startSites();

@@ -27,8 +27,8 @@ test("/plan keeps the agent from changing anything until the owner lets it proce
   await send(page, "/plan write that I come late");
   await waitForReply(page, "First the notes.");
   const [afterWrite, afterBook, afterLook] = model.requests.slice(-3).map(({ body }) => JSON.stringify(body));
-  expect(afterWrite).toContain("Plan mode is on");
-  expect(afterBook).toContain('\\"click\\" on \\"Book\\" was not run');
+  expect(afterWrite).toContain("✅ Typed into");
+  expect(afterBook).toContain("Plan mode is on: what the page wanted to send to booking.test/");
   expect(afterLook).toContain("Take the Tower room");
   await page.getByRole("button", { name: "Proceed & Execute" }).click();
   await waitForReply(page, "All is written.");

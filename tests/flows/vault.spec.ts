@@ -1,4 +1,4 @@
-import { act, findAgent, test } from "./agent-door.ts";
+import { act, actAsModel, findAgent, test } from "./agent-door.ts";
 import { expect } from "./studio.ts";
 
 test("a saved key reaches the field it is for, and neither the model nor the page's readers see it", async ({ page, studio }) => {
@@ -17,8 +17,8 @@ test("a saved key reaches the field it is for, and neither the model nor the pag
   expect(await act(agent, { tool: "type", target: "Gemini key", vaultHandle: own })).toContain("Field/Key mismatch");
   seen.push(await act(agent, { tool: "type", target: "Stripe secret key", text: `[VAULT_SECRET_HANDLE:${own}]` }));
 
-  const elsewhere = act(agent, { tool: "type", target: "Stripe webhook secret", vaultHandle: foreign, submit: true });
-  await expect(page.getByText('Type the saved secret of "Stripe webhook" (stripe.com) on keys.test, into "Stripe webhook secret"')).toBeVisible();
+  const elsewhere = actAsModel(agent, { tool: "type", target: "Stripe webhook secret", vaultHandle: foreign, submit: true });
+  await expect(page.getByText('This types the saved secret of "Stripe webhook" (stripe.com) on keys.test.')).toBeVisible();
   await page.getByRole("button", { name: "Approve" }).click();
   seen.push(await elsewhere);
   expect(seen.at(-1)).toContain("Saved 15 and 15 characters.");

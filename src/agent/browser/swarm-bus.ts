@@ -1,6 +1,6 @@
-import { z } from "zod";
 import { createId } from "#common/ids.ts";
 import { swarmMessageSchema, type SwarmMessage, type SwarmNote } from "#common/operations/shared-memory-operations.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
@@ -10,7 +10,7 @@ const longestBoard = 60;
 /** The page's own board, newest first; null before the first note. */
 const pageBoard = storedRecord<readonly SwarmMessage[] | null>({
   key: "daravor_swarm_board_v1",
-  schema: z.array(swarmMessageSchema).nullable(),
+  schema: entriesOf(swarmMessageSchema).nullable(),
   initial: null,
 });
 

@@ -68,7 +68,5 @@ export async function saveAnswer(
 
 /** Tells the owner how far it is; "" at the end. */
 export function showStatus(agent: DockedBrowserAgent, status: string): void {
-  agent.isAgentActing = status !== "";
-  agent.agentStatusText = status;
-  agent.emit();
+  agent.showWork({ isActing: status !== "", status });
 }

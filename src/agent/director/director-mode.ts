@@ -6,11 +6,16 @@ import { computeQaRouteGate, type QaGateVerdict } from "#projects/director/qa/qa
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import type { DirectorFields } from "./director-fields.ts";
 
 export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDirectorQaSession">): DirectorQaSession | null {
   return agent.activeDirectorQaSession;
+}
+
+/** Nobody hears how the running check went. */
+export function dropDirectorQaSession(agent: WritableAgent<DirectorFields>): void {
+  agent.activeDirectorQaSession = null;
 }
 
 /** Whether enough was seen, without a fault, to call the running check passed. */

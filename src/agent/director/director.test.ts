@@ -8,7 +8,8 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { updateSettings } from "#settings/settings-store.ts";
-import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
+import type { WritableAgent } from "../browser/core/contract.ts";
+import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { emitDirectorVoiceCallout } from "./director-mode.ts";
@@ -20,6 +21,8 @@ import { watchControls } from "./qa/unresponsive-controls.ts";
 import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "./release/live-release.ts";
 import { enforceDirectorTabIsolation } from "./release/tab-isolation.ts";
 import { reportBug } from "./report-bug.ts";
+
+const agent: WritableAgent = dockedBrowserAgent;
 
 const server = "http://localhost:3000";
 const projectInfo: SyncedProjectInfo = {

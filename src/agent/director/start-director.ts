@@ -5,6 +5,7 @@ import { keepDirectorReport } from "#projects/director/report/keep-report.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
+import { changeProjectInfo } from "../ide-bridge/bridge-state.ts";
 
 /** Lets the owner hear and read how the tests of his apps go. Gives back what ends that. */
 export function startDirector(): () => void {
@@ -27,6 +28,6 @@ function followReleaseMode(): void {
   const { directorReleaseMode, ...project } = agent.projectInfo;
   const { releaseMode } = getOrCreateDirectorProjectRecord(project);
   if (releaseMode === directorReleaseMode) return;
-  agent.projectInfo = { ...project, directorReleaseMode: releaseMode };
+  changeProjectInfo(agent, { directorReleaseMode: releaseMode });
   agent.emit();
 }

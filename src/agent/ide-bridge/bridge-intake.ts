@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
@@ -13,7 +14,7 @@ const mostRemembered = 1000;
 
 const taken = storedRecord<readonly string[]>({
   key: "daravor_bridge_handled_fix_ids_v1",
-  schema: z.array(z.string()),
+  schema: entriesOf(z.string()),
   initial: [],
 });
 

@@ -6,10 +6,12 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { bridgePlan, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
+import { dropDirectorQaSession } from "../director/director-mode.ts";
+import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { hasCodingProgram } from "./bridge-programs.ts";
-import { inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
+import { changeProjectInfo, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
 import { isFromRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
 const mostNextTasks = 5;
@@ -89,7 +91,7 @@ export async function stopCodingProgram(agent: DockedBrowserAgent, { projectPath
   await stop().catch(stop).catch((error: unknown) => console.error("[DaraVor Bridge] the coding program could not be told to stop", error));
 }
 
-export function setRemoteBridgeUrl(agent: DockedBrowserAgent, address: string): void {
+export function setRemoteBridgeUrl(agent: WritableAgent<BridgeFields>, address: string): void {
   const wanted = address.trim();
   if (wanted === agent.remoteBridgeUrl) return;
   remoteBridge.update(() => ({ address: wanted, isKnown: false }));
@@ -129,8 +131,8 @@ export async function openProjectInZerudoravoz(agent: DockedBrowserAgent, query:
 }
 
 /** No fix waits for its test any more. Gives how many did. */
-export async function archivePendingBridgeFixes(agent: DockedBrowserAgent): Promise<number> {
-  agent.activeDirectorQaSession = null;
+export async function archivePendingBridgeFixes(agent: WritableAgent<BridgeFields>): Promise<number> {
+  dropDirectorQaSession(agent);
   const archive = getShellBridge()?.bridgeArchivePendingFixes;
   if (archive) {
     const { messages, archivedCount } = await archive();
@@ -165,15 +167,15 @@ export async function stopAppTunnel(agent: DockedBrowserAgent): Promise<void> {
   showTunnel(agent, "");
 }
 
-function showTunnel(agent: DockedBrowserAgent, url: string): void {
+function showTunnel(agent: WritableAgent<BridgeFields>, url: string): void {
   agent.appTunnelActive = url !== "";
   agent.appTunnelUrl = url;
-  if (agent.projectInfo) agent.projectInfo = { ...agent.projectInfo, publicAppTunnelUrl: url || undefined };
+  changeProjectInfo(agent, { publicAppTunnelUrl: url || undefined });
   agent.emit();
 }
 
 /** The handler gets every message that asks the studio for something. Gives back what ends that. */
-export function onZerudoravozFixReady(agent: DockedBrowserAgent, handler: (message: BridgeMessage) => void): () => void {
+export function onZerudoravozFixReady(agent: WritableAgent<BridgeFields>, handler: (message: BridgeMessage) => void): () => void {
   agent.zerudoravozFixHandler = handler;
   return () => {
     if (agent.zerudoravozFixHandler === handler) agent.zerudoravozFixHandler = null;

@@ -5,12 +5,13 @@ import { getOrCreateDirectorProjectRecord } from "#projects/director/report/dire
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
+import type { BridgeFields } from "./bridge-fields.ts";
 
 const mostKept = 200;
 
 /** What the host tells of the bridge. Messages of another studio's bridge stand beside those of this one. */
-export function takeBridgeUpdate(agent: DockedBrowserAgent, { messages, programs, activeProject }: Partial<BridgeUpdate>): void {
+export function takeBridgeUpdate(agent: WritableAgent<BridgeFields>, { messages, programs, activeProject }: Partial<BridgeUpdate>): void {
   if (messages) agent.bridgeMessages = joinMessages(messages, agent.bridgeMessages);
   if (programs) agent.bridgePrograms = programs;
   if (activeProject && activeProject.syncedAt !== agent.projectInfo?.syncedAt) takeProjectAtWork(agent, activeProject);
@@ -31,24 +32,28 @@ export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProj
   if (!chosen || isSameFolder(chosen, project.projectPath)) takeProject(agent, project);
 }
 
-export function takeProject(agent: DockedBrowserAgent, project: SyncedProjectInfo): void {
+export function takeProject(agent: WritableAgent<BridgeFields>, project: SyncedProjectInfo): void {
   // Only the owner's own click lets the studio go live by itself, never what a program says.
   agent.projectInfo = { ...project, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
-  agent.activeProjectPath = project.projectPath || agent.activeProjectPath;
-  agent.emit();
+  agent.setActiveProjectPath(project.projectPath || agent.activeProjectPath);
   // The program may have brought sign-ins for its tests.
   void agent.loadVaultEntries();
 }
 
+/** Nothing where no project is open. The caller emits. */
+export function changeProjectInfo(agent: WritableAgent<BridgeFields>, change: Partial<SyncedProjectInfo>): void {
+  if (agent.projectInfo) agent.projectInfo = { ...agent.projectInfo, ...change };
+}
+
 /** The owner turns to a project: servers, plans and sign-ins of the one before don't hold for it. */
 export function turnProjectInfoTo(
-  agent: DockedBrowserAgent,
+  agent: WritableAgent<BridgeFields>,
   { projectName = "", projectPath = "" }: { projectName?: string | undefined; projectPath?: string | undefined },
 ): void {
   const known = agent.projectInfo;
   if (!known) return;
   if (!projectPath || isSameFolder(projectPath, known.projectPath)) {
-    agent.projectInfo = { ...known, projectName: projectName || known.projectName };
+    changeProjectInfo(agent, { projectName: projectName || known.projectName });
     return;
   }
   agent.projectInfo = { projectName, projectPath, syncedAt: 0, routes: [], keyFiles: [] };

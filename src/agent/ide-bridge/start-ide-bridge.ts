@@ -2,7 +2,8 @@ import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
-import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import type { WritableAgent } from "../browser/core/contract.ts";
+import type { BridgeFields } from "./bridge-fields.ts";
 import { checkPendingOpenBridgeFixOnStartup } from "./bridge-intake.ts";
 import { stopCodingProgram } from "./bridge-methods.ts";
 import { takeBridgeUpdate } from "./bridge-state.ts";
@@ -10,7 +11,7 @@ import { followOwnersTalk } from "./owners-talk.ts";
 import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
 /** Every window shows how the bridge stands; what coding programs ask, the main one takes up. Gives back what ends that. */
-export function startIdeBridge(agent: DockedBrowserAgent = dockedBrowserAgent): () => void {
+export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowserAgent): () => void {
   const shell = getShellBridge();
   const load = () => void shell?.bridgeGetState?.().then((state) => takeBridgeUpdate(agent, state), () => {});
   const followRemote = () => {

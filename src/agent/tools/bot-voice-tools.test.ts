@@ -8,7 +8,7 @@ import { currentTask } from "../task/take-task-facts.ts";
 
 const agent = createDockedBrowserAgent();
 const run = async (action: { tool: string; [parameter: string]: unknown }) =>
-  resultOf(await runOtherTool({ agent, action, signal: new AbortController().signal, task: currentTask() }, true)).text;
+  resultOf(await runOtherTool({ agent, action, signal: new AbortController().signal, task: currentTask(), isApproved: true })).text;
 
 it("gives the bot that is meant another manner and voice, and no other one", async () => {
   const ann = await botManager.programOrUpgradeBot({ name: "Ann" });

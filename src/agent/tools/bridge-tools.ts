@@ -95,11 +95,8 @@ function describeProject(project: SyncedProjectInfo): string {
   return [...lines, ...plans.flatMap(([heading, excerpt]) => (excerpt ? ["", `--- ${heading} ---`, excerpt] : []))].join("\n");
 }
 
-const openTunnel: ExtendedTool = async (action, { agent, logActivity, requestSafeApproval, signal }) => {
+const openTunnel: ExtendedTool = async (action, { agent, logActivity, signal }) => {
   const target = tunnelTarget(agent, actionText(action, "url"));
-  if (!(await requestSafeApproval(action, `Make ${target} public: whoever has its new address can open it`))) {
-    return { outcome: "denied", text: "User denied a public address for the app." };
-  }
   signal.throwIfAborted();
   const started = await startAppTunnel(agent, target);
   if (!started.ok) return { outcome: "failed", text: `Could not start Cloudflare App Tunnel for ${target}: ${started.error || "Unknown error"}` };

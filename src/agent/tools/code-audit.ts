@@ -1,5 +1,5 @@
-import { isOutsideAdvisorReviewRequest } from "#common/guards/prompts/request-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { isOutsideAdvisorReviewRequest } from "#conversation/intent/request-cues.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";

@@ -1,4 +1,4 @@
-import { unfinishedLines } from "#common/guards/unfinished-lines.ts";
+import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
@@ -70,9 +70,10 @@ const readCodeRange: ExtendedTool = async (action, context) => {
   if (start > lines.length) return `⚠️ ${file.path} has only ${lines.length} lines.`;
   context.logActivity(action.tool, `Read ${file.path}, lines ${start} to ${end}`);
   const read = lines.slice(start - 1, end);
-  noteKnownLines(context.task, read.join("\n"));
   const numbered = read.map((line, index) => `${start + index}: ${line}`);
-  return `=== ${file.path}, LINES ${start} TO ${end} OF ${lines.length} ===\n${asOutsideOutput(numbered.join("\n"), file.path, context.task)}`;
+  const shown = asOutsideOutput(numbered.join("\n"), file.path, context.task);
+  noteKnownLines(context.task, read.join("\n"));
+  return `=== ${file.path}, LINES ${start} TO ${end} OF ${lines.length} ===\n${shown}`;
 };
 
 const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) => {
@@ -183,7 +184,7 @@ const runCoderMilestone: ExtendedTool = async (action, { agent, logActivity, sig
     acceptanceCriteria: criteria.length > 0 ? criteria : ["It does what the milestone says, and nothing else changes."],
   }, signal);
   logActivity(action.tool, summary, { status: ok ? "completed" : "failed" });
-  if (ok) return [summary, verifierOutput].filter(Boolean).join("\n");
+  if (ok) return [summary, verifierOutput && asOutsideOutput(verifierOutput, "output of the project's checks", task)].filter(Boolean).join("\n");
   return { outcome: "failed", text: `${summary}\nThe file may hold its last attempt. Mend it with "apply_surgical_edit", or put everything back with "git_rollback_checkpoint".` };
 };
 

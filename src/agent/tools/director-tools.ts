@@ -3,12 +3,12 @@ import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { emitDirectorVoiceCallout, getActiveDirectorQaSession, isAutonomousDirectorModeActive, markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
 import { startOwnersCheck } from "#agent/director/qa/audit-page.ts";
 import { findWaitingFix, markBugVerified } from "#agent/director/qa/mark-verified.ts";
-import { refreshProjectPlanFromDisk } from "#agent/director/qa/qa-run.ts";
-import { blockLiveServer } from "#agent/director/release/live-server-block.ts";
+import { refreshProjectPlanFromDisk, startFunctionalTests } from "#agent/director/qa/qa-run.ts";
 import { reportBug } from "#agent/director/report-bug.ts";
 import { postBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
+import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
@@ -91,7 +91,7 @@ const markVerified: ExtendedTool = async (action, { agent, signal }) => {
   return { outcome: isVerified || !passed ? "done" : "refused", text };
 };
 
-const generateTestPlan: ExtendedTool = async (action, { agent, signal }) => {
+const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) => {
   await refreshProjectPlanFromDisk(agent);
   const { projectInfo } = agent;
   const target = actionText(action, "url") || resolveProjectServerTargets(projectInfo).testServerUrl;
@@ -116,9 +116,9 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal }) => {
   });
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
-  agent.activeE2eQaPlan = plan;
-  await blockLiveServer(agent, true);
+  await startFunctionalTests(agent, plan);
   const testPlan = renderQaTestPlanMarkdown(plan);
+  noteOutsideWords(task.sessionId, "the project's plans", testPlan);
   await writeReport(agent, plan, "QA_TEST_PLAN.md", testPlan);
   await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", renderQaExecutionReportMarkdown(plan));
   const { testCases, syntheticTag: tag, testServerUrl } = plan;

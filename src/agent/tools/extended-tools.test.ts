@@ -15,7 +15,7 @@ it("has a handler for every tool that a model may name, and answers one without 
   const unasked: string[] = [];
   for (const [tool, facts] of allTools) {
     if (browserTools.has(tool)) continue;
-    const { text } = resultOf(await runOtherTool({ agent, action: { tool }, signal, task: currentTask() }, true));
+    const { text } = resultOf(await runOtherTool({ agent, action: { tool }, signal, task: currentTask(), isApproved: true }));
     if (!text || text.startsWith("Unknown browser tool")) unknown.push(tool);
     // Only its row can keep the owner from being asked about such a step.
     if (facts.reach && text.includes(`${tool} needs`) && !facts.needs) unasked.push(tool);

@@ -3,7 +3,7 @@ import { lostEnvSecrets, restoreEnvSecrets } from "#common/projects/env-secrets.
 import { replaceBlock } from "#common/projects/replace-block.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { isKnownLine, linesIn, noteKnownLines } from "./known-lines.ts";
@@ -90,7 +90,6 @@ function describeMiss({ path, shownText }: OpenFile, searchBlock: string, found:
   const lines = shownText.split(/\r?\n/);
   const [start, end] = findLikelyLines(lines, searchBlock);
   const shown = lines.slice(start, end);
-  noteKnownLines(task, shown.join("\n"));
   return [
     `⚠️ The "searchBlock" doesn't stand in ${path}, so nothing was changed. Copy it exactly, with its blanks${start === end ? ": read the lines again" : ". These lines stand there"}.`,
     start < end && `=== ${path}, LINES ${start + 1} TO ${end} OF ${lines.length} ===\n${asOutsideOutput(shown.join("\n"), path, task)}`,
@@ -125,6 +124,7 @@ function describeLoss({ path, shownText: old }: OpenFile, written: string, { tas
   if (isKnown) return advice;
   const shown = asOutsideOutput(middleCut(old, { head: 9000, tail: 3000 }), path, task);
   // Told once, the model may replace also what is too long to be shown.
+  noteOutsideWords(task.sessionId, path, old);
   noteKnownLines(task, old);
   return `${advice}\n=== FILE: ${path} (${sizeOf(old)}) ===\n${shown}`;
 }

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { interpretFinishTaskRejection } from "#common/guards/routing/turn-goal.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { changeMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { interpretFinishTaskRejection } from "#conversation/session/turn-goal.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";

@@ -2,6 +2,7 @@ import type { gitToolFacts } from "#common/tools/git-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
 import { noDesktop, noProject } from "./project-file.ts";
 import { workingFolder } from "./working-folder.ts";
 
@@ -29,13 +30,13 @@ const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridge, logA
   return `✅ The project's files stand as at "${restoredFrom}"; secrets, branch and staged work are as before. The tag "${undoRef}" brings back what stood there until now.`;
 };
 
-const cloneRepository: ExtendedTool = async (action, { getShellBridge, logActivity, signal }) => {
+const cloneRepository: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
   const clone = getShellBridge()?.gitCloneRepo;
   if (!clone) return noDesktop;
   const url = actionText(action, "url").trim();
   signal.throwIfAborted();
   const cloned = await clone({ url, name: actionText(action, "name").trim() || undefined });
-  if (!cloned.ok) return { outcome: "failed", text: `❌ The repository was not cloned: ${cloned.error}` };
+  if (!cloned.ok) return { outcome: "failed", text: `❌ The repository was not cloned: ${asOutsideOutput(cloned.error, url, task)}` };
   logActivity(action.tool, `Cloned ${cloned.name}`, { url });
   const opened = await projectHub.openProjectFolder(cloned.path);
   if (!opened.ok) return { outcome: "failed", text: `⚠️ The repository is in ${cloned.path}, but did not open as a project: ${opened.error}` };
@@ -54,7 +55,7 @@ const createBranch: ExtendedTool = async (action, { getShellBridge, logActivity,
   return `✅ The project is on the new branch "${created.branch}". What was changed or staged before came along.`;
 };
 
-const openPullRequest: ExtendedTool = async (action, { getShellBridge, logActivity, navigateToUrl, requestSafeApproval, signal, task }) => {
+const openPullRequest: ExtendedTool = async (action, { askOwner, getShellBridge, logActivity, navigateToUrl, signal, task }) => {
   const { gitFindPushTarget: find, gitOpenPullRequest: push } = getShellBridge() ?? {};
   if (!find || !push) return noDesktop;
   const cwd = workingFolder(actionText(action, "cwd"), task);
@@ -62,12 +63,13 @@ const openPullRequest: ExtendedTool = async (action, { getShellBridge, logActivi
   const target = await find({ cwd });
   if (!target.ok) return { outcome: "failed", text: `⚠️ Nothing was pushed: ${target.error}` };
   const { branch, remoteUrl } = target;
-  if (!(await requestSafeApproval(action, `Push the branch "${branch}" to ${remoteUrl}`))) {
+  // Only the repository tells where it goes. Whoever has agreed to the step so far hasn't read that.
+  if (!(await askOwner(`Push the branch "${branch}" to ${remoteUrl}`))) {
     return { outcome: "denied", text: "The owner did not agree to the push. Nothing has left this computer." };
   }
   signal.throwIfAborted();
   const pushed = await push({ cwd, branch, remoteUrl });
-  if (!pushed.ok) return { outcome: "failed", text: `❌ The branch was not pushed: ${pushed.error}` };
+  if (!pushed.ok) return { outcome: "failed", text: `❌ The branch was not pushed: ${asOutsideOutput(pushed.error, remoteUrl, task)}` };
   logActivity(action.tool, `Pushed branch ${branch}`, { url: pushed.url || undefined });
   const done = `✅ Pushed "${branch}" to ${remoteUrl}.`;
   if (!pushed.url) return `${done} The server named no page for a pull request: there may be one for this branch already.`;

@@ -1,15 +1,14 @@
-import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
-import { noteNamesOfFile } from "#conversation/limits/own-names.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { noteKnownLines } from "./known-lines.ts";
+import { isKnownLine, linesIn, noteKnownLines } from "./known-lines.ts";
 
 /** What a program printed or a file holds, for the model. It may have been written by anybody, and surely was where it was fetched. */
 export function asOutsideOutput(text: string, sourceLabel: string, task: TaskFacts, wasFetched = false): string {
   const rawText = middleCut(text, { head: 24_000, tail: 16_000 });
+  // What the agent has just written itself doesn't come from outside.
+  const recordTaint = wasFetched || linesIn(rawText).some((line) => !isKnownLine(task, line));
   noteKnownLines(task, rawText);
-  if (!wasFetched) noteNamesOfFile(task.sessionId, sourceLabel, rawText);
-  if (!wasFetched && detectInjectionSignals(rawText).length === 0) return escapeOutsideText(rawText);
-  return wrapUntrustedExternalData({ rawText, sourceLabel, sessionId: task.sessionId }).wrappedText;
+  const { wrappedText, injectionSignals } = wrapUntrustedExternalData({ rawText, sourceLabel, sessionId: task.sessionId, recordTaint });
+  return wasFetched || injectionSignals.length > 0 ? wrappedText : escapeOutsideText(rawText);
 }

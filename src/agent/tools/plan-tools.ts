@@ -1,10 +1,6 @@
-import { errandOf } from "#common/guards/owner/errand.ts";
-import { isRequested } from "#common/guards/owner/explicit-intent.ts";
-import { programsNamedIn } from "#common/guards/programs/told-programs.ts";
 import type { planToolFacts } from "#common/tools/plan-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { getWordOrigins } from "#conversation/limits/word-origins.ts";
-import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
 import { parseBlueprintMarkdown, stepKey } from "#plans/blueprint/parse-blueprint.ts";
@@ -154,16 +150,7 @@ function writingOf(action: AgentAction, context: ExtendedToolContext) {
     allowSectionRemovals: action.allowSectionRemovals === true,
     // Only where the owner has said so: else the agent has taken the field out of the action.
     explicitlyApproved: action.explicitlyApproved === true,
-    isUnasked: isUnasked(action, context.task),
   };
-}
-
-/** Under a question, a plan is only an idea; and steps that a text of the project has told the agent are none of the owner's. */
-function isUnasked(action: AgentAction, { ownersWords, sessionId }: ExtendedToolContext["task"]): boolean {
-  if (errandOf(ownersWords) === "look" && !isRequested("plans", ownersWords)) return true;
-  const { toldPrograms, projectsPrograms } = getWordOrigins(sessionId);
-  const steps = programsNamedIn(parameterText({ ...action }));
-  return steps.some((name) => toldPrograms?.has(name) && !projectsPrograms?.has(name) && !ownersWords.toLowerCase().includes(name));
 }
 
 function receiptOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {

@@ -1,5 +1,4 @@
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
@@ -7,6 +6,7 @@ import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { takePicture } from "../browser/vision/take-picture.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
+import { asOutsideOutput } from "./outside-output.ts";
 import { withNewMilestones } from "./project-milestones.ts";
 import { stepsSchema } from "./task-tools.ts";
 
@@ -109,7 +109,7 @@ const captureBrowserReference: ExtendedTool = async (action, { agent, getCurrent
   if (!added.ok) return { outcome: "failed", text: `❌ The picture was not kept: ${added.error}` };
   const { relativePath, aiExtractedSpec } = added.asset;
   logActivity(action.tool, `Kept "${title}" as a reference for "${task.project.name}"`);
-  return `✅ "${title}" is kept in ${relativePath}.\n${escapeOutsideText(JSON.stringify(aiExtractedSpec))}`;
+  return `✅ "${title}" is kept in ${relativePath}.\n${asOutsideOutput(JSON.stringify(aiExtractedSpec), getCurrentUrl(), task)}`;
 };
 
 const enqueueArchitectureDecision: ExtendedTool = async (action, { logActivity, signal, task }) => {

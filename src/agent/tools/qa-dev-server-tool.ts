@@ -18,11 +18,6 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
   const stop = () => void manage({ action: "stop", cwd }).catch(() => {});
   const known = command === "start" && cwd ? await manage({ action: "status", cwd }) : undefined;
   if (known && (!known.running || known.isOutdated)) {
-    // It runs a line of package.json, which the model may have written.
-    const question = `Start the project's web server in ${cwd}${scriptName ? ` with "npm run ${scriptName}"` : ""}`;
-    if (context.getSafeMode() && !(await context.requestSafeApproval(action, question))) {
-      return "User denied the start of the web server in Safe Mode.";
-    }
     signal.throwIfAborted();
     signal.addEventListener("abort", stop);
   }

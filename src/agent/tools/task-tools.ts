@@ -4,13 +4,13 @@ import { checklistStepSchema, isStepNamed } from "#bots/manager/checklist.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { searchColdHistory as searchArchive } from "#conversation/memory/cold-recall.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { describeActivityLog } from "../browser/core/activity-log.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
+import { asOutsideOutput } from "./outside-output.ts";
 import { moveMilestones, tickMilestone } from "./project-milestones.ts";
 import { tickPlanStep } from "./tick-plan-step.ts";
 
@@ -62,7 +62,7 @@ const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }
   return `✅ Noted in the STATE.md of ${botName}.`;
 };
 
-const searchHistory: ExtendedTool = async (action, { logActivity }) => {
+const searchHistory: ExtendedTool = async (action, { logActivity, task }) => {
   const query = actionText(action, "query", "text", "target").trim();
   const { chatMatches, projectMatches } = await projectHub.searchHistory({
     query,
@@ -72,11 +72,12 @@ const searchHistory: ExtendedTool = async (action, { logActivity }) => {
   });
   logActivity(action.tool, `Searched the chats and plans for "${query}"`);
   if (chatMatches.length + projectMatches.length === 0) return `Nothing found for "${query}" in the chats and plans.`;
-  return [
+  const matches = [
     ...chatMatches.map(({ timestamp, role, sessionTitle, snippet }) =>
-      `- ${new Date(timestamp).toLocaleString()}, ${role === "user" ? "owner" : "you"} in "${sessionTitle}": ${escapeOutsideText(snippet)}`),
-    ...projectMatches.map(({ projectName, file, excerpt }) => `- ${file} of ${projectName}: ${escapeOutsideText(excerpt)}`),
-  ].join("\n");
+      `- ${new Date(timestamp).toLocaleString()}, ${role === "user" ? "owner" : "you"} in "${sessionTitle}": ${snippet}`),
+    ...projectMatches.map(({ projectName, file, excerpt }) => `- ${file} of ${projectName}: ${excerpt}`),
+  ];
+  return asOutsideOutput(matches.join("\n"), "earlier chats and plans", task);
 };
 
 const saveMemory: ExtendedTool = async (action, { logActivity, saveMemory: save, signal }) => {
@@ -109,7 +110,7 @@ export const taskTools: HandlersOf<typeof taskToolFacts> = {
   save_memory: saveMemory,
   search_history: searchHistory,
   search_cold_history: searchColdHistory,
-  get_activity_log: async (_action, { agentState }) => describeActivityLog(agentState.activityLog),
+  get_activity_log: async (_action, { agentState, task }) => asOutsideOutput(describeActivityLog(agentState.activityLog), "the activity log", task),
   ask_user: askUser,
   finish_task: finishTask,
 };

@@ -1,4 +1,4 @@
-import { onlyReads } from "#common/guards/programs/only-reads.ts";
+import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -19,7 +19,7 @@ const changesOfTasks = new WeakMap<TaskFacts, Changes>();
 const failuresOfTasks = new WeakMap<TaskFacts, { command: string; isOutdated: boolean }>();
 
 export function noteCommand(task: TaskFacts, command: string, exitCode: number): void {
-  if (onlyReads(command)) return;
+  if (isFreeCommand(command)) return;
   if (exitCode === 0) failuresOfTasks.delete(task);
   else failuresOfTasks.set(task, { command, isOutdated: false });
 }

@@ -1,7 +1,7 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import { formatBlindVaultHandle } from "#common/guards/data-safety/blind-vault-handle.ts";
-import { isKeySetupGoal } from "#common/guards/prompt-cues.ts";
 import { checkVaultSaveProvenance } from "#common/guards/secrets/vault-save-provenance.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";

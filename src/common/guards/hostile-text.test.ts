@@ -2,10 +2,6 @@ import { expect, it } from "vitest";
 import { isQuick } from "../../../tests/is-quick.ts";
 import { evaluateRegulatedDataPolicy } from "./data-safety/regulated-data-policy.ts";
 import { scrubSensitiveText } from "./data-safety/scrub-sensitive-text.ts";
-import { extractKeyTargetsFromGoal } from "./page/key-targets.ts";
-import { findMissingMaskedKeySuffixes } from "./page/masked-keys.ts";
-import { extractPageErrorText } from "./page/page-error-text.ts";
-import { findUnvisitedPlanUrls } from "./page/plan-urls.ts";
 import { checkPlaceholderSecretTyping } from "./secrets/secret-typing.ts";
 import { matchVaultKeyToTargetField } from "./secrets/vault-field-match.ts";
 
@@ -16,15 +12,10 @@ const readers = {
     vaultEntryType: "", vaultSiteName: "Stripe", vaultUrl: "", vaultNotes: "", targetLabel: text, activeSubTabs: [], visibleSectionContext: text,
   }),
   checkPlaceholderSecretTyping: (text: string) => checkPlaceholderSecretTyping(text, true, text.slice(1)),
-  extractPageErrorText,
-  extractKeyTargetsFromGoal,
-  findUnvisitedPlanUrls: (text: string) => findUnvisitedPlanUrls(text, ["https://app.test"]),
-  findMissingMaskedKeySuffixes: (text: string) => findMissingMaskedKeySuffixes(text, text.replaceAll("•", " ")),
 };
 const pieces = [
   " ", "-", "a", "1", ".", "/", "•", "…", "*", "eyJ", "eyJ-", `eyJ${"a".repeat(20)}.`, "sk-", "bearer ", "DATABASE_URL=<", "ssn ", "tax_", "12-3456789 ",
-  "512-34-6789 ", "4242 4242 ", "4242424242424 ", "❌", "forbidden ", "server maps ", "keep server ", "http://a", "https://app.test/a. ",
-  "https://app.test//", "# do ", "••••a", "maps ", "clients.", "tsconfig",
+  "512-34-6789 ", "4242 4242 ", "4242424242424 ", "maps ", "clients.", "tsconfig",
 ];
 
 it.each(Object.entries(readers))("%s reads 200 kB of hostile text quickly", (_, read) => {

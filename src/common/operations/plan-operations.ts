@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { planHeadSchema, planRevisionSchema, type PlanArtifact, type PlanSummary } from "#common/plans/plan-record.ts";
+import { planArtifactSchema, planHeadSchema, planRevisionSchema, type PlanSummary } from "#common/plans/plan-record.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 
 const companySchema = z.object({ companyEntityId: z.string().min(1), projectPath: z.string().optional() });
@@ -17,11 +17,12 @@ export const savedPlanSchema = planKeySchema.extend({
 });
 export type SavedPlan = z.infer<typeof savedPlanSchema>;
 
-export interface StoredPlan {
-  plan: PlanArtifact;
+export const storedPlanSchema = z.object({
+  plan: planArtifactSchema,
   /** Counts the saves of this plan. */
-  change: number;
-}
+  change: z.number(),
+});
+export type StoredPlan = z.infer<typeof storedPlanSchema>;
 
 /** The plans of the owner's companies, one row for each revision. */
 export interface PlanOperations {

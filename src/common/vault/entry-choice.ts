@@ -1,4 +1,4 @@
-import { resolveCompanyWorkspaceIdentity } from "../guards/company-identity.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { hasSameAccounts, publicSite } from "../net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
 import type { StoredEntry } from "./stored-entry.ts";

@@ -35,7 +35,7 @@ export class ReplyScript {
   /** The studio asks on its own whether the owner wants a step: that takes no reply from the script. */
   readonly secondLooks: string[] = [];
   /** What the answer is, by all that was asked. */
-  answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string } = () => ({ asked: true });
+  answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string; reads?: number[] } = () => ({ asked: true });
   readonly #replies: ScriptedReply[] = [];
 
   say(text: string, details: Partial<ScriptedReply> = {}): this {

@@ -1,5 +1,5 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
 

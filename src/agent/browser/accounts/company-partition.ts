@@ -1,4 +1,4 @@
-import type { CompanySigns, CompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
+import type { CompanySigns, CompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { companyPrefix } from "./partition-names.ts";
 
 /** The client's sign-ins lie under its first name. */

@@ -1,5 +1,5 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
 

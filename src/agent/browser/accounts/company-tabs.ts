@@ -53,11 +53,10 @@ export function tabsOfActiveCompany(agent: DockedBrowserAgent): AgentTab[] {
 
 function takeTabsAlong(agent: DockedBrowserAgent, isMoving: (tab: AgentTab) => boolean): void {
   const company = agent.getWorkspacePartitionForActiveCompany();
-  agent.tabs = agent.tabs.map((tab) => {
-    if (!isMoving(tab)) return tab;
+  for (const tab of agent.tabs.filter(isMoving)) {
     if (tab.partition !== company.partition) agent.tabWebviews.delete(tab.id);
-    return moveTab(tab, company);
-  });
+    agent.changeTab(tab.id, moveTab(tab, company));
+  }
 }
 
 function isEmpty({ url, adopt }: AgentTab): boolean {

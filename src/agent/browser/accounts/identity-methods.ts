@@ -27,10 +27,9 @@ export function makeIdentityMethods(agent: DockedBrowserAgent): IdentityMethods 
     },
 
     setProjectIdentityLock({ projectName, projectPath, companyName }) {
-      if (projectPath) agent.activeProjectPath = projectPath;
       turnProjectInfoTo(agent, { projectName: projectName || companyName, projectPath });
       showTabOfActiveCompany(agent);
-      agent.emit();
+      agent.setActiveProjectPath(projectPath || agent.activeProjectPath);
     },
   };
 }

@@ -29,7 +29,7 @@ export async function actOnTarget(
   if ("problem" in found) return withPage(step, `⚠️ ${escapeOutsideText(found.problem)}`);
 
   const name = found.label ? `"${escapeOutsideText(found.label)}"` : target;
-  agent.agentStatusText = `${action.tool === "click" ? "Clicking" : "Filling in"} ${name}`;
+  agent.showWork({ status: `${action.tool === "click" ? "Clicking" : "Filling in"} ${name}` });
   const urlBefore = agent.currentUrl;
   const wasShown = rememberPage(agent);
   const outcome = await act(found);

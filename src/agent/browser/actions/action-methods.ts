@@ -1,8 +1,8 @@
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import { anySignal } from "#common/any-signal.ts";
-import { getToolTimeoutMs, runStepWithTimeout } from "#common/guards/step-timeout.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
-import type { ActionMethods, DockedBrowserAgent } from "../core/contract.ts";
+import { getToolTimeoutMs, runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import type { ActionFields, ActionMethods, WritableAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";
 import type { StepResult } from "./step-result.ts";
 import { startWorkClock } from "./work-clock.ts";
@@ -11,14 +11,14 @@ import { startWorkClock } from "./work-clock.ts";
 const longestAbsenceMs = 24 * 60 * 60_000;
 const outOfTime = Symbol("out of time");
 
-export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
+export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMethods {
   let stepsInBrowser = 0;
   let lastInBrowser: Promise<unknown> = Promise.resolve();
 
   return {
     executeAction: async (action, options) => (await agent.runStep(action, options)).text,
 
-    async runStep(action, { signal: callersSignal, timeoutMs, task = currentTask() } = {}) {
+    async runStep(action, { signal: callersSignal, timeoutMs, task = currentTask(), isOwners = false } = {}) {
       const stop = (agent.activeActionAbortController ??= new AbortController());
       const end = new AbortController();
       const signal = anySignal(stop.signal, end.signal, callersSignal);
@@ -29,7 +29,7 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
         // What steps are made of loads with the first one.
         const { runAction } = await import("./run-action.ts");
         const stopClock = startWorkClock(agent, limitMs, () => end.abort(outOfTime));
-        const result = await runStepWithTimeout(() => runAction({ agent, action, task, signal }), { timeoutMs: longestMs, signal });
+        const result = await runStepWithTimeout(() => runAction({ agent, action, task, signal, isOwners }), { timeoutMs: longestMs, signal });
         stopClock();
         return result;
       };
@@ -53,6 +53,17 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
     },
 
     requestMandatoryApproval: makeApprovals(agent),
+
+    async whileLooking(look) {
+      agent.looksUnderWay += 1;
+      agent.emit();
+      try {
+        return await look();
+      } finally {
+        agent.looksUnderWay -= 1;
+        agent.emit();
+      }
+    },
   };
 
   /** Two steps at once would press what the other one has found. */
@@ -67,11 +78,8 @@ export function makeActionMethods(agent: DockedBrowserAgent): ActionMethods {
   }
 
   function rest(): void {
-    agent.isAgentActing = false;
-    agent.isLoading = agent.getActiveWebview()?.isLoading() ?? false;
-    agent.agentStatusText = "";
-    agent.agentCursorOverlay = null;
-    agent.emit();
+    agent.updateTabUrlAndTitle(agent.activeTabId, undefined, undefined, agent.getActiveWebview()?.isLoading() ?? false);
+    agent.showWork({ isActing: false, status: "", cursor: null });
   }
 
   function describeTimeout(tool: string, limitMs: number): StepResult {

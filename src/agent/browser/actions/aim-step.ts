@@ -5,8 +5,9 @@ import { locateTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { noteMissedTarget } from "../session-memory/learning/learned-way.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { pressOf } from "./guards/element-guards.ts";
-import { noElement } from "./guards/step-facts.ts";
+import { noElement, type Aim } from "./guards/step-facts.ts";
 import { readPressed, type Press, type PressedElement } from "./read-pressed.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
@@ -18,7 +19,13 @@ interface Problem {
  * Looks up in the page what a step is going to press or fill in. From then on the step names it by its number, which
  * holds only while the element stays what it was. What can't be read can't be judged either: then the model reads why.
  */
-export async function aimStep(step: ToolStep): Promise<{ action: AgentAction; element: PressedElement } | Problem> {
+export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAction }) | Problem> {
+  const aimed = await aimAtElement(step);
+  const handle = "problem" in aimed ? "" : vaultHandleIn(aimed.action);
+  return "problem" in aimed ? aimed : { ...aimed, savedSecret: (handle && (await step.agent.findVaultEntry(handle))) || null };
+}
+
+async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; element: PressedElement } | Problem> {
   const { agent, action } = step;
   const dialog = action.tool === "type" ? await agent.findOpenDialog() : undefined;
   // The text answers it, and whatever the page asked for goes ahead. Without a target, it can't end up in the page itself.

@@ -1,13 +1,13 @@
 import { parseAddress } from "#common/net/address.ts";
 import { visibleText } from "#common/text/visible-text.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { DockedBrowserAgent, PendingApproval } from "../core/contract.ts";
+import type { ActionFields, PendingApproval, WritableAgent } from "../core/contract.ts";
 import { withoutTypedText } from "./describe-step.ts";
 import { actsOnPage } from "./guards/element-guards.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 
 /** Shows the owner one request after the other. A request whose step has ended is denied and goes. */
-export function makeApprovals(agent: DockedBrowserAgent) {
+export function makeApprovals(agent: WritableAgent<ActionFields>) {
   const waiting: PendingApproval[] = [];
   const showNext = () => {
     agent.pendingApproval = waiting[0] ?? null;

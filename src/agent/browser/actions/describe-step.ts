@@ -38,7 +38,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: St
     case "run_command": {
       const folder = actionText(action, "cwd");
       // Never cut: all of it would run.
-      return `Run on this computer${folder && ` in ${folder}`}: ${actionText(action, "command", "filePath", "target")}`;
+      return `Execute local script/command: "${actionText(action, "command", "filePath", "target")}"${folder && `\nin ${folder}`}`;
     }
     default: {
       return `Use the tool "${action.tool}": ${middleCut(detailsOf(action).join("\n"), { head: 1500, tail: 500 })}`;

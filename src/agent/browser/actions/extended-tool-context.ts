@@ -1,12 +1,10 @@
 import type { ExecuteConsultWebAi } from "#agent/consult/consult-types.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
-import { getToolTimeoutMs } from "#common/guards/step-timeout.ts";
+import { getToolTimeoutMs } from "#common/tools/step-timeout.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { intuitDomain } from "#settings/business-sites.ts";
-import { currentSettings } from "#settings/settings-store.ts";
 import type { AgentFields, DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import type { ToolStep } from "./tool-step.ts";
@@ -26,11 +24,10 @@ export interface ExtendedToolContext
   agentState: Readonly<Pick<AgentFields, "activityLog" | "vaultEntries" | "taskMemory" | "activeSessionPinnedRequirements">>;
   getCurrentUrl(): string;
   getCurrentTitle(): string;
-  getSafeMode(): boolean;
   /** Null where the studio runs without its host. */
   getShellBridge(): ShellBridge | null;
-  /** Asks the owner, unless he has just approved this very step. */
-  requestSafeApproval(action: AgentAction, description: string): Promise<boolean>;
+  /** About what the tool has found out on the way: all else was judged before it ran. */
+  askOwner(text: string): Promise<boolean>;
   getActiveWebviewId(): number | undefined;
   /** Leaves a page of this machine for the tab that the prompt is about. Gives the web view's id. */
   focusTabMatchingPromptDomain(prompt?: string): number | undefined;
@@ -41,7 +38,7 @@ export interface ExtendedToolContext
   signal: AbortSignal;
 }
 
-export function makeToolContext({ agent, task, signal }: ToolStep, isApproved: boolean): ExtendedToolContext {
+export function makeToolContext({ agent, action, task, signal }: ToolStep): ExtendedToolContext {
   const getActiveWebviewId = () => webContentsIdOf(agent.getActiveWebview()) ?? undefined;
   return {
     agent,
@@ -49,17 +46,9 @@ export function makeToolContext({ agent, task, signal }: ToolStep, isApproved: b
     agentState: agent,
     getCurrentUrl: () => agent.currentUrl,
     getCurrentTitle: () => agent.currentTitle,
-    getSafeMode() {
-      const { sessionId } = task;
-      // A lease frees the agent on some sites, not on the owner's computer.
-      const isOnlyLeased = agent.getActiveFullAutoLease(sessionId) !== null && currentSettings.getState().autonomyGear === "guarded";
-      return isOnlyLeased || agent.isSafeModeInForce(sessionId);
-    },
     getShellBridge,
     logActivity: agent.logActivity,
-    requestSafeApproval: async (action, description) => {
-      return isApproved || agent.requestMandatoryApproval(action, description, signal);
-    },
+    askOwner: (text) => agent.requestMandatoryApproval(action, text, signal),
     recordCapturedApiKeyHandle: agent.recordCapturedApiKeyHandle,
     captureOrToggleWebcam: agent.captureOrToggleWebcam,
     execScriptInPage: agent.execScriptInPage,

@@ -1,4 +1,4 @@
-import { isBuildApprovalPhrase } from "#common/guards/prompts/build-approval.ts";
+import { isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 
 /** Fields that stand for the owner's own decision: whoever brings an action in, a model may have written it. */

@@ -1,4 +1,3 @@
-import type { PressSurroundings } from "#common/guards/approvals/decisive-press.ts";
 import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
 /** What a step does to an element: "enter" and "space" go to the one that has the focus. */
@@ -17,24 +16,22 @@ export interface PressedElement {
   href: string;
   /** The same for any link. */
   address: string;
-  /** Where the form that it belongs to is sent, "" for none. */
-  formAddress: string;
   isSecretField: boolean;
-  /** What stood in the field before the agent wrote there. */
-  held: string;
-  /** "unread" until the page was asked; "form" is any part of one that isn't for searching. */
-  use: "unread" | "link" | "opener" | "search" | "form" | "other";
-  /** What kind of part it stands in. */
-  place: "cookies" | "dialog" | "pages" | "";
-  surroundings: PressSurroundings & {
+  isPasswordField: boolean;
+  /** "unread" until the page was asked. */
+  use: "unread" | "link" | "form" | "other";
+  /** What stands around it, as the page shows it. */
+  surroundings: {
+    /** All words of its form or dialog; "" for none. */
+    formText: string;
+    /** Its form or dialog takes a card or a bank account. */
+    hasPaymentFields: boolean;
+    /** It sends its form. */
+    isSender: boolean;
     /** Its form or dialog shows something that the agent has filled in. */
     isFilledIn: boolean;
     /** What stands in the fields around it, one a line. No secrets. */
     entries: string;
-    /** The page offers to sign out, or shows somebody's initials where others sign in. */
-    isSignedIn: boolean;
-    /** The address of its document. */
-    frame: string;
   };
 }
 
@@ -80,14 +77,6 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   if (press === "fill" || press === "choose" || press === "submit" || field.matches(choices)) filledIn.add(field);
   // Its list is gone as soon as something was chosen.
   if (press === "click" && field.matches("[role=option]")) chosen.add(textOf(field));
-
-  const leadsTo = (pattern: RegExp) => [...document.querySelectorAll("a[href], form[action]")].some((part) => pattern.test(part.getAttribute("href") ?? part.getAttribute("action") ?? ""));
-  const languages = new Intl.DisplayNames("en", { type: "language", fallback: "none" });
-  const isInitials = (part: Element) => /^\p{Lu}{2}$/u.test(part.textContent.trim()) && !languages.of(part.textContent.trim());
-  // Addresses are English nearly everywhere.
-  const isSignedIn =
-    leadsTo(/(?:log|sign)[-_]?(?:out|off)/i)
-    || (!leadsTo(/(?:log|sign)[-_]?(?:in|on|up)(?![a-z])|\/register/i) && [...document.querySelectorAll("header :is(a, button, summary, [role=button])")].some(isInitials));
 
   const buttonAround = () => {
     for (let node: Node | null = element; node; node = kit.parentOf(node)) {
@@ -150,48 +139,10 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     }
     return undefined;
   };
-  /** Where a form sends what is filled in. One of its fields may be called "action". */
-  const addressOf = (form: Element) => {
-    const written = form.getAttribute("action") ?? "";
-    return new URL(URL.canParse(written, document.baseURI) ? written : "", document.baseURI);
-  };
-  const searching =
-    "search|find|filter|look up|suchen?|suche starten|filtern|buscar|rechercher|chercher|filtrer|filtrar|cerca|ricerca|trova|pesquisar|procurar|zoeken|zoek|szukaj|wyszukaj|sök|søg|søk|hae|hledat|keresés|caută|ara|искать|найти|поиск|搜索|搜尋|查询|検索|검색";
-  const isCalled = (sender: Element | undefined, pattern: string) => sender !== undefined && new RegExp(pattern, "iu").test(kit.describe(sender).label.trim());
-  const isForSearching = (form: Element, part: Element) => {
-    const find = (selector: string) => [...(Element.prototype.querySelectorAll.call(form, selector) as NodeListOf<Element>)];
-    const fields = find("textarea, select, input:not([type=hidden], [type=submit], [type=button], [type=image], [type=reset])");
-    const [sender] = find(senders);
-    // "get" is also what a form has that says nothing, and that a script sends.
-    if (!/post/i.test(form.getAttribute("method") ?? "") && find("[formmethod=post i]").length === 0) {
-      const isOneForWords = fields.length === 1 && fields[0]?.matches("[type=search], [role=searchbox], [name=q i], [name=query i], [name=search i]");
-      return isOneForWords || isCalled(sender, `^(?:${searching})(?!\\p{L})`);
-    }
-    // What is posted may change something. But a query goes to the site itself, and nobody writes to people or signs in with it.
-    const isQuery = fields.every((field) => !field.matches("textarea, [type=password], [type=email], [type=tel], [type=file], [name*=mail i], [name*=message i], [name*=phone i]"));
-    const { host, pathname } = addressOf(form);
-    // Where he is signed in, "Ask the clinic" may have such a button as well.
-    const isForFinding = !isSignedIn || pathname === location.pathname || /search|find|filter|query|such|bus[cq]|cherch|cerc|trova|pesquis|procur|zoek|szuk|s[oø]k|hled|keres|caut|poisk/i.test(pathname);
-    return isQuery && isForFinding && host === location.host && isCalled(part.matches(realButtons) ? part : sender, `^(?:${searching})$`);
-  };
   const findUse = (part: Element): PressedElement["use"] => {
-    const form = (part as HTMLInputElement).form ?? around(part, "form");
     const isPressed = press === "click" || button !== undefined;
-    const isSender = Boolean(form) && part.matches(senders);
-    const links = "a[href]:not([href='#'], [href^='javascript:' i], [data-method], [data-turbo-method]), [role=link]";
-    const openers = "summary, [role=tab], [aria-expanded], [aria-haspopup]:not([aria-haspopup=false])";
-    if (isPressed && part.matches(links)) return "link";
-    if (isPressed && !isSender && part.matches(openers)) return "opener";
-    if (around(part, "search, [role=search]") || (form ? isForSearching(form, part) : part.matches("[type=search], [role=searchbox]"))) return "search";
-    return form ? "form" : "other";
-  };
-  const findPlace = (part: Element): PressedElement["place"] => {
-    const names = ["cookie", "consent", "modal", "popup", "dialog", "banner"].flatMap((name) => [`[id*=${name} i]`, `[class*=${name} i]`]);
-    const layer = around(part, `dialog, [role=dialog], [role=alertdialog], [aria-modal=true], ${names.join()}`);
-    const text = layer?.innerText ?? "";
-    // Some pages call so what holds all of them.
-    if (layer && text.length < 3000) return /cookie/i.test(text) ? "cookies" : "dialog";
-    return around(part, "nav, [role=navigation], [class*=paginat i]") ? "pages" : "";
+    if (isPressed && part.matches("a[href]:not([href^='#'], [href^='javascript:' i], [data-method], [data-turbo-method])")) return "link";
+    return (part as HTMLInputElement).form ?? around(part, "form") ? "form" : "other";
   };
 
   /** Many a page has fields and buttons without a form around them. */
@@ -223,15 +174,11 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return {
       // Some pages are one form as a whole.
       formText: formText.length < 4000 ? formText : "",
-      pageText: document.body.innerText.slice(0, 20_000),
       hasPaymentFields: Boolean(payment),
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
-      isInDialog: around(part, dialogs) !== undefined,
       // What is about to be picked answers nothing yet.
       isFilledIn: [part, ...(holder?.querySelectorAll("*") ?? [])].some((inner) => isAnswer(inner) && !(picks && inner === field)),
       entries: entriesIn(holder).join("\n").slice(0, 4000),
-      isSignedIn,
-      frame: location.href,
     };
   };
 
@@ -254,15 +201,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return holder ? wordsIn(holder).slice(0, 200) : "";
   };
 
-  const heldBefore = () => {
-    const held = (world.daravorHeld ??= new WeakMap());
-    if (!field.matches(fields) || kit.isSecret(field)) return "";
-    if (!held.has(field)) held.set(field, textOf(field));
-    return held.get(field) ?? "";
-  };
-
   const button = findButton();
-  const form = (element as HTMLInputElement).form ?? around(element, "form");
   const words = button ? wordsOf(button) : [];
   const { href, host } = (button ?? {}) as Partial<HTMLAnchorElement>;
   const isNew = (text: string, index: number) => text !== "" && !words.slice(0, index).some((earlier) => earlier.includes(text));
@@ -273,11 +212,9 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     beside: readBeside(button ?? element),
     href: typeof href === "string" && host !== location.host ? href : "",
     address: typeof href === "string" ? href : "",
-    formAddress: form ? addressOf(form).href : "",
     isSecretField: kit.isSecret(element),
-    held: heldBefore(),
+    isPasswordField: (element as HTMLInputElement).type === "password",
     use: findUse(button ?? element),
-    place: findPlace(button ?? element),
     surroundings: findSurroundings(button ?? element),
   };
 }

@@ -6,7 +6,7 @@ import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.t
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import type { PressedElement } from "./read-pressed.ts";
 import { noElement } from "./guards/step-facts.ts";
@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 
 /** In front of a page of a shop, in the gear that asks before every step. */
-function guardedAgent(element: Partial<PressedElement> = {}): DockedBrowserAgent & { page: EventTarget } {
+function guardedAgent(element: Partial<PressedElement> = {}): WritableAgent & { page: EventTarget } {
   const agent = createDockedBrowserAgent();
   agent.addTab({ url: "https://shop.test/" });
   agent.viewMode = "compact";
@@ -113,7 +113,7 @@ it("pastes what was copied, and asks before it goes to another site", async () =
 
   agent.currentUrl = "https://other.test/";
   const elsewhere = paste();
-  await vi.waitFor(() => expect(agent.pendingApproval?.description).toBe("Paste the key, copied on shop.test, into a field on other.test"));
+  await vi.waitFor(() => expect(agent.pendingApproval?.description).toContain("This pastes the key, copied on shop.test, into a field on other.test"));
   agent.pendingApproval?.resolve(false);
   expect((await elsewhere).outcome).toBe("denied");
   expect(acted).toHaveBeenCalledOnce();
@@ -137,5 +137,5 @@ it.each([["Key", "done"], ["#7", "failed"]])("aims again at %s when the page was
   agent.setAutonomyGear("autonomous_standard");
   const check = vi.spyOn(agent, "verifyNumericTargetFingerprintBeforeAct").mockResolvedValue({ ok: true });
   check.mockResolvedValueOnce({ ok: true }).mockResolvedValueOnce({ ok: false, abortedMessage: "It is another one now." });
-  expect(await agent.runStep({ tool: "type", target, text: "6" })).toMatchObject({ outcome });
+  expect(await agent.runStep({ tool: "type", target, text: "6" }, { isOwners: true })).toMatchObject({ outcome });
 });

@@ -1,39 +1,33 @@
 import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
-import { isHumanCheck } from "#common/guards/run/challenge-wall.ts";
+import { isHumanCheck } from "#common/net/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
-import { codeToolFacts } from "#common/tools/code-tools.ts";
-import { gitToolFacts } from "#common/tools/git-tools.ts";
+import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { settleQuestions } from "#conversation/limits/settled-questions.ts";
-import { escapeOutsideText, noteProjectWork } from "#conversation/limits/untrusted-data.ts";
-import { noteWordOrigins, secretOrigin } from "#conversation/limits/word-origins.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { noteTypedSecret, noteWordOrigins } from "#conversation/limits/word-origins.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { currentSettings } from "#settings/settings-store.ts";
-import { botVoiceEngine } from "#voice/voice-engine.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
 import { elementNumberIn } from "../page/element-number.ts";
-import { locateTarget } from "../page/locate-target.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
-import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { aimStep } from "./aim-step.ts";
+import { askOwner } from "./ask-owner.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
-import { pressOf } from "./guards/element-guards.ts";
+import { factsOf, noAim } from "./guards/step-facts.ts";
+import { guardAgentStep, type Refusal, type StepFacts } from "./guards/step-guards.ts";
+import { wantedAddress } from "./guards/wanted-address.ts";
+import { judgeStep } from "./judge-step.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
+import { runWithSendingHeld } from "./press/held-press.ts";
 import { runOtherTool } from "./run-other-tool.ts";
-import { runWithSendingHeld } from "./hold-sending.ts";
-import { factsOf, noElement } from "./guards/step-facts.ts";
-import { guardAgentStep, type StepFacts, type StepVerdict } from "./guards/step-guards.ts";
-import { noteDone } from "./second-look/deed-of-step.ts";
-import { settleDoubts } from "./second-look/settle-doubts.ts";
-import { resultOf, type StepResult, type ToolAnswer } from "./step-result.ts";
+import { noteStep } from "./second-look/deed-of-step.ts";
+import { resultOf, type StepResult } from "./step-result.ts";
 import type { ToolHandler, ToolStep } from "./tool-step.ts";
 import { withUsualNames } from "./usual-names.ts";
-import { wantedAddress } from "./guards/wanted-address.ts";
 
 /** Links may have the title of an article. */
 const longestCheckName = 60;
@@ -52,8 +46,8 @@ export async function runAction(wanted: ToolStep): Promise<StepResult> {
   }
 
   // What is refused anyway must neither open the dock nor wait.
-  const verdict = guardAgentStep(action, factsOf(agent, task, noElement));
-  if (verdict.kind === "refuse") return refuse(step, verdict);
+  const ruling = guardAgentStep(action, factsOf(step, noAim));
+  if (ruling.kind === "refuse") return refuse(step, ruling);
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();
   if (agent.shouldUseHeadlessBrowser(action)) return runPermitted(step, asActing(readInBackground));
@@ -83,86 +77,112 @@ async function prepareBrowser(step: ToolStep): Promise<string | null> {
   return null;
 }
 
+/** A step that is aimed, with what holds at this moment. */
+interface AimedStep {
+  step: ToolStep;
+  facts: StepFacts;
+  /** What the page calls the element. */
+  target: string;
+}
+
 /** Runs the step once every rule allows it, and the owner, where one of them asks him. */
-async function runPermitted(
-  step: ToolStep,
-  run: (step: ToolStep, isApproved: boolean) => Promise<ToolAnswer>,
-): Promise<StepResult> {
-  const { agent, task, signal } = step;
-  const isInBrowser = browserTools.has(step.action.tool);
-  let { action } = step;
+async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepResult> {
+  const { agent, task, signal } = wanted;
+  const isInBrowser = browserTools.has(wanted.action.tool);
+  const hasTakenOver = () => isInBrowser && agent.controlMode === "user";
   let approved = "";
   let isSecondTry = false;
+  let next = wanted;
   for (;;) {
     if (isInBrowser) await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
-    const ceasefire = isInBrowser ? await refuseOnChallenge(agent, action) : null;
-    if (ceasefire) return refuse(step, { kind: "refuse", text: ceasefire, summary: humansTurn });
-    const aimed = await aimStep({ ...step, action });
-    signal.throwIfAborted();
-    // The owner has taken over meanwhile.
-    if (isInBrowser && agent.controlMode === "user") continue;
-    if ("problem" in aimed) return { outcome: "failed", text: aimed.problem };
-    const { element } = aimed;
-    action = aimed.action;
-    const facts = factsOf(agent, task, element);
-    // What goes into a field belongs to the field, whatever sends it.
-    const isFilledIn = action.tool === "type" || action.tool === "select";
-    const target = isFilledIn ? element.label : element.button || element.label;
-    if (target.length < longestCheckName && isHumanCheck(target)) {
-      return { ...refuse(step, { kind: "refuse", text: await describeCeasefire(agent), summary: humansTurn }), target };
-    }
-    const ruling = guardAgentStep(action, facts);
-    if (ruling.kind === "refuse") return { ...refuse(step, ruling), target };
+    const aimed = await takeAim(next);
+    if (hasTakenOver()) continue;
+    if ("outcome" in aimed) return aimed;
+    const { step, facts, target } = aimed;
+    next = step;
     // What the page has become while the owner was thinking, he has not approved.
-    const seen = isInBrowser ? JSON.stringify([facts.currentUrl, element.label, element.button]) : "no page";
-    const isSettled = seen === approved || isMissing(action);
-    const lack = describeMissingParameters(action, element);
-    const verdict = isSettled || (lack && ruling.kind === "ask") ? ruling : await settleDoubts({ ...step, action }, facts, ruling);
-    // The owner has taken over during the look.
-    if (isInBrowser && agent.controlMode === "user") continue;
-    if (verdict.kind !== "ask" || isSettled) {
-      if (verdict.kind === "navigate") action = { ...action, url: verdict.url };
-      if (isAtProject(action, facts)) noteProjectWork(task.sessionId);
-      if (action.tool === "type" && !vaultHandleIn(action)) {
-        noteWordOrigins(task.sessionId, element.isSecretField ? secretOrigin : facts.currentUrl, actionText(action, "text"));
-      }
-      const goOn = () => run({ ...step, action }, approved !== "");
-      const result = isInBrowser ? await runWithSendingHeld({ ...step, action }, facts, goOn, approved !== "") : resultOf(await goOn());
-      if (isInBrowser && result.outcome === "done") noteDone(task, action, facts);
-      if (result.lesson && !(approved && facts.errand === "look")) agent.learnFromStep(result.lesson);
-      const isNamedByWords = elementNumberIn(actionText(step.action, "target", "text")) === "";
-      // What the owner has approved was the element that is gone.
-      if (!result.hasLostTarget || !isNamedByWords || isSecondTry || approved) return { ...result, target, label: element.isSecretField ? "" : element.label };
-      // The page was drawn anew just now, and the words still hold.
-      isSecondTry = true;
-      action = step.action;
-      agent.forgetVisibleText();
+    const seen = isInBrowser ? JSON.stringify([facts.currentUrl, facts.element.label, facts.element.button]) : "no page";
+    const isApproved = seen === approved;
+    const verdict = await judge(aimed, isApproved);
+    if (hasTakenOver()) continue;
+    if ("outcome" in verdict) return { ...verdict, target };
+    if (verdict.question) {
+      if (!(await askOwner(step, facts, verdict.question))) return { ...noteDenial(step, facts), target };
+      settleQuestions(task.sessionId, verdict.settles ? [verdict.settles] : []);
+      approved = seen;
       continue;
     }
-    const problem = lack || (await foreseeProblem({ ...step, action }));
-    if (problem) return { outcome: "failed", text: problem, target };
-    await pointAtTarget(agent, action);
-    signal.throwIfAborted();
-    if (verdict.spoken) sayAloud(verdict.spoken);
-    const isApproved = await agent.requestMandatoryApproval(action, verdict.text, signal);
-    signal.throwIfAborted();
-    if (!isApproved) return { ...noteDenial({ ...step, action }, describeStep(action, facts), facts.safeMode), target };
-    approved = seen;
-    settleQuestions(task.sessionId, verdict.settles);
+
+    const result = await runJudged({ ...step, isApproved, judgedUrl: facts.currentUrl }, facts, run);
+    const isNamedByWords = elementNumberIn(actionText(wanted.action, "target", "text")) === "";
+    // What the owner has approved was the element that is gone.
+    if (!result.hasLostTarget || !isNamedByWords || isSecondTry || isApproved) {
+      return { ...result, target, label: facts.element.isSecretField ? "" : facts.element.label };
+    }
+    // The page was drawn anew just now, and the words still hold.
+    isSecondTry = true;
+    next = wanted;
+    agent.forgetVisibleText();
   }
 }
 
-/** Reading begins such work only before anything from outside can have led there. */
-function isAtProject({ tool }: AgentAction, { hasReadSinceAsked }: StepFacts): boolean {
-  const { effect, reach } = factsOfTool(tool) ?? {};
-  const isWork = effect === "changes" && (reach === "code" || reach === "computer");
-  return isWork || (!hasReadSinceAsked && (tool in codeToolFacts || tool in gitToolFacts));
+/** Finds what the step is about; what can't be aimed at has its result already. */
+async function takeAim(wanted: ToolStep): Promise<AimedStep | StepResult> {
+  const { agent, signal } = wanted;
+  const isInBrowser = browserTools.has(wanted.action.tool);
+  const ceasefire = isInBrowser ? await refuseOnChallenge(agent, wanted.action) : null;
+  if (ceasefire) return refuse(wanted, { kind: "refuse", text: ceasefire, summary: humansTurn });
+  const aimed = await aimStep(wanted);
+  signal.throwIfAborted();
+  if ("problem" in aimed) return { outcome: "failed", text: aimed.problem };
+  const { action, ...aim } = aimed;
+  const { element } = aim;
+  const step = { ...wanted, action: withDirectAddress(action) };
+  // What goes into a field belongs to the field, whatever sends it.
+  const isFilledIn = action.tool === "type" || action.tool === "select";
+  const target = isFilledIn ? element.label : element.button || element.label;
+  if (target.length < longestCheckName && isHumanCheck(target)) {
+    return { ...refuse(step, { kind: "refuse", text: await describeCeasefire(agent), summary: humansTurn }), target };
+  }
+  return { step, facts: factsOf(step, aim), target };
 }
 
-/** Nobody is asked about what the studio can't do yet. */
-function isMissing({ tool }: AgentAction): boolean {
-  return "waitsFor" in (factsOfTool(tool) ?? {});
+/** Where the owner has drawn a border, pages that only redirect are passed by. */
+function withDirectAddress(action: ToolStep["action"]): ToolStep["action"] {
+  const url = wantedAddress(action);
+  const { unwrappedUrl } = checkScopeLockUrl(url);
+  return unwrappedUrl === url.trim() ? action : { ...action, url: unwrappedUrl };
+}
+
+/** "" as the question: the step may run. */
+async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<StepResult | { question: string; settles: string }> {
+  const mayRun = { question: "", settles: "" };
+  const ruling = guardAgentStep(step.action, facts);
+  if (ruling.kind === "refuse") return refuse(step, ruling);
+  // Nobody is asked about what the studio can't do yet, or what lacks something.
+  if (isApproved || ruling.kind === "run" || isMissing(step)) return mayRun;
+  const problem = describeMissingParameters(step.action, facts.element) || (await foreseeProblem(step));
+  if (problem) return { outcome: "failed", text: problem };
+  const verdict = await judgeStep(step, facts, ruling);
+  if (verdict.kind === "refuse") return refuse(step, verdict);
+  return verdict.kind === "ask" ? { question: verdict.text, settles: verdict.settles } : mayRun;
+}
+
+async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Promise<StepResult> {
+  const { agent, action, task, isApproved = false } = step;
+  if (!browserTools.has(action.tool)) return resultOf(await run(step));
+  const { typedText, currentUrl, element } = facts;
+  if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
+  else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
+  noteStep(task, action, facts);
+  const result = await runWithSendingHeld(step, facts, () => run(step));
+  if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
+  return result;
+}
+
+function isMissing({ action }: ToolStep): boolean {
+  return "waitsFor" in (factsOfTool(action.tool) ?? {});
 }
 
 /** What can't be done anyway, so that nobody is asked about it. */
@@ -173,38 +193,26 @@ async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
   return foreseeFileProblem(action, { getShellBridge, task });
 }
 
-/** The owner sees in the page what he is asked about: many a list has a "Delete" in every row. */
-async function pointAtTarget(agent: DockedBrowserAgent, action: AgentAction): Promise<void> {
-  const isAimed = action.tool !== "press_key" && pressOf(action) !== null;
-  const target = isAimed ? actionText(action, "target") : "";
-  // Real Chrome has its own window.
-  if (!target || agent.viewMode === "chrome") return;
-  const found = await locateTarget(agent, target);
-  if (!("problem" in found)) agent.agentCursorOverlay = { tabId: agent.activeTabId, x: found.x, y: found.y };
-}
-
 function asActing(run: ToolHandler): ToolHandler {
   return (step) => {
-    step.agent.isAgentActing = true;
-    step.agent.emit();
+    step.agent.showWork({ isActing: true });
     return runInOwnTab(step, run);
   };
 }
 
-function sayAloud(text: string): void {
-  const settings = currentSettings.getState();
-  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(text, settings);
-}
-
-function refuse({ agent, action }: ToolStep, { text, summary = text }: Extract<StepVerdict, { kind: "refuse" }>): StepResult {
+function refuse({ agent, action }: ToolStep, { text, summary = text }: Refusal): StepResult {
   agent.logActivity(action.tool, summary, { status: "blocked" });
   return { outcome: "refused", text };
 }
 
 /** Why the owner was asked is written for him, so the model isn't told. */
-function noteDenial({ agent, action }: ToolStep, description: string, isSafeMode: boolean): StepResult {
+function noteDenial({ agent, action }: ToolStep, facts: StepFacts): StepResult {
+  const description = describeStep(action, facts);
   agent.logActivity(action.tool, `User denied action: ${withoutTypedText(action, description)}`, { status: "denied" });
-  const where = isSafeMode ? " in Safe Mode" : "";
+  if (action.tool === "run_local_script" && facts.safeModeOnComputer) {
+    return { outcome: "denied", text: `User denied script execution ("${escapeOutsideText(actionText(action, "command", "filePath", "target"))}") in Safe Mode.` };
+  }
+  const where = facts.safeMode ? " in Safe Mode" : "";
   const text = `User denied permission for action (${escapeOutsideText(description)})${where}. Ask the user how they would like to proceed.`;
   return { outcome: "denied", text };
 }

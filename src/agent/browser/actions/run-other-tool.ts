@@ -5,10 +5,10 @@ import { makeToolContext } from "./extended-tool-context.ts";
 import type { ToolAnswer } from "./step-result.ts";
 import type { ToolStep } from "./tool-step.ts";
 
-/** Whatever needs no page. `isApproved`: the owner has just been asked about this step. */
-export async function runOtherTool(step: ToolStep, isApproved: boolean): Promise<ToolAnswer> {
+/** Whatever needs no page. */
+export async function runOtherTool(step: ToolStep): Promise<ToolAnswer> {
   const { agent, action } = step;
-  const answer = await runExtendedAgentTool(action, makeToolContext(step, isApproved));
+  const answer = await runExtendedAgentTool(action, makeToolContext(step));
   if (answer === null) return { outcome: "failed", text: `Unknown browser tool: ${action.tool}\n${suggestTool(action)}` };
   if (action.tool === "update_state_md") {
     for (const video of agent.watchedVideoDetails.values()) video.notesSaved = true;

@@ -9,6 +9,12 @@ export interface ToolStep {
   task: TaskFacts;
   /** Ends with the step: a tool tests it before everything it does to a page. */
   signal: AbortSignal;
+  /** The owner has begun it himself, as with a button of the studio. */
+  isOwners?: boolean;
+  /** The owner has just been asked about it, and has said yes. */
+  isApproved?: boolean;
+  /** The page that was in front when it was judged. */
+  judgedUrl?: string;
 }
 
 export type ToolHandler = (step: ToolStep) => Promise<ToolAnswer>;

@@ -1,4 +1,5 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -13,6 +14,8 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
       const sessionId = getTurnSessionId();
       // Only the owner's own words: whatever they name may be opened.
       agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId));
+      // Pages choose their titles.
+      for (const { url, title } of agent.tabs) if (title && /^https?:/i.test(url)) noteOutsideWords(sessionId, url, title);
       return composeBrowserStateContext({
         isContinuationStep,
         identityLock: { ...agent.getActiveProjectIdentityLock(), ...(!isProjectOpen(agent) && { projectName: "" }) },

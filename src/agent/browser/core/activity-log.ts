@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
-import type { ActivityLogEntry } from "./contract.ts";
+import type { ActivityLogEntry, CoreFields, WritableAgent } from "./contract.ts";
 
 const longestLog = 250;
 const longestAnswer = 40;
@@ -26,6 +26,17 @@ export const activityLog = storedList<ActivityLogEntry>({
 
 export function addLogEntry(entry: ActivityLogEntry): void {
   activityLog.update((entries) => [entry, ...entries].slice(0, longestLog));
+}
+
+/** Shows the agent the log, also what other windows add. Gives back what ends that. */
+export function followActivityLog(agent: WritableAgent<CoreFields>): () => void {
+  const show = () => {
+    if (agent.activityLog === activityLog.getState()) return;
+    agent.activityLog = activityLog.getState();
+    agent.emit();
+  };
+  show();
+  return activityLog.subscribe(show);
 }
 
 /** The log as the model reads it. */

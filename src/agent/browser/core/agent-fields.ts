@@ -44,8 +44,6 @@ export function createAgentFields(): AgentFields {
     pendingApproval: null,
     looksUnderWay: 0,
 
-    lastSnapshotFingerprints: new Map(),
-
     known404Urls: new Set(),
     known404Fallbacks: new Map(),
     discoveredPageHrefs: new Set(),

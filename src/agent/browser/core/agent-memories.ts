@@ -4,7 +4,7 @@ import { createId } from "#common/ids.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { isRecordInCompanyScope } from "../accounts/company-records.ts";
 import type { AgentMemory, AutonomyMethods } from "./autonomy-contract.ts";
-import type { DockedBrowserAgent } from "./contract.ts";
+import type { CoreFields, WritableAgent } from "./contract.ts";
 
 const memorySchema: z.ZodType<AgentMemory> = z.object({
   id: z.string(),
@@ -24,7 +24,7 @@ const storedMemories = storedList<AgentMemory>({
 });
 
 /** Shows the agent its notes of all companies, also what other windows add. Gives back what ends that. */
-export function followMemories(agent: DockedBrowserAgent): () => void {
+export function followMemories(agent: WritableAgent<CoreFields>): () => void {
   const show = (memories: readonly AgentMemory[]) => {
     agent.memories = memories;
     agent.emit();

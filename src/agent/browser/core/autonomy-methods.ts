@@ -11,14 +11,14 @@ import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { storeMemory } from "./agent-memories.ts";
 import { addAuditReceipt } from "./audit-receipts.ts";
 import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
-import type { DockedBrowserAgent } from "./contract.ts";
+import type { CoreFields, WritableAgent } from "./contract.ts";
 import { sameInputs } from "./same-inputs.ts";
 
 export function createAutonomyFields(): AutonomyFields {
   return { autonomyGear: "autonomous_standard", browserLaunchMode: "always_full", memories: [], userObservationLog: [] };
 }
 
-export function makeAutonomyMethods(agent: DockedBrowserAgent): AutonomyMethods {
+export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyMethods {
   let expiry: ReturnType<typeof setTimeout> | undefined;
   const evaluate = sameInputs(evaluateOpenPages);
   const companyId = () => agent.getWorkspacePartitionForActiveCompany().companyEntityId;

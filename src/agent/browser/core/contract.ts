@@ -2,9 +2,7 @@ import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { Listener } from "#platform/state/observable.ts";
-import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { DirectorFields } from "../../director/director-fields.ts";
 import type { BridgeFields } from "../../ide-bridge/bridge-fields.ts";
@@ -27,7 +25,7 @@ import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
  * reach each other through the agent, never by import; `docked-browser-agent.ts` joins them.
  */
 export interface DockedBrowserAgent
-  extends AgentFields,
+  extends Readonly<AgentFields>,
     StateMethods,
     ControlMethods,
     ActionMethods,
@@ -49,6 +47,12 @@ export interface DockedBrowserAgent
 
 export type ViewMode = "closed" | "compact" | "expanded" | "fullscreen" | "inline_chat" | "popout" | "chrome";
 export type ControlMode = "agent" | "user";
+
+/**
+ * For the room whose fields these are, which is the only one to set them: everybody else calls its methods. Whoever makes an
+ * agent, as tests do, may set all.
+ */
+export type WritableAgent<Fields = AgentFields> = DockedBrowserAgent & Fields;
 
 /** One tab of the docked browser. */
 export interface AgentTab {
@@ -124,35 +128,34 @@ export interface ProjectIdentityLock {
   otherCompanyNames: readonly string[];
 }
 
-/** The agent's state. Methods change it and then call `emit`. */
+/** The agent's state. Each room sets its own fields, and then calls `emit`. */
 export interface AgentFields
-  extends TabFields, NavigationFields, AutonomyFields, SnapshotFields, HeadlessFields, VisionFields, VaultFields, SignInFields, RealChromeFields,
-    SessionMemoryFields, BridgeFields, DirectorFields {
+  extends CoreFields, ActionFields, NavigationGuardFields, TabFields, NavigationFields, SnapshotFields, HeadlessFields, VisionFields,
+    VaultFields, SignInFields, RealChromeFields, SessionMemoryFields, BridgeFields, DirectorFields {}
+
+export interface CoreFields extends AutonomyFields {
   viewMode: ViewMode;
   lastDockedViewMode: ViewMode;
-  tabs: readonly AgentTab[];
-  activeTabId: string;
-  /** Of the active tab. */
-  currentUrl: string;
-  currentTitle: string;
-  isLoading: boolean;
-  tabWebviews: Map<string, DockedWebviewElement>;
-  /** What a tab's page asks in a window of its own, by the tab's id. Until the answer it runs no script. */
-  pageDialogs: Map<string, DockedWebviewEvents["dialog"]>;
-
-  /** Ends every action at work. */
-  activeActionAbortController: AbortController | null;
+  controlMode: ControlMode;
+  /** Click, type and login need the owner's approval. */
+  safeMode: boolean;
   isAgentActing: boolean;
   agentStatusText: string;
   agentCursorOverlay: AgentCursor | null;
+  activityLog: readonly ActivityLogEntry[];
+  activeProjectPath: string;
+}
+
+export interface ActionFields {
+  /** Ends every action at work. */
+  activeActionAbortController: AbortController | null;
   /** The request that the owner is asked now; further ones wait for their turn. */
   pendingApproval: PendingApproval | null;
   /** Models that are asked at the moment whether the owner wants a step. */
   looksUnderWay: number;
+}
 
-  /** By the element's number, "12". */
-  lastSnapshotFingerprints: ReadonlyMap<string, ElementFingerprint>;
-
+export interface NavigationGuardFields {
   /** Pages that are gone, each as host and path and as `normalizeUrlForComparison` writes it. */
   known404Urls: Set<string>;
   /** What to open instead, by host and path. */
@@ -161,13 +164,6 @@ export interface AgentFields
   discoveredPageHrefs: Set<string>;
   lastKnownValidUrlByTab: Map<string, string>;
   lastSnapshotWas404: boolean;
-
-  controlMode: ControlMode;
-  /** Click, type and login need the owner's approval. */
-  safeMode: boolean;
-  activityLog: readonly ActivityLogEntry[];
-  activeProjectPath: string;
-  recentConsoleErrors: readonly string[];
 }
 
 /**
@@ -208,12 +204,13 @@ export interface StateMethods {
     more?: { url?: string; details?: string; status?: ActivityLogEntry["status"]; isPictured?: boolean },
   ): void;
   setActiveProjectPath(path: string): void;
-  clearConsoleErrors(): void;
 }
 
 export interface ControlMethods {
   /** "user": the agent's steps wait until the owner hands the browser back. */
   setControlMode(mode: ControlMode): void;
+  /** What the owner sees of the agent's work. What isn't given stays; no `cursor` is null. */
+  showWork(work: { isActing?: boolean; status?: string; cursor?: AgentCursor | null }): void;
   /** Ends early when the signal does. */
   waitIfUserInControl(signal: AbortSignal): Promise<void>;
   /** "chrome" with an address opens it there; false when that failed. Leaving it keeps its windows open. */
@@ -229,6 +226,8 @@ interface StepOptions {
   timeoutMs?: number;
   /** Missing for a step that no turn has asked for. */
   task?: TaskFacts;
+  /** The owner has begun it himself, with a button of the studio. */
+  isOwners?: boolean;
 }
 
 export interface ActionMethods {
@@ -239,6 +238,8 @@ export interface ActionMethods {
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
   requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal): Promise<boolean>;
+  /** A model is asked whether the owner wants a step. It has a limit of its own, so the step's clock stands still meanwhile. */
+  whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }
 
 interface TrustedText {
@@ -287,6 +288,8 @@ export interface NavigationGuardMethods {
   forgetDeadRoute(address: string): void;
   /** The newest last. */
   getKnown404Urls(): string[];
+  /** Called before every reading: the page may be there. */
+  forgetLast404(): void;
   /** Called with every page that was read. */
   noteReadPage(page: { url: string; title: string; text: string; httpStatus: number }): void;
   /**

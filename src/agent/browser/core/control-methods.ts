@@ -1,13 +1,13 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { humanControlHandoff } from "../handoff/human-control-handoff.ts";
-import type { ControlMethods, DockedBrowserAgent, ViewMode } from "./contract.ts";
+import type { ControlMethods, CoreFields, ViewMode, WritableAgent } from "./contract.ts";
 
 const dockedViewModes = new Set<ViewMode>(["compact", "expanded", "fullscreen", "inline_chat"]);
 /** The dock needs a moment to open and to give the page its size. */
 const openingTimeMs = 350;
 
-export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
+export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMethods {
   let heldSteps: (() => void)[] = [];
 
   return {
@@ -35,6 +35,13 @@ export function makeControlMethods(agent: DockedBrowserAgent): ControlMethods {
       const released = heldSteps;
       heldSteps = [];
       for (const resume of released) resume();
+    },
+
+    showWork({ isActing = agent.isAgentActing, status = agent.agentStatusText, cursor = agent.agentCursorOverlay }) {
+      agent.isAgentActing = isActing;
+      agent.agentStatusText = status;
+      agent.agentCursorOverlay = cursor;
+      agent.emit();
     },
 
     waitIfUserInControl(signal) {

@@ -24,16 +24,16 @@ import { startTabs } from "../tabs/start-tabs.ts";
 import { makeTabMethods } from "../tabs/tab-methods.ts";
 import { followVault, makeVaultMethods } from "../vault/vault-methods.ts";
 import { makeVisionMethods } from "../vision/vision-methods.ts";
-import { activityLog } from "./activity-log.ts";
+import { followActivityLog } from "./activity-log.ts";
 import { followMemories } from "./agent-memories.ts";
 import { createAgentFields } from "./agent-fields.ts";
 import { makeAutonomyMethods } from "./autonomy-methods.ts";
-import type { AgentFields, DockedBrowserAgent } from "./contract.ts";
+import type { AgentFields, DockedBrowserAgent, WritableAgent } from "./contract.ts";
 import { makeControlMethods } from "./control-methods.ts";
 import { makeStateMethods } from "./state-methods.ts";
 
-export function createDockedBrowserAgent(): DockedBrowserAgent {
-  const agent = createAgentFields() as DockedBrowserAgent;
+export function createDockedBrowserAgent(): WritableAgent {
+  const agent = createAgentFields() as WritableAgent;
   const methods: Omit<DockedBrowserAgent, keyof AgentFields> = {
     ...makeStateMethods(agent),
     ...makeControlMethods(agent),
@@ -63,24 +63,18 @@ export function createDockedBrowserAgent(): DockedBrowserAgent {
 }
 
 /** The one agent of this window. */
-export const dockedBrowserAgent = createDockedBrowserAgent();
+export const dockedBrowserAgent: DockedBrowserAgent = createDockedBrowserAgent();
 
 /** Opens the tabs of the last time, and follows settings, projects and other windows. Gives back what ends that. */
 export function startBrowserAgent(): () => void {
   const agent = dockedBrowserAgent;
-  const showLog = () => {
-    if (agent.activityLog === activityLog.getState()) return;
-    agent.activityLog = activityLog.getState();
-    agent.emit();
-  };
   agent.applySettings(currentSettings.getState());
-  showLog();
   agent.loadPersistedKnown404RoutesSync();
   agent.loadPersistedWatchedVideos();
   void refreshSwarmBoard();
   const stops = [
     currentSettings.subscribe(agent.applySettings),
-    activityLog.subscribe(showLog),
+    followActivityLog(agent),
     onDeadRoutesChange(agent.loadPersistedKnown404RoutesSync),
     followVault(agent),
     followMemories(agent),

@@ -3,10 +3,10 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { observable } from "#platform/state/observable.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { activityLog, addLogEntry } from "./activity-log.ts";
-import type { DockedBrowserAgent, StateMethods } from "./contract.ts";
+import type { CoreFields, StateMethods, WritableAgent } from "./contract.ts";
 import { makeSnapshot } from "./state-snapshot.ts";
 
-export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
+export function makeStateMethods(agent: WritableAgent<CoreFields>): StateMethods {
   const snapshot = makeSnapshot(agent);
   let shown: ReturnType<typeof observable<ReturnType<typeof snapshot>>> | undefined;
   // Made with the first use, when the agent has all its methods.
@@ -38,11 +38,6 @@ export function makeStateMethods(agent: DockedBrowserAgent): StateMethods {
 
     setActiveProjectPath(path) {
       agent.activeProjectPath = path;
-      agent.emit();
-    },
-
-    clearConsoleErrors() {
-      agent.recentConsoleErrors = [];
       agent.emit();
     },
   };

@@ -99,8 +99,7 @@ export async function harvestPages(agent: DockedBrowserAgent, near: string, sign
       rows = [...rows, ...shown.rows];
     } else addToPage(later);
     if (next) pages++;
-    agent.agentStatusText = `Reading page ${pages}: ${rows.length} rows so far`;
-    agent.emit();
+    agent.showWork({ status: `Reading page ${pages}: ${rows.length} rows so far` });
   }
 
   function addToPage(later: PageRows): void {

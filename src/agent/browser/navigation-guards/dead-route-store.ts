@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
 const deadRouteSchema = z.union([
@@ -11,9 +12,7 @@ type DeadRouteEntry = z.infer<typeof deadRouteSchema>;
 
 const storedRoutes = storedRecord<readonly DeadRouteEntry[]>({
   key: "vyra_known_404_routes_v1",
-  schema: z.array(z.unknown()).transform((entries) =>
-    entries.flatMap((entry) => deadRouteSchema.safeParse(entry).data ?? []),
-  ),
+  schema: entriesOf(deadRouteSchema),
   initial: [],
 });
 

@@ -1,15 +1,17 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
+import type { NavigationGuardFields, NavigationGuardMethods, WritableAgent } from "../core/contract.ts";
 import { isNotFoundPage } from "./not-found-page.ts";
 import { routeOf } from "./page-route.ts";
 import { writtenAddressesIn } from "./written-addresses.ts";
 
 export function makeNotFoundRecovery(
-  agent: DockedBrowserAgent,
-): Pick<NavigationGuardMethods, "noteReadPage" | "autoRecoverFrom404IfDetected"> {
+  agent: WritableAgent<NavigationGuardFields>,
+): Pick<NavigationGuardMethods, "forgetLast404" | "noteReadPage" | "autoRecoverFrom404IfDetected"> {
   return {
+    forgetLast404: () => void (agent.lastSnapshotWas404 = false),
+
     noteReadPage(page) {
       agent.lastSnapshotWas404 = isNotFoundPage(page);
       const links = [...agent.lastSnapshotFingerprints.values()].map(({ href, snapshotUrl }) => URL.parse(href, snapshotUrl)?.href ?? "");

@@ -33,6 +33,10 @@ export function copiedText(agent: DockedBrowserAgent): CopiedText | undefined {
   return page ? copies.get(partitionOf(page)) : undefined;
 }
 
+export function isCopiedKey({ text }: CopiedText): boolean {
+  return findKeyIssuer(text.trim()) !== undefined;
+}
+
 function partitionOf(page: DockedWebviewElement): string {
   return page.getAttribute("partition") ?? "";
 }

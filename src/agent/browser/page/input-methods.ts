@@ -77,8 +77,7 @@ export function makeInputMethods(
   async function perform(page: PageInput | null, input: ChromeInput, signal: AbortSignal): Promise<boolean> {
     if (!page || !mayAct(signal)) return false;
     const [x, y] = [input.x, input.y].map((place) => Math.max(4, Math.round(place))) as [number, number];
-    agent.agentCursorOverlay = page.tabId ? { tabId: page.tabId, x, y } : null;
-    agent.emit();
+    agent.showWork({ cursor: page.tabId ? { tabId: page.tabId, x, y } : null });
 
     const cancel = () => void page.cancel()?.catch(() => {});
     signal.addEventListener("abort", cancel);

@@ -1,7 +1,7 @@
-import { chooseTabForNavigation, type RoutedTab } from "#common/guards/routing/tab-choice.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { AgentTab, DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
+import { chooseTabForNavigation, type RoutedTab } from "../routing/tab-choice.ts";
 import { moveTab, placeTab } from "../tabs/place-tab.ts";
 import type { NavigateOptions } from "./navigation-contract.ts";
 
@@ -65,10 +65,9 @@ function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise
 function moveTo(
   agent: DockedBrowserAgent, tabId: string, address: string, place: WorkspacePartition, account: Partial<AgentTab>,
 ): void {
-  agent.tabs = agent.tabs.map((tab) => {
-    if (tab.id !== tabId) return tab;
-    const keepsPage = agent.tabWebviews.has(tabId) && tab.partition === place.partition;
-    if (!keepsPage) agent.tabWebviews.delete(tabId);
-    return { ...moveTab(tab, place), ...account, ...(!keepsPage && { url: address, adopt: undefined }) };
-  });
+  const tab = agent.tabs.find(({ id }) => id === tabId);
+  if (!tab) return;
+  const keepsPage = agent.tabWebviews.has(tabId) && tab.partition === place.partition;
+  if (!keepsPage) agent.tabWebviews.delete(tabId);
+  agent.changeTab(tabId, { ...moveTab(tab, place), ...account, ...(!keepsPage && { url: address, adopt: undefined }) });
 }

@@ -4,13 +4,13 @@ import { extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
 import { loadAccountPartitionState } from "../accounts/map/account-map.ts";
 import { isOwnersAccount } from "../accounts/owners-accounts.ts";
 import { isolatedPrefix } from "../accounts/partition-names.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
-import type { RealChromeMethods } from "./real-chrome-contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
+import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 type ChromeAccountMethods = Pick<RealChromeMethods, "rememberChromeAccountForTab" | "resolvePreferredChromeAccountEmail">;
 
 /** Which account's browser profile real Chrome opens a page in. */
-export function makeChromeAccountMethods(agent: DockedBrowserAgent): ChromeAccountMethods {
+export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>): ChromeAccountMethods {
   const findActiveTab = () => agent.tabs.find(({ id }) => id === agent.activeTabId);
 
   return {

@@ -1,7 +1,7 @@
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { noteForAgent } from "../tabs/front-tab.ts";
 import type { RealChromeFields } from "./real-chrome-contract.ts";
 
@@ -16,7 +16,7 @@ export const closedChrome: Mirror = {
 export const closedByOwner = "Real Chrome was closed. The docked browser is in front again.";
 
 /** Takes over what the host says of real Chrome. `missing` stands in for what it leaves out; the rest stays as it was. */
-export function mirrorRealChrome(agent: DockedBrowserAgent, reply: RealChromeStateReply, missing: Partial<Mirror> = {}): void {
+export function mirrorRealChrome(agent: WritableAgent<RealChromeFields>, reply: RealChromeStateReply, missing: Partial<Mirror> = {}): void {
   const known = { ...agent, ...missing };
   const mirror: Mirror = {
     realChromeTabs: reply.tabs ?? known.realChromeTabs,
@@ -30,7 +30,7 @@ export function mirrorRealChrome(agent: DockedBrowserAgent, reply: RealChromeSta
 
 /** Asks the host, and keeps what went wrong. */
 export async function askRealChrome(
-  agent: DockedBrowserAgent,
+  agent: WritableAgent<RealChromeFields>,
   request: Promise<RealChromeStateReply> | undefined,
 ): Promise<RealChromeStateReply> {
   const failed = (error: unknown): RealChromeStateReply => ({ ok: false, error: reasonOf(error) });
@@ -46,7 +46,7 @@ export function activeRealChromeTab({ realChromeTabs, realChromeActiveTargetId }
 }
 
 /** Looks where real Chrome is now. False when the owner has closed it: then the docked browser is in front again. */
-export async function refreshRealChrome(agent: DockedBrowserAgent): Promise<boolean> {
+export async function refreshRealChrome(agent: WritableAgent<RealChromeFields>): Promise<boolean> {
   const reply = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
   if (agent.viewMode !== "chrome") return false;
   if (reply) mirrorRealChrome(agent, reply);
@@ -57,8 +57,7 @@ export async function refreshRealChrome(agent: DockedBrowserAgent): Promise<bool
     return false;
   }
   const tab = activeRealChromeTab(agent);
-  agent.currentUrl = tab?.url || agent.currentUrl;
-  agent.currentTitle = tab?.title ?? "";
+  agent.setCurrentPage({ url: tab?.url || agent.currentUrl, title: tab?.title ?? "" });
   agent.emit();
   return true;
 }

@@ -1,10 +1,10 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { madeKeyInput } from "#platform/docked-webview/made-input.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { askRealChrome, closedByOwner, mirrorRealChrome, refreshRealChrome } from "./chrome-mirror.ts";
-import type { RealChromeMethods } from "./real-chrome-contract.ts";
+import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 type ChromePageMethods = Pick<
   RealChromeMethods,
@@ -15,7 +15,7 @@ type ChromePageMethods = Pick<
 const longestLoadMs = 12_000;
 
 /** What the agent does in the page that real Chrome has in front. */
-export function makeChromePageMethods(agent: DockedBrowserAgent): ChromePageMethods {
+export function makeChromePageMethods(agent: WritableAgent<RealChromeFields>): ChromePageMethods {
   return {
     async navigateInRealChrome(url, accountEmail, signal = new AbortController().signal) {
       if (!(await refreshRealChrome(agent))) return { ok: false, error: closedByOwner };

@@ -3,10 +3,10 @@ import { searchHomeAddress } from "#common/net/web-search.ts";
 import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { isAgentAtWork } from "../tabs/front-tab.ts";
 import { activeRealChromeTab, askRealChrome, closedChrome, mirrorRealChrome } from "./chrome-mirror.ts";
-import type { RealChromeMethods } from "./real-chrome-contract.ts";
+import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 type ChromeTabMethods = Pick<
   RealChromeMethods,
@@ -14,7 +14,7 @@ type ChromeTabMethods = Pick<
   | "hasOpenRealChromeTabForTarget" | "refreshRealChromeTabs"
 >;
 
-export function makeChromeTabMethods(agent: DockedBrowserAgent): ChromeTabMethods {
+export function makeChromeTabMethods(agent: WritableAgent<RealChromeFields>): ChromeTabMethods {
   return {
     async focusRealChromeTarget() {
       const reply = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
@@ -86,9 +86,8 @@ export function makeChromeTabMethods(agent: DockedBrowserAgent): ChromeTabMethod
   function show(tab: RealChromeTab | undefined, fallbackUrl = agent.currentUrl): void {
     if (agent.viewMode !== "chrome") agent.captureDockedTabSnapshotBeforeChrome();
     agent.realChromeRunning = true;
-    agent.viewMode = "chrome";
-    agent.currentUrl = tab?.url || fallbackUrl;
-    agent.currentTitle = tab?.title ?? "";
+    agent.setCurrentPage({ url: tab?.url || fallbackUrl, title: tab?.title ?? "" });
+    void agent.setViewMode("chrome");
     agent.emit();
   }
 }

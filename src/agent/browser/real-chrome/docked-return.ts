@@ -1,12 +1,12 @@
-import { chooseDockedTabToRestore } from "#common/guards/routing/tab-choice.ts";
-import { shouldReturnToDockedBrowser } from "#common/guards/routing/real-chrome-routing.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
-import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import type { AgentTab, WritableAgent } from "../core/contract.ts";
+import { shouldReturnToDockedBrowser } from "../routing/real-chrome-routing.ts";
+import { chooseDockedTabToRestore } from "../routing/tab-choice.ts";
 import { isAgentAtWork } from "../tabs/front-tab.ts";
-import type { RealChromeMethods } from "./real-chrome-contract.ts";
+import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 type DockedReturnMethods = Pick<
   RealChromeMethods,
@@ -15,7 +15,7 @@ type DockedReturnMethods = Pick<
 >;
 
 /** The docked tab that the agent leaves for real Chrome, and how it comes back to it. */
-export function makeDockedReturnMethods(agent: DockedBrowserAgent): DockedReturnMethods {
+export function makeDockedReturnMethods(agent: WritableAgent<RealChromeFields>): DockedReturnMethods {
   return {
     captureDockedTabSnapshotBeforeChrome() {
       const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
@@ -41,10 +41,8 @@ export function makeDockedReturnMethods(agent: DockedBrowserAgent): DockedReturn
         fallbackUrl: fallbackUrl || agent.currentUrl,
         fallbackTitle: agent.currentTitle,
       });
-      agent.activeTabId = restored.tabId;
-      agent.currentUrl = restored.url;
-      agent.currentTitle = restored.title;
-      if (restored.activeSubTabs.length > 0) agent.currentActiveSubTabs = restored.activeSubTabs;
+      agent.setCurrentPage(restored);
+      if (restored.activeSubTabs.length > 0) agent.setActiveSubTabs(restored.activeSubTabs);
       if (!restored.preserveWithoutWebviewReload) agent.syncDockedWebviewToCurrentUrl();
     },
 

@@ -1,14 +1,14 @@
-import {
-  buildRealChromeOpenRequest, checkGoogleWebviewRefusal, formatRealChromeProfileContext,
-} from "#common/guards/routing/real-chrome-routing.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { pathOf } from "#common/net/comparable-address.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { evaluateSignedInAccountStatus } from "../accounts/signed-in-account.ts";
 import { describePage } from "../context/open-tabs.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
-import type { RealChromeMethods } from "./real-chrome-contract.ts";
+import {
+  buildRealChromeOpenRequest, checkGoogleWebviewRefusal, formatRealChromeProfileContext,
+} from "../routing/real-chrome-routing.ts";
+import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 type EscalationMethods = Pick<
   RealChromeMethods,
@@ -16,7 +16,7 @@ type EscalationMethods = Pick<
 >;
 
 /** Takes a task that the docked browser can't do into the owner's real Chrome. */
-export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMethods {
+export function makeEscalationMethods(agent: WritableAgent<RealChromeFields>): EscalationMethods {
   return {
     async escalateToRealChromeSession({ url, reason, accountEmail: wanted, signal }) {
       const accountEmail = agent.resolvePreferredChromeAccountEmail(wanted, undefined, url);
@@ -44,8 +44,7 @@ export function makeEscalationMethods(agent: DockedBrowserAgent): EscalationMeth
         }
       }
 
-      agent.agentStatusText = `Opening Real Google Chrome (chrome.exe) for ${url}...`;
-      agent.emit();
+      agent.showWork({ status: `Opening Real Google Chrome (chrome.exe) for ${url}...` });
       if (!(await agent.openRealChromeTab(url, accountEmail, signal))) return null;
       await agent.waitForRealChromeIdle();
       const preserved = agent.chromeReturnDockedTabState;

@@ -1,4 +1,4 @@
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { makeChromeAccountMethods } from "./chrome-account.ts";
 import { makeChromePageMethods } from "./chrome-page.ts";
 import { makeChromeTabMethods } from "./chrome-tabs.ts";
@@ -23,7 +23,7 @@ export function createRealChromeFields(): RealChromeFields {
   };
 }
 
-export function makeRealChromeMethods(agent: DockedBrowserAgent): RealChromeMethods {
+export function makeRealChromeMethods(agent: WritableAgent<RealChromeFields>): RealChromeMethods {
   return {
     ...makeChromeAccountMethods(agent),
     ...makeChromeTabMethods(agent),

@@ -2,10 +2,10 @@
 import { beforeEach, expect, test } from "vitest";
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 
-let agent: DockedBrowserAgent;
+let agent: WritableAgent;
 let tabs: RealChromeTab[];
 let asked: string[];
 

@@ -1,11 +1,11 @@
-import { extractKeyTargetsFromGoal } from "#common/guards/page/key-targets.ts";
-import { findMissingMaskedKeySuffixes } from "#common/guards/page/masked-keys.ts";
-import { extractPageErrorText } from "#common/guards/page/page-error-text.ts";
-import { findUnvisitedPlanUrls } from "#common/guards/page/plan-urls.ts";
-import { isKeySetupGoal, withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { isKeySetupGoal, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { extractKeyTargetsFromGoal } from "./page-readers/key-targets.ts";
+import { findMissingMaskedKeySuffixes } from "./page-readers/masked-keys.ts";
+import { extractPageErrorText } from "./page-readers/page-error-text.ts";
+import { findUnvisitedPlanUrls } from "./page-readers/plan-urls.ts";
 import type { FinishClaimVerdict, KeyFormReceipt } from "./session-memory-contract.ts";
 
 export interface FinishClaim {

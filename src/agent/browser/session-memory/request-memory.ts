@@ -3,11 +3,10 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
 import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
-import { promptUserText } from "#conversation/ledger/prompt-user-text.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { withoutClosingMarks, writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
-import type { RequestMemoryMethods } from "./session-memory-contract.ts";
+import type { RequestMemoryMethods, SessionMemoryFields } from "./session-memory-contract.ts";
 
 const continuation = /^(?:(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead)[!.]*$|\[AUTOPILOT BATCH CONTINUATION\])/i;
 const otherService = phrasePattern(
@@ -20,11 +19,11 @@ export function isContinuationPrompt(prompt: string): boolean {
   return continuation.test(prompt.trim());
 }
 
-export function makeRequestMemory(agent: DockedBrowserAgent): RequestMemoryMethods {
+export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): RequestMemoryMethods {
   return {
     setSessionPinnedRequirements(requirements, prompt = "") {
       agent.activeSessionPinnedRequirements = [...requirements];
-      const request = promptUserText(prompt);
+      const request = prompt.trim();
       if (!request || isContinuationPrompt(prompt)) return;
       agent.lastUserPromptText = request;
       agent.refreshScopeLockFromUserPrompt(request);
@@ -33,7 +32,7 @@ export function makeRequestMemory(agent: DockedBrowserAgent): RequestMemoryMetho
     },
 
     recordUserPromptUrls(prompt) {
-      const request = promptUserText(prompt);
+      const request = prompt.trim();
       if (!request || isContinuationPrompt(prompt)) return;
       // Every step of a turn comes with the same words. The border that they draw follows the page that the owner
       // had before him, not the one that the agent has reached since.

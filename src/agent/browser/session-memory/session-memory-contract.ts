@@ -95,10 +95,6 @@ export interface SessionMemoryFields {
   watchedVideoKeys: Set<string>;
   watchedVideoLabels: Set<string>;
   watchedVideoDetails: Map<string, WatchedVideoDetail>;
-  /** What the last reading of the page showed. */
-  currentVisibleAlerts: readonly string[];
-  currentVisibleFullPageText: string;
-  currentVisibleSectionHint: string;
   /** Each gets one try. */
   draftedAddonDomainsInSession: Set<string>;
   /** Drafts that no step has proved yet, by host. */

@@ -13,9 +13,6 @@ export function createSessionMemoryFields(): SessionMemoryFields {
     watchedVideoKeys: new Set(),
     watchedVideoLabels: new Set(),
     watchedVideoDetails: new Map(),
-    currentVisibleAlerts: [],
-    currentVisibleFullPageText: "",
-    currentVisibleSectionHint: "",
     draftedAddonDomainsInSession: new Set(),
     pendingAddonCandidatesByDomain: new Map(),
   };

@@ -1,11 +1,11 @@
-import { isReadOnlyIntent, withoutNegatedClauses } from "#common/guards/prompt-cues.ts";
+import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { evaluateFinishClaim } from "./finish-claim.ts";
-import type { TaskMemory, TaskMemoryMethods } from "./session-memory-contract.ts";
+import type { SessionMemoryFields, TaskMemory, TaskMemoryMethods } from "./session-memory-contract.ts";
 
 const mostChunks = 10;
 const longestChunk = 6000;
@@ -30,7 +30,7 @@ export function newTaskMemory(): TaskMemory {
   };
 }
 
-export function makeTaskMemory(agent: DockedBrowserAgent): TaskMemoryMethods {
+export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskMemoryMethods {
   return {
     recordSessionObservedText(text) {
       const chunk = firstCharacters(text.trim(), longestChunk);

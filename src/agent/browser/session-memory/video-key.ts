@@ -1,5 +1,5 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
-import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 
 /** The first that fits says how the video is called. */
 const videoAddresses: readonly (readonly [RegExp, (found: readonly string[]) => string])[] = [

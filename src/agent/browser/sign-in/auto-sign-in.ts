@@ -23,10 +23,8 @@ export function makeAutoSignIn(agent: DockedBrowserAgent): Pick<SignInMethods, "
         if (!entry || !isReady(entry) || signal.aborted) return null;
         const action = { tool: "login", siteName: entry.siteName, url };
         // What the agent may not do when it is told to, it doesn't do by itself either.
-        const [{ factsOf, noElement }, { guardAgentStep }] = await Promise.all([import("../actions/guards/step-facts.ts"), import("../actions/guards/step-guards.ts")]);
-        const verdict = guardAgentStep(action, factsOf(agent, currentTask(), noElement));
-        if (verdict.kind === "refuse") return null;
-        if (verdict.kind === "ask" && !(await agent.requestMandatoryApproval(action, verdict.text, signal))) return null;
+        const { mayRun } = await import("../actions/may-run.ts");
+        if (!(await mayRun({ agent, action, task: currentTask(), signal }))) return null;
         await agent.waitForNetworkAndDomIdle({ timeoutMs: 4000 });
         return await agent.performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate: true });
       } catch {

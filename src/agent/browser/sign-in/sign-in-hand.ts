@@ -7,9 +7,8 @@ export const ownerHasBrowser = "The owner has taken the browser.";
 /** Shows the owner what the agent does, and where. */
 export function pointAt(agent: DockedBrowserAgent, { x, y }: { x: number; y: number }, label: string): void {
   // Real Chrome has its own window.
-  agent.agentCursorOverlay = agent.viewMode === "chrome" ? null : { tabId: agent.activeTabId, x: Math.round(x), y: Math.round(y) };
-  agent.agentStatusText = label;
-  agent.emit();
+  const cursor = agent.viewMode === "chrome" ? null : { tabId: agent.activeTabId, x: Math.round(x), y: Math.round(y) };
+  agent.showWork({ cursor, status: label });
 }
 
 export function pause(ms: number, upToMoreMs = 0): Promise<void> {

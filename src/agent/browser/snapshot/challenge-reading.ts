@@ -1,4 +1,4 @@
-import { checkChallengeWallPause } from "#common/guards/run/challenge-wall.ts";
+import { checkChallengeWallPause } from "#common/net/challenge-wall.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";

@@ -1,8 +1,8 @@
-import { buildVerificationInputHints } from "#common/guards/approvals/verification-hints.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { listKnownRoutes } from "./known-routes.ts";
 import { alertLine, buildAccountCheckBanner, chatDatesLine, devErrorLines, environmentLine, listPageWords } from "./page-banners.ts";
 import { describeElements, type PageReading } from "./page-reading.ts";
+import { buildVerificationInputHints } from "./verification-hints.ts";
 import { showVisibleText } from "./visible-text.ts";
 import { workspaceLine } from "./workspace-line.ts";
 import { wrapElementLines, wrapPageFacts } from "./wrap-page-text.ts";

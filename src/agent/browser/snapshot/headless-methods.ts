@@ -6,7 +6,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { fetchThroughHost } from "#platform/http/host-fetch.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
 import { canReadInBackground } from "./headless-choice.ts";
 import type { HeadlessFields, HeadlessMethods } from "./headless-contract.ts";
@@ -33,7 +33,7 @@ export function createHeadlessFields(): HeadlessFields {
   return { lastHeadlessSnapshot: null };
 }
 
-export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods {
+export function makeHeadlessMethods(agent: WritableAgent<HeadlessFields>): HeadlessMethods {
   return {
     shouldUseHeadlessBrowser: (action) => canReadInBackground(agent, action),
 
@@ -41,21 +41,20 @@ export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods 
       const address = addressFor(input.trim());
       const refusal = checkNavigationBlocklist(address);
       if (refusal) return { usedHeadless: false, escalatedToFull: false, isOpened: false, snapshot: `🚫 ${refusal}` };
-      showStatus(`👻 Fast Headless Browser fetching ${address}...`);
+      agent.showWork({ status: `👻 Fast Headless Browser fetching ${address}...` });
       const page = await fetchPage(address, signal);
       signal.throwIfAborted();
       if (isUsable(page)) {
         const url = page.url || address;
         const { title = "", bodyText = "", elements = "" } = page;
-        agent.currentUrl = url;
-        agent.currentTitle = title || address;
+        agent.setCurrentPage({ url, title: title || address });
         agent.syncActiveTabMetadata(url, agent.currentTitle);
         agent.lastHeadlessSnapshot = { url, title: agent.currentTitle, bodyText, elements, timestamp: Date.now() };
         writtenAddressesIn(`${elements}\n${bodyText}`).forEach(agent.registerDiscoveredUrl);
         agent.emit();
         return { usedHeadless: true, escalatedToFull: false, isOpened: true, snapshot: describeFetchedPage(agent.lastHeadlessSnapshot) };
       }
-      showStatus(`🖥️ Escalating from Headless -> Full Browser for ${address}...`);
+      agent.showWork({ status: `🖥️ Escalating from Headless -> Full Browser for ${address}...` });
       await agent.ensureScreenVisible();
       // As it was written: without a scheme, the site may be one that has only http.
       const isWritten = parseAddress(input)?.href === address;
@@ -66,11 +65,6 @@ export function makeHeadlessMethods(agent: DockedBrowserAgent): HeadlessMethods 
       return { usedHeadless: false, escalatedToFull: true, isOpened: opened.ok, snapshot: `${note}\n${reading}` };
     },
   };
-
-  function showStatus(text: string): void {
-    agent.agentStatusText = text;
-    agent.emit();
-  }
 }
 
 function addressFor(input: string): string {

@@ -1,6 +1,6 @@
-import type { SegmentedCodeGroup } from "#common/guards/approvals/verification-hints.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
 import type { DocumentReading } from "./read-documents.ts";
+import type { SegmentedCodeGroup } from "./verification-hints.ts";
 import { nameOfPage } from "./wrap-page-text.ts";
 
 /** A page with its frames, as one. */

@@ -4,7 +4,7 @@ import { createId } from "#common/ids.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
-import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
+import type { PageMethods, WritableAgent } from "../core/contract.ts";
 import { elementNumberIn } from "../page/element-number.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { readChallengeScreen, readSecurityBlock } from "./challenge-reading.ts";
@@ -24,6 +24,11 @@ export function createSnapshotFields(): SnapshotFields {
     lastReadPageUrl: "",
     lastVisibleTextSignature: "",
     lastShownText: "",
+    currentVisibleAlerts: [],
+    currentVisibleFullPageText: "",
+    currentVisibleSectionHint: "",
+    lastSnapshotFingerprints: new Map(),
+    lastElementBoundingBoxes: [],
     lastElementFrames: new Map(),
     lastReadFrames: [[]],
     currentActiveSubTabs: [],
@@ -31,14 +36,14 @@ export function createSnapshotFields(): SnapshotFields {
 }
 
 export function makeSnapshotMethods(
-  agent: DockedBrowserAgent,
+  agent: WritableAgent<SnapshotFields>,
 ): SnapshotMethods & Pick<PageMethods, "readPageSnapshot" | "verifyNumericTargetFingerprintBeforeAct"> {
   const run = createId("run");
   let lastReading: Promise<unknown> = Promise.resolve();
 
   return {
     async readPageSnapshot() {
-      agent.lastSnapshotWas404 = false;
+      agent.forgetLast404();
       const cached = readCachedPage(agent);
       if (cached) return cached;
       const dialog = await agent.findOpenDialog();
@@ -65,6 +70,8 @@ export function makeSnapshotMethods(
       const page = await readPage();
       return "error" in page ? page.error : "";
     },
+
+    setActiveSubTabs: (labels) => void (agent.currentActiveSubTabs = labels),
 
     forgetVisibleText(history = []) {
       if (!isTextIn(history, agent)) agent.lastVisibleTextSignature = "";

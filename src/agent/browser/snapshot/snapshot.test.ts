@@ -5,7 +5,7 @@ import type { DockedWebviewElement } from "#platform/docked-webview/docked-webvi
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { listKnownRoutes } from "./known-routes.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
 import type { PageSigns } from "./page-scripts/read-signs.ts";
@@ -20,7 +20,7 @@ const signs: PageSigns = {
 };
 
 /** An agent whose page says what the test wants. */
-function agentWithPage(): DockedBrowserAgent & { show(text: string, change?: Partial<PageSigns>, title?: string): void } {
+function agentWithPage(): WritableAgent & { show(text: string, change?: Partial<PageSigns>, title?: string): void } {
   const agent = createDockedBrowserAgent();
   agent.viewMode = "compact";
   agent.ensureScreenVisible = async () => {};

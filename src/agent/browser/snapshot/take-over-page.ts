@@ -1,9 +1,10 @@
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
 import type { PageReading } from "./page-reading.ts";
+import type { SnapshotFields } from "./snapshot-contract.ts";
 
 /** Hands what a reading found to everybody who goes by it. */
-export function takeOverPage(agent: DockedBrowserAgent, page: PageReading): void {
+export function takeOverPage(agent: WritableAgent<SnapshotFields>, page: PageReading): void {
   const { url, title, text, httpStatus, elements, documents } = page;
   agent.lastSnapshotFingerprints = new Map(documents.flatMap(({ walk, elements: own }) => {
     return own.map(({ id, tagName, label, href, place }) => [id, { tagName, label, href, place, snapshotUrl: walk.url }] as const);

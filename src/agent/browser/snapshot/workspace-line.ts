@@ -1,13 +1,12 @@
-import { errandOf } from "#common/guards/owner/errand.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
-import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getOwnersTask, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
 const longestGoal = 180;
 const anyProject = /(?<!\p{L})(?:proje[ck]t|proyecto|projet|progett|projeto|проект)/iu;
+const workOnCode = /(?<!\p{L})(?:bugs?|build|code|debug|fix|implement|mend|refactor|repair|tests?)(?!\p{L})/iu;
 const webTasks = new Set(["web_read_only_lookup", "web_data_harvest"]);
 
 export function lockLine(agent: DockedBrowserAgent): string {
@@ -23,8 +22,7 @@ export function workspaceLine(agent: DockedBrowserAgent, url: string): string {
   const task = getSessionIntentClassification(sessionId)?.kind;
   // "Look this error up and fix it" begins in the web, and is the project's business all the same.
   const wanted = getOwnersTask(sessionId);
-  const isForProject = getUntrustedInputTaint(sessionId).worksOnProject || errandOf(wanted) === "change" || anyProject.test(wanted)
-    || wanted.toLowerCase().includes(projectName.toLowerCase());
+  const isForProject = workOnCode.test(wanted) || anyProject.test(wanted) || wanted.toLowerCase().includes(projectName.toLowerCase());
   if (isProjectOpen(agent) && task && webTasks.has(task) && !isForProject) {
     return `[🛡️ ACTIVE WORKSPACE CONTEXT]: Web Research & Media/Email Task on ${url} (Background Coding Project "${projectName}" is paused — focus 100% on the user's current task!)`;
   }

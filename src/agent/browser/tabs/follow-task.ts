@@ -24,7 +24,7 @@ export function followTask(agent: DockedBrowserAgent): () => void {
     chatStore.subscribe((chats) => {
       if (chats.busySessionId === busySessionId) return;
       busySessionId = chats.busySessionId;
-      agent.taskTabs = newTaskTabs();
+      agent.forgetTaskTabs();
       joinOwner();
     }),
   ];

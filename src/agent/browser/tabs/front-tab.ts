@@ -1,6 +1,7 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import type { AgentTab, DockedBrowserAgent, WritableAgent } from "../core/contract.ts";
+import type { TabFields } from "./tabs-contract.ts";
 
 /** The agent has a task in the browser, also while it thinks between two steps. */
 export function isAgentAtWork({ isAgentActing, controlMode }: DockedBrowserAgent): boolean {
@@ -11,8 +12,8 @@ export function isAgentAtWork({ isAgentActing, controlMode }: DockedBrowserAgent
  * Shows a tab. When the owner turns to another one in the middle of a task, the agent goes on in its own: its next click
  * would land in his page otherwise.
  */
-export function bringToFront(agent: DockedBrowserAgent, tab: AgentTab, isOwnersDoing: boolean): void {
-  if (tab.isAsleep) agent.tabs = agent.tabs.map((other) => (other === tab ? { ...tab, isAsleep: undefined } : other));
+export function bringToFront(agent: WritableAgent<TabFields>, tab: AgentTab, isOwnersDoing: boolean): void {
+  if (tab.isAsleep) agent.changeTab(tab.id, { isAsleep: undefined });
   const otherTaskTabs = agent.taskTabs.ids.filter((id) => id !== tab.id);
   const isStillTasks = !isOwnersDoing && otherTaskTabs.length < agent.taskTabs.ids.length;
   agent.taskTabs.ids = isStillTasks ? [...otherTaskTabs, tab.id] : otherTaskTabs;
@@ -23,7 +24,7 @@ export function bringToFront(agent: DockedBrowserAgent, tab: AgentTab, isOwnersD
   }
 }
 
-function makeActive(agent: DockedBrowserAgent, tab: AgentTab, isOwnersDoing: boolean): void {
+function makeActive(agent: WritableAgent<TabFields>, tab: AgentTab, isOwnersDoing: boolean): void {
   const isOther = tab.id !== agent.activeTabId;
   if (isOther && isOwnersDoing) noteForAgent(agent, `The owner has brought the tab "${nameOf(tab)}" to the front.`, true);
   if (extractRegistrableDomain(tab.url) !== extractRegistrableDomain(agent.currentUrl)) agent.recentConsoleErrors = [];

@@ -1,8 +1,10 @@
 import { z } from "zod";
+import { entriesOf, withUnread } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
-import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import type { AgentTab, WritableAgent } from "../core/contract.ts";
 import { repairStoredTab } from "./stored-tab-repair.ts";
+import type { TabFields } from "./tabs-contract.ts";
 
 const key = "daravor_browser_tabs_v1";
 
@@ -23,15 +25,16 @@ const tabSchema: z.ZodType<AgentTab> = z.object({
   userProtected: z.boolean().optional(),
   scrolled: z.object({ url: z.string(), top: z.number() }).optional(),
 });
-const openTabsSchema = z.object({ tabs: z.array(tabSchema), activeTabId: z.string() });
+const openTabsSchema = z.object({ tabs: entriesOf(tabSchema), activeTabId: z.string() });
 type OpenTabs = z.infer<typeof openTabsSchema>;
 
 /** What the main window has open: the next start goes on with it. */
 const mainWindowTabs = storedRecord<OpenTabs>({ key, schema: openTabsSchema, initial: { tabs: [], activeTabId: "" } });
 
 /** Opens the tabs of the last time, and keeps those of now for the next. Gives back what ends that. */
-export function keepTabs(agent: DockedBrowserAgent): () => void {
-  const { tabs, activeTabId } = readOwnTabs() ?? mainWindowTabs.getState();
+export function keepTabs(agent: WritableAgent<TabFields>): () => void {
+  const ownTabs = readOwnTabs();
+  const { tabs, activeTabId } = ownTabs ?? mainWindowTabs.getState();
   // All pages at once would start a browser for every company and account.
   agent.tabs = tabs.map((tab) => ({ ...repairStoredTab(tab, agent.isUrlKnown404), isAsleep: true }));
   const front = agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0] ?? agent.addTab();
@@ -55,7 +58,7 @@ export function keepTabs(agent: DockedBrowserAgent): () => void {
     kept = { tabs: agent.tabs, activeTabId: agent.activeTabId };
     // The page that a tab was opened with is gone by then; its address isn't.
     const open = { ...kept, tabs: kept.tabs.filter(({ url }) => url).map((tab) => ({ ...tab, adopt: undefined })) };
-    writeOwnTabs(open);
+    writeOwnTabs(withUnread(open, ownTabs));
     if (isMainWindow) mainWindowTabs.update(() => open);
   }
 }

@@ -2,29 +2,33 @@ import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { tabsOfActiveCompany } from "../accounts/company-tabs.ts";
-import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import type { AgentTab, WritableAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { bringToFront, isAgentAtWork, nameOf, noteForAgent } from "./front-tab.ts";
 import { placeTab } from "./place-tab.ts";
 import { restOldPages } from "./rest-old-pages.ts";
-import type { TabMethods } from "./tabs-contract.ts";
+import type { TabFields, TabMethods } from "./tabs-contract.ts";
 
 /** The dock takes the tab off the screen first. */
 const releaseDelayMs = 60;
 
 export function makeOpenTabMethods(
-  agent: DockedBrowserAgent,
+  agent: WritableAgent<TabFields>,
 ): Pick<TabMethods, "addTab" | "findTabByQueryOrId" | "switchTab" | "closeTab" | "markTabUserProtected"> {
   const findTab = (idOrQuery: string) => agent.tabs.find(({ id }) => id === idOrQuery) ?? agent.findTabByQueryOrId(idOrQuery);
 
   return {
-    addTab(start = {}, { userInitiated = false, openerId } = {}) {
+    addTab(start = {}, { userInitiated = false, openerId, isBehind = false } = {}) {
       const company = agent.getWorkspacePartitionForActiveCompany();
       const given: AgentTab = { url: "", title: "", ...start, partition: start.partition || company.partition, id: createId("tab") };
       // A page that exists already stays where it is.
       const tab = given.adopt ? { ...company, ...given } : placeTab(given, company);
       const opener = agent.tabs.findIndex(({ id }) => id === openerId);
       agent.tabs = agent.tabs.toSpliced(opener < 0 ? agent.tabs.length : opener + 1, 0, tab);
+      if (isBehind) {
+        agent.emit();
+        return tab;
+      }
       if (!userInitiated && isAgentAtWork(agent)) agent.taskTabs.ids = [...agent.taskTabs.ids, tab.id];
       bringToFront(agent, tab, userInitiated);
       agent.emit();
@@ -80,7 +84,7 @@ export function makeOpenTabMethods(
     },
 
     markTabUserProtected(tabId, isProtected) {
-      agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, userProtected: isProtected } : tab));
+      agent.changeTab(tabId, { userProtected: isProtected });
       if (isProtected) agent.taskTabs.ids = agent.taskTabs.ids.filter((id) => id !== tabId);
       agent.emit();
     },

@@ -65,7 +65,7 @@ async function restPage(agent: DockedBrowserAgent, id: string, mayRest: () => bo
   const isInUse = consultedTabs.has(id) || id === agent.activeTabId || id === agent.ownersTabId;
   if (isInUse || agent.tabWebviews.get(id) !== page || !mayRest()) return false;
   const scrolled = page && place?.ok && place.value ? { url: page.getURL(), top: place.value } : undefined;
-  agent.tabs = agent.tabs.map((tab) => (tab.id === id ? { ...tab, isAsleep: true, adopt: undefined, scrolled } : tab));
+  agent.changeTab(id, { isAsleep: true, adopt: undefined, scrolled });
   return true;
 }
 
@@ -74,7 +74,7 @@ export function returnToPlace(agent: DockedBrowserAgent, tabId: string, page: Do
   const scrolled = agent.tabs.find(({ id }) => id === tabId)?.scrolled;
   if (!scrolled) return;
   page.addEventListener("did-stop-loading", () => {
-    agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, scrolled: undefined } : tab));
+    agent.changeTab(tabId, { scrolled: undefined });
     if (page.getURL() === scrolled.url) void callInTab(page, scrollPlace, [scrolled.top], scrollLimitMs);
   }, { once: true });
 }

@@ -1,6 +1,6 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { isAccountSignalExcludedUrl, isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
 import { partitionOfIdentity } from "../accounts/company-partition.ts";
 import { companyPrefix, localPartition } from "../accounts/partition-names.ts";

@@ -1,18 +1,32 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
-import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
+import type { AgentTab, WritableAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { hasTypedText } from "./has-typed-text.ts";
 import { placeTab, withoutAccount } from "./place-tab.ts";
-import type { TabMethods } from "./tabs-contract.ts";
+import type { TabFields, TabMethods } from "./tabs-contract.ts";
 
 const longestFormCheckMs = 1500;
 
 export function makeTabDetailMethods(
-  agent: DockedBrowserAgent,
-): Pick<TabMethods, "updateTabUrlAndTitle" | "syncActiveTabMetadata" | "updateTabAccountMetadata" | "checkTabHasDirtyFormState"> {
+  agent: WritableAgent<TabFields>,
+): Pick<
+  TabMethods,
+  | "changeTab" | "setCurrentPage" | "updateTabUrlAndTitle" | "syncActiveTabMetadata" | "updateTabAccountMetadata"
+  | "checkTabHasDirtyFormState"
+> {
   const findTab = (tabId: string) => agent.tabs.find(({ id }) => id === tabId);
 
   return {
+    changeTab(tabId, change) {
+      agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, ...change } : tab));
+    },
+
+    setCurrentPage({ url, title, tabId = agent.activeTabId }) {
+      agent.activeTabId = tabId;
+      agent.currentUrl = url;
+      agent.currentTitle = title;
+    },
+
     updateTabUrlAndTitle(tabId, url, title, isLoading) {
       const tab = findTab(tabId);
       if (!tab) return;
@@ -24,7 +38,7 @@ export function makeTabDetailMethods(
       const isTabChanged = next.url !== tab.url || next.title !== tab.title;
       const isFrontChanged = isInFront
         && (next.url !== agent.currentUrl || next.title !== agent.currentTitle || (isLoading ?? agent.isLoading) !== agent.isLoading);
-      if (isTabChanged) replaceTab(tab, next);
+      if (isTabChanged) agent.changeTab(tabId, next);
       if (isInFront) {
         if (hostOf(next.url) !== hostOf(agent.currentUrl)) agent.recentConsoleErrors = [];
         agent.currentUrl = next.url;
@@ -38,7 +52,7 @@ export function makeTabDetailMethods(
       const tab = findTab(tabId);
       if (!tab) return;
       const next = placeTab(renamed(tab, url, title), agent.getWorkspacePartitionForActiveCompany());
-      replaceTab(tab, next);
+      agent.changeTab(tab.id, next);
       // The dock opens another page there.
       if (next.partition !== tab.partition) agent.tabWebviews.delete(tab.id);
     },
@@ -47,7 +61,7 @@ export function makeTabDetailMethods(
       const tab = findTab(tabId);
       const changes = Object.entries(patch).filter(([field, value]) => value !== undefined && value !== tab?.[field as keyof AgentTab]);
       if (!tab || changes.length === 0) return;
-      replaceTab(tab, { ...tab, ...Object.fromEntries(changes) });
+      agent.changeTab(tabId, Object.fromEntries(changes));
       agent.emit();
     },
 
@@ -62,10 +76,6 @@ export function makeTabDetailMethods(
       return hasUnsavedFormState;
     },
   };
-
-  function replaceTab(tab: AgentTab, next: AgentTab): void {
-    agent.tabs = agent.tabs.map((other) => (other === tab ? next : other));
-  }
 }
 
 /** Who is signed in at one site says nothing about the next. */

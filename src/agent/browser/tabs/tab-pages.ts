@@ -2,7 +2,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { noteDownloadOfPage } from "#conversation/limits/task-downloads.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { followCopies } from "../page/copied-text.ts";
 import { followDemonstrations } from "../session-memory/learning/follow-demonstrations.ts";
@@ -10,7 +10,7 @@ import { noteForAgent } from "./front-tab.ts";
 import { guardLinksInPage } from "./guard-links.ts";
 import { followDownloads } from "./page-at-work.ts";
 import { returnToPlace } from "./rest-old-pages.ts";
-import type { TabMethods } from "./tabs-contract.ts";
+import type { TabFields, TabMethods } from "./tabs-contract.ts";
 
 /** The page has drawn by then who is signed in. */
 const scanDelayMs = 400;
@@ -18,8 +18,10 @@ const mostErrors = 20;
 const longestError = 500;
 
 export function makeTabPageMethods(
-  agent: DockedBrowserAgent,
-): Pick<TabMethods, "registerTabWebview" | "getActiveWebview" | "syncDockedWebviewToCurrentUrl" | "parkCompanionVideoTab"> {
+  agent: WritableAgent<TabFields>,
+): Pick<
+  TabMethods, "registerTabWebview" | "getActiveWebview" | "syncDockedWebviewToCurrentUrl" | "parkCompanionVideoTab" | "clearConsoleErrors"
+> {
   return {
     registerTabWebview(tabId, element) {
       agent.pageDialogs.delete(tabId);
@@ -48,9 +50,13 @@ export function makeTabPageMethods(
         await callInTab(page, silence, [], 1500);
         await page.loadURL("about:blank").catch(() => {});
       }
-      const parked = { url: "about:blank", title: "🎬 Video Player (Standby)" };
-      agent.tabs = agent.tabs.map((tab) => (tab.id === tabId ? { ...tab, ...parked } : tab));
+      agent.changeTab(tabId, { url: "about:blank", title: "🎬 Video Player (Standby)" });
       await agent.switchTab(nextTab);
+    },
+
+    clearConsoleErrors() {
+      agent.recentConsoleErrors = [];
+      agent.emit();
     },
   };
 

@@ -1,4 +1,4 @@
-import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { AgentTab } from "../core/contract.ts";
 
 /** Something that befell the tabs without the agent's doing. */
@@ -21,6 +21,16 @@ export interface TaskTabs {
 }
 
 export interface TabFields {
+  tabs: readonly AgentTab[];
+  activeTabId: string;
+  /** Of the active tab. */
+  currentUrl: string;
+  currentTitle: string;
+  isLoading: boolean;
+  recentConsoleErrors: readonly string[];
+  tabWebviews: Map<string, DockedWebviewElement>;
+  /** What a tab's page asks in a window of its own, by the tab's id. Until the answer it runs no script. */
+  pageDialogs: Map<string, DockedWebviewEvents["dialog"]>;
   taskTabs: TaskTabs;
   /** What the owner looks at while the agent works in the active tab; "" when he sees that one. */
   ownersTabId: string;
@@ -44,10 +54,12 @@ interface OwnersDoing {
 interface NewTab extends OwnersDoing {
   /** The tab whose page opened it: it comes back to the front when this one is closed. */
   openerId?: string;
+  /** The page in front stays there. */
+  isBehind?: boolean;
 }
 
 export interface TabMethods {
-  /** The new tab comes to the front. */
+  /** The new tab comes to the front, unless it is to stay behind. */
   addTab(start?: Partial<Omit<AgentTab, "id">>, options?: NewTab): AgentTab;
   /** Takes a tab's id, "#2", or words of its title or address. */
   findTabByQueryOrId(query: string): AgentTab | null;
@@ -59,6 +71,13 @@ export interface TabMethods {
   markTabUserProtected(tabId: string, isProtected: boolean): void;
   /** Silences the video's tab, which waits for the next one, and shows another. */
   parkCompanionVideoTab(tabId: string, nextTab: string): Promise<void>;
+  /** The caller emits. */
+  changeTab(tabId: string, change: Partial<AgentTab>): void;
+  /** Where the agent is from now on; without a tab, in the same one. The caller emits. */
+  setCurrentPage(page: { url: string; title: string; tabId?: string }): void;
+  clearConsoleErrors(): void;
+  /** The next task has nothing to do with the tabs of the last one. */
+  forgetTaskTabs(): void;
   updateTabUrlAndTitle(tabId: string, url?: string, title?: string, isLoading?: boolean): void;
   /** Gives the active tab, or the named one, another address, and the partition that it belongs in. The caller emits. */
   syncActiveTabMetadata(url?: string, title?: string, tabId?: string): void;

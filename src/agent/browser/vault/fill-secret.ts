@@ -3,7 +3,7 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
-import { locateTarget, type HitTarget } from "../page/locate-target.ts";
+import type { HitTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { prepareSecretField } from "./secret-field.ts";
 
@@ -14,7 +14,7 @@ type Problem = { problem: string };
  * log.
  */
 export async function fillSecret(step: ToolStep, handle: string, found: HitTarget, submit: boolean): Promise<true | Problem> {
-  const { agent, action, task, signal } = step;
+  const { agent, action, signal } = step;
   const text = actionText(action, "text").trim();
   if (!action.vaultHandle && !/^\[[^\]]+\]$/.test(text)) return { problem: "A handle stands for the whole text of a field. Give it alone." };
   const entry = await agent.findVaultEntry(handle);
@@ -26,29 +26,18 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
 
   const url = (agent.viewMode === "chrome" ? null : agent.getActiveWebview()?.getURL()) ?? agent.currentUrl;
   const isOtherSite = !hasSameAccounts(entry.url, url);
-  let field = found;
-  // Visitors write into the pages of many sites, and read what others write there: only a password field is safe from them.
-  if (isOtherSite || !prepared.isPassword || agent.isSafeModeInForce(task.sessionId)) {
-    const isApproved = await agent.requestMandatoryApproval(action, describeFill(entry, found.label, url), signal);
-    if (!isApproved) return { problem: `The owner did not allow the secret of "${entry.siteName}" here.` };
-    // The page may have moved on while the owner was thinking.
-    const again = await locateTarget(agent, actionText(action, "target"));
-    if ("problem" in again) return again;
-    if (again.label !== found.label) return { problem: `The page has another field there now: "${again.label}".` };
-    const preparedAgain = await prepareField(step, entry, again);
-    if ("problem" in preparedAgain) return preparedAgain;
-    field = again;
-  }
+  // The page may have moved on since the step was judged.
+  if ((isOtherSite || !prepared.isPassword) && !(step.isApproved && step.judgedUrl === url)) return { problem: `The secret of "${entry.siteName}" was not typed: another page or field is in front now.` };
 
   const typed = await agent.typeVaultValue(
     entry,
-    { fieldKind: "password", x: field.x, y: field.y, submitViaEnter: submit, ...(isOtherSite && { approvedUrl: url }) },
+    { fieldKind: "password", x: found.x, y: found.y, submitViaEnter: submit, ...(isOtherSite && { approvedUrl: url }) },
     signal,
   );
   if (!typed) return { problem: "Secrets can be typed only through the studio's host." };
   if (!typed.ok) return { problem: typed.error };
   agent.taskMemory.lastKeyBlockReason = "";
-  agent.taskMemory.keyFormWriteReceipts = [...agent.taskMemory.keyFormWriteReceipts, { url, label: field.label, at: Date.now() }];
+  agent.taskMemory.keyFormWriteReceipts = [...agent.taskMemory.keyFormWriteReceipts, { url, label: found.label, at: Date.now() }];
   return true;
 }
 
@@ -74,10 +63,4 @@ async function prepareField(
   agent.taskMemory.lastKeyBlockReason = match.reason;
   const isLogin = (entry.entryType ?? "login") === "login";
   return { problem: match.reason + (isLogin ? ` To sign in, use {"tool":"login","siteName":"${entry.siteName}"}.` : "") };
-}
-
-function describeFill({ siteName, url: savedFor }: VaultEntry, label: string, url: string): string {
-  const place = URL.parse(url)?.host ?? url;
-  // The place comes before the page's own words, which could name another one.
-  return `Type the saved secret of "${siteName}" (${URL.parse(savedFor)?.host ?? "saved for no site"}) on ${place}, into "${label}"`;
 }

@@ -1,7 +1,7 @@
-import { isPlaceholderEmail } from "#common/guards/approvals/placeholder-email.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
+import { isPlaceholderEmail } from "./placeholder-email.ts";
 
 /** The sign-in that the agent would use on a page: the one that speaks most of the company at work. */
 export function findPageAccount(entries: readonly VaultEntry[], url: string, lock: ProjectIdentityLock): VaultEntry | undefined {

@@ -3,7 +3,7 @@ import type { CredentialRequest } from "#common/operations/vault-operations.ts";
 import { credentialVault, onVaultChange } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isRecordInCompanyScope } from "../accounts/company-records.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { findPageAccount } from "./page-account.ts";
 import { typeVaultValue } from "./type-vault-value.ts";
 import type { VaultFields, VaultMethods } from "./vault-contract.ts";
@@ -14,7 +14,7 @@ export function createVaultFields(): VaultFields {
   return { vaultEntries: [] };
 }
 
-export function makeVaultMethods(agent: DockedBrowserAgent): VaultMethods {
+export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethods {
   return {
     async loadVaultEntries() {
       const entries = await credentialVault().vaultList().catch(() => null);
@@ -92,7 +92,7 @@ export function makeVaultMethods(agent: DockedBrowserAgent): VaultMethods {
 }
 
 /** Loads the list, and again with every change of the vault or the project. Gives back what ends that. */
-export function followVault(agent: DockedBrowserAgent): () => void {
+export function followVault(agent: WritableAgent<VaultFields>): () => void {
   let projectId = projectHub.getActiveProject()?.id;
   void agent.loadVaultEntries();
   const stops = [

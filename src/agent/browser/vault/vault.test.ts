@@ -8,7 +8,7 @@ import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { chooseEntryType } from "./entry-type.ts";
 
 const agent = createDockedBrowserAgent();
-const act = (tool: string, fields: object) => agent.executeAction({ tool, ...fields });
+const act = (tool: string, fields: object) => agent.executeAction({ tool, ...fields }, { isOwners: true });
 const say = (prompt: string) => setPinnedPrompt(getTurnSessionId(), prompt);
 
 beforeEach(async () => {

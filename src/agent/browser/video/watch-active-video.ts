@@ -36,8 +36,7 @@ export async function watchActiveVideoInFull(
   let last = answer;
   let movedAt = Date.now();
   while (!("problem" in last) && !last.hasEnded && !last.isGone && Date.now() < deadline) {
-    agent.agentStatusText = `Watching a video: ${clock(last.position)}${last.length ? ` of ${clock(last.length)}` : ""}`;
-    agent.emit();
+    agent.showWork({ status: `Watching a video: ${clock(last.position)}${last.length ? ` of ${clock(last.length)}` : ""}` });
     await new Promise((resolve) => setTimeout(resolve, lookEveryMs));
     await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();

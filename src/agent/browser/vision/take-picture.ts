@@ -1,4 +1,4 @@
-import { checkChallengeWallPause } from "#common/guards/run/challenge-wall.ts";
+import { checkChallengeWallPause } from "#common/net/challenge-wall.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { hideSecrets } from "./hide-secrets.ts";

@@ -17,8 +17,6 @@ export interface WebcamCaptureResult {
 }
 
 export interface VisionFields {
-  /** Of the last reading of the page. */
-  lastElementBoundingBoxes: readonly ElementBoundingBox[];
   /** The picture, a data address, that the next request to the model takes along. */
   pendingWebcamSnapshotForAi: string | null;
   lastWebcamSnapshotUrl: string;

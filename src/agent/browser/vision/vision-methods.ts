@@ -1,4 +1,4 @@
-import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
 import { drawMarks } from "./draw-marks.ts";
 import { makeStepFrames } from "./step-frames.ts";
 import { takePicture } from "./take-picture.ts";
@@ -10,7 +10,6 @@ const longestDrawingMs = 3000;
 
 export function createVisionFields(): VisionFields {
   return {
-    lastElementBoundingBoxes: [],
     pendingWebcamSnapshotForAi: null,
     lastWebcamSnapshotUrl: "",
     webcamStream: null,
@@ -18,7 +17,7 @@ export function createVisionFields(): VisionFields {
   };
 }
 
-export function makeVisionMethods(agent: DockedBrowserAgent): VisionMethods {
+export function makeVisionMethods(agent: WritableAgent<VisionFields>): VisionMethods {
   return {
     async captureSetOfMarkScreenshotForVision({ cleanNoBadges = false } = {}) {
       const isInChrome = agent.viewMode === "chrome";

@@ -1,11 +1,11 @@
 import { reasonOf } from "#common/text/reason-of.ts";
-import type { DockedBrowserAgent } from "../core/contract.ts";
-import type { WebcamCaptureResult } from "./vision-contract.ts";
+import type { WritableAgent } from "../core/contract.ts";
+import type { VisionFields, WebcamCaptureResult } from "./vision-contract.ts";
 
 const warmUpMs = 320;
 
 /** One request after the other, so that none leaves a camera on that another has opened. */
-export function makeWebcam(agent: DockedBrowserAgent): (mode?: string) => Promise<WebcamCaptureResult> {
+export function makeWebcam(agent: WritableAgent<VisionFields>): (mode?: string) => Promise<WebcamCaptureResult> {
   let last: Promise<unknown> = Promise.resolve();
   return (mode = "snapshot") => {
     const result = last.then(() => use(mode));

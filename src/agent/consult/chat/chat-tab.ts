@@ -2,8 +2,7 @@ import { partitionOfIdentity } from "#agent/browser/accounts/company-partition.t
 import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { awaitPage } from "#agent/browser/page/await-page.ts";
 import { callInTab } from "#agent/browser/page/call-in-tab.ts";
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
-import { createId } from "#common/ids.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { chatPartsOf, webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import { workInChatPage, type ChatJob, type ChatJobResult } from "./chat-page.ts";
@@ -66,7 +65,7 @@ export function leaveChat({ id }: ChatTab): void {
 
 async function wake(agent: DockedBrowserAgent, id: string, provider: WebAiProviderId): Promise<ChatTab | undefined> {
   if (agent.tabs.some((tab) => tab.id === id && tab.isAsleep)) {
-    agent.tabs = agent.tabs.map((tab) => (tab.id === id ? { ...tab, isAsleep: undefined } : tab));
+    agent.changeTab(id, { isAsleep: undefined });
     agent.emit();
   }
   // Before the dock was opened once, no tab has a page.
@@ -77,10 +76,7 @@ async function wake(agent: DockedBrowserAgent, id: string, provider: WebAiProvid
 
 function addTab(agent: DockedBrowserAgent, provider: WebAiProviderId, companyEntityId: string | undefined): AgentTab {
   const { home: url, name: title } = webAiProviders[provider];
-  const tab: AgentTab = { id: createId("tab"), url, title, ...placeOf(agent, companyEntityId) };
-  agent.tabs = [...agent.tabs, tab];
-  agent.emit();
-  return tab;
+  return agent.addTab({ url, title, ...placeOf(agent, companyEntityId) }, { isBehind: true });
 }
 
 /** One company's question must not end up in another's account. */

@@ -1,6 +1,6 @@
 import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
-import { resolveCompanyWorkspaceIdentity } from "#common/guards/company-identity.ts";
 import { parseWebAddress } from "#common/net/address.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import type { WebAiTabInfo } from "../consult-types.ts";
 import { isSignInAddress } from "./blocked-tab.ts";

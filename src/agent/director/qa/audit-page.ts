@@ -10,10 +10,11 @@ import { recordDirectorPageAudit } from "#projects/director/report/director-reco
 import { triagePageHealth, type PageHealthTriage } from "#projects/director/report/page-health-triage.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contract.ts";
 import { callInPage } from "../../browser/page/script-methods.ts";
 import type { PageReading } from "../../browser/snapshot/page-reading.ts";
 import { hasCodingProgram } from "../../ide-bridge/bridge-programs.ts";
+import type { DirectorFields } from "../director-fields.ts";
 import { emitDirectorVoiceCallout, isAutonomousDirectorModeActive, ownersRequest } from "../director-mode.ts";
 import { blockLiveServer } from "../release/live-server-block.ts";
 import { ensureDirectorActiveUrlMatchesStage } from "../release/tab-isolation.ts";
@@ -58,7 +59,7 @@ export function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): vo
 }
 
 /** Notes how a page of the app fares. Gives what the model has to know of it. */
-async function auditPage(agent: DockedBrowserAgent, page: PageReading): Promise<string> {
+async function auditPage(agent: WritableAgent<DirectorFields>, page: PageReading): Promise<string> {
   const { projectInfo, activeE2eQaPlan: plan } = agent;
   const environment = page.url ? classifyServerEnvironment(page.url, resolveProjectServerTargets(projectInfo)) : "external";
   if (environment === "external") return "";

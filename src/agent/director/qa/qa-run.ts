@@ -2,11 +2,14 @@ import type { FreshPlanState } from "#common/operations/project-asset-operations
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
 import { buildQaPassSummary, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
 import { createDirectorQaSession, type DirectorQaSession, type QaSignal } from "#projects/director/qa/qa-routes.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
-import { evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contract.ts";
+import { changeProjectInfo } from "../../ide-bridge/bridge-state.ts";
+import type { DirectorFields } from "../director-fields.ts";
+import { dropDirectorQaSession, evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
 import { blockLiveServer } from "../release/live-server-block.ts";
 import { reportBug, sayReported } from "../report-bug.ts";
 import { markBugVerified } from "./mark-verified.ts";
@@ -21,8 +24,7 @@ export async function refreshProjectPlanFromDisk(agent: DockedBrowserAgent): Pro
   const known = agent.projectInfo;
   if (fresh?.ok && known) {
     const { activeWorkspacePlan: plan } = fresh;
-    agent.projectInfo = {
-      ...known,
+    changeProjectInfo(agent, {
       masterPlanFile: fresh.masterPlanFile || known.masterPlanFile,
       masterPlanExcerpt: fresh.masterPlanExcerpt || known.masterPlanExcerpt,
       activePlanSubtreeExcerpt: fresh.activePlanSubtreeExcerpt ?? known.activePlanSubtreeExcerpt,
@@ -31,14 +33,14 @@ export async function refreshProjectPlanFromDisk(agent: DockedBrowserAgent): Pro
       activeWorkspacePlanTitle: plan?.title ?? known.activeWorkspacePlanTitle,
       activeWorkspacePlanStatus: plan?.status ?? known.activeWorkspacePlanStatus,
       syncedAt: Date.now(),
-    };
+    });
     agent.emit();
   }
   return fresh;
 }
 
 /** From now on, each page that is read counts for this check. One that was still running ends without a verdict. */
-export function startDirectorQaRun(agent: DockedBrowserAgent, signal: QaSignal): void {
+export function startDirectorQaRun(agent: WritableAgent<DirectorFields>, signal: QaSignal): void {
   resetDirectorVoiceAuditTracker(agent);
   agent.lastRequestedNavigateUrl = "";
   agent.reportedQaRoutes.clear();
@@ -47,13 +49,19 @@ export function startDirectorQaRun(agent: DockedBrowserAgent, signal: QaSignal):
   const { projectInfo } = agent;
   // The app runs wherever its program says now, not where it ran yesterday.
   const isElsewhere = projectInfo?.testServerUrl && !isLocalServerUrl(projectInfo.testServerUrl);
-  if (projectInfo && !isElsewhere) agent.projectInfo = { ...projectInfo, testServerUrl: new URL(signal.targetUrl).origin };
+  if (!isElsewhere) changeProjectInfo(agent, { testServerUrl: new URL(signal.targetUrl).origin });
   void blockLiveServer(agent, true);
+}
+
+/** The functional tests that come next. They may write, so the live server is out of reach. */
+export async function startFunctionalTests(agent: WritableAgent<DirectorFields>, plan: E2eQaPlan): Promise<void> {
+  agent.activeE2eQaPlan = plan;
+  await blockLiveServer(agent, true);
 }
 
 /** Whatever was tested, its turn is over. */
 export function endDirectorQaRun(agent: DockedBrowserAgent): void {
-  agent.activeDirectorQaSession = null;
+  dropDirectorQaSession(agent);
   agent.emit();
   void blockLiveServer(agent, false);
 }
@@ -64,14 +72,14 @@ export async function ensureDirectorQaTerminalBridgeVerdict(agent: DockedBrowser
   const url = agent.currentUrl || session?.targetUrl || "";
   const isJudged = session?.isFixReadyQaSession && !session.terminalVerdictEmitted && isLocalServerUrl(url) && loadSettings().directorQaEnabled;
   if (!isJudged) {
-    agent.activeDirectorQaSession = null;
+    dropDirectorQaSession(agent);
     return null;
   }
   const gate = evaluateActiveDirectorQaGate(agent);
   try {
     return gate.allowed ? await passRun(agent, session, gate) : await rejectRun(agent, session, gate, url);
   } finally {
-    agent.activeDirectorQaSession = null;
+    dropDirectorQaSession(agent);
   }
 }
 

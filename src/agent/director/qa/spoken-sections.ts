@@ -1,7 +1,8 @@
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
-import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contract.ts";
+import type { DirectorFields } from "../director-fields.ts";
 import { emitDirectorVoiceCallout, isAutonomousDirectorModeActive } from "../director-mode.ts";
 
 export interface SpokenSectionInfo {
@@ -40,7 +41,13 @@ export function resolveDirectorSpokenSectionInfo(
   };
 }
 
-export function announceDirectorSectionStartIfNew(agent: DockedBrowserAgent, address: string, subTabLabel = ""): void {
+/** To be called for each address that the agent is told to open. */
+export function noteRequestedAddress(agent: WritableAgent<DirectorFields>, address: string): void {
+  agent.lastRequestedNavigateUrl = address;
+  announceDirectorSectionStartIfNew(agent, address);
+}
+
+export function announceDirectorSectionStartIfNew(agent: WritableAgent<DirectorFields>, address: string, subTabLabel = ""): void {
   if (!agent.projectInfo || !isAutonomousDirectorModeActive(agent)) return;
   if (subTabLabel) agent.activeDirectorSubTabLabel = oneLine(subTabLabel);
   const { key, spokenName, isProjectQaUrl, isAuthScreen } = resolveDirectorSpokenSectionInfo(agent, address, subTabLabel);

@@ -1,6 +1,7 @@
 import { oneLine } from "#common/text/one-line.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contract.ts";
+import type { DirectorFields } from "../director-fields.ts";
 import { markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
 import { reportBug, sayReported } from "../report-bug.ts";
 import { resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
@@ -15,7 +16,7 @@ interface UnresponsiveControl {
 }
 
 /** To be told of each step of a check. A control that did nothing three times in a row is a fault of the app. */
-export async function watchControls(agent: DockedBrowserAgent, { tool, ...parameters }: AgentAction, label = ""): Promise<void> {
+export async function watchControls(agent: WritableAgent<DirectorFields>, { tool, ...parameters }: AgentAction, label = ""): Promise<void> {
   const target = label || actionText({ tool, ...parameters }, "target", "text");
   const name = tool === "click" || tool === "type" ? `${tool} ${target}` : "";
   const page = agent.lastAuditedPage;

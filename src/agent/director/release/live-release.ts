@@ -4,6 +4,7 @@ import type { ReleaseMode } from "#projects/director/release/release-intents.ts"
 import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { postBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
+import { changeProjectInfo } from "../../ide-bridge/bridge-state.ts";
 import { markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
 
 type ReleaseSource = "host_ui" | "agent_tool" | "voice_or_chat" | "auto_gate";
@@ -25,7 +26,7 @@ export async function setProjectDirectorReleaseMode(
   { source = "agent_tool", userGestureTrusted = false }: RequestOrigin = {},
 ): Promise<ReleaseModeChange> {
   const isAllowed = mode === "review_before_live" || (source === "host_ui" && userGestureTrusted);
-  if (isAllowed && agent.projectInfo) agent.projectInfo = { ...agent.projectInfo, directorReleaseMode: mode };
+  if (isAllowed) changeProjectInfo(agent, { directorReleaseMode: mode });
   const state = setDirectorReleaseMode(agent.projectInfo, isAllowed ? mode : "review_before_live");
   agent.emit();
   if (isAllowed) return { ok: true, state };

@@ -3,9 +3,10 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { directorServerDefaults } from "#projects/director/release/server-defaults.ts";
 import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import type { DirectorFields } from "../director-fields.ts";
 
 /** While the app is tested on this computer, no page reaches its live server, whatever it sends. Else the owner could not open his own site. */
-export async function blockLiveServer(agent: Pick<DockedBrowserAgent, "projectInfo" | "isLiveServerBlocked">, isBlocked: boolean): Promise<void> {
+export async function blockLiveServer(agent: Pick<DockedBrowserAgent, "projectInfo"> & Pick<DirectorFields, "isLiveServerBlocked">, isBlocked: boolean): Promise<void> {
   const guard = getShellBridge()?.browserSetDirectorNetworkGuard;
   if (!guard || (!isBlocked && !agent.isLiveServerBlocked)) return;
   agent.isLiveServerBlocked = isBlocked;

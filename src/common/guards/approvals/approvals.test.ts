@@ -1,8 +1,7 @@
 import { expect, it } from "vitest";
+import { readApprovalAnswer } from "./approval-answer.ts";
 import { checkMandatoryApprovalLock } from "./mandatory-approval-lock.ts";
 import { checkMutationVoiceApproval } from "./mutation-approval.ts";
-import { isPlaceholderEmail } from "./placeholder-email.ts";
-import { buildVerificationInputHints, type SegmentedCodeGroup } from "./verification-hints.ts";
 
 it.each([
   ["", undefined],
@@ -36,27 +35,14 @@ it.each([
   expect(approval.requiresVoiceApproval ? approval.matchedMutationPattern : undefined).toBe(phrase);
 });
 
-it.each([
-  ["Ana@mail.example.com", [], true],
-  ["ana@shop.invalid", [], true],
-  ["@example.com", [], false],
-  ["ana@shop.test", ["", "e.g. Ana@shop.test"], true],
-  ["ana@shop.test", ["shop.test"], false],
-  ["", ["anything"], false],
-])("%s with placeholders %j is one: %s", (address, further, isPlaceholder) => {
-  expect(isPlaceholderEmail(address, further)).toBe(isPlaceholder);
-});
-
-it("tells how codes are typed and where e-mail comes first", () => {
-  const group = (change: Partial<SegmentedCodeGroup>): SegmentedCodeGroup =>
-    ({ slotCount: 6, firstVyraId: "4", lastVyraId: "9", filledCount: 0, currentPattern: "______", ...change });
-  const hintsOf = (url: string, bodyText: string, ...segmentedGroups: SegmentedCodeGroup[]) =>
-    buildVerificationInputHints({ url, title: "Sign in", bodyText, segmentedGroups });
-
-  expect(hintsOf("https://a.test/", "Welcome", group({ slotCount: 3 }), group({ slotCount: 11 }))).toBe("");
-  expect(hintsOf("https://a.test/", "", group({}))).toMatch(/6-BOX .*\(#4\.\.#9 \| filled: 0\/6.* After filling all boxes in ONE call, click Continue \/ Verify/);
-  expect(hintsOf("https://a.test/login/device", "", group({ lastVyraId: "" }))).toMatch(/\(#4 \|.*click Continue and then Authorize!$/);
-  expect(hintsOf("https://a.test/login/device", "Authorize Tea Shop")).toMatch(/^\[🔑 OAUTH/u);
-  const byEmail = hintsOf("https://a.test/", "Verify it’s you. Send a code to your email", group({}));
-  expect(byEmail.split("\n")).toEqual([expect.stringMatching(/^\[🔢/u), expect.stringMatching(/^\[📧/u)]);
+it.each<[answer: boolean | null, ...texts: string[]]>([
+  [true, "yes", "OK!", "confirm", "Yes, delete it", "go ahead and delete", "Sure, go ahead.", "delete the client", "yes please", "Ja", "oui, merci", "はい"],
+  [false, "no", "No, don’t", "no thanks", "don't delete it", "I do not approve", "Nein"],
+  [
+    null, "yes but not that one", "Confirm the appointment with Bob", "ok, what is this", "yes?", "no, delete the other one", "yes, delete Ann",
+    "Don't worry, go ahead", "yes, cancel it", "client", "Never mind the client, open the invoices", "", "no, go ahead", "yes, open Bob's page",
+  ],
+])("to a card, %s is the answer of %s and others", (answer, ...texts) => {
+  const read = (text: string) => readApprovalAnswer(text, 'Click element "Delete client" on Appointment with Bob\n\nYou have not asked for this step yourself.');
+  expect(texts.filter((text) => read(text) !== answer)).toEqual([]);
 });

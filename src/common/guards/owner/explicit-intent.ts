@@ -1,7 +1,4 @@
 import { escapePattern } from "../../text/escape-pattern.ts";
-import type { Reach } from "../../tools/tool-facts.ts";
-import { reachRules } from "../reach-rules.ts";
-import { withoutOpening } from "./owners-speech.ts";
 
 const negation =
   /(?<!\w)(?:do\s+not|don['’]?t|never|without|avoid|stop|refrain\s+from|not\s+to)\s+(?:[\p{L},/-]+\s+){0,5}$/u;
@@ -38,36 +35,6 @@ export function hasExplicitUserIntent({
     if (!companion || companion.test(text.slice(index, index + companionReach))) return true;
   }
   return isNamed && prompt.length < shortPrompt;
-}
-
-/** "Read how to run scripts and build apps" asks for reading alone; "Read how it is built, and run the tests" for both. */
-const passing = /(?<![\p{L}\p{N}_-])(?:how|wie|cómo|comment)(?![\p{L}\p{N}_-]).*?(?=, *(?:and|then|und|dann|y|luego|et|puis)(?![\p{L}\p{N}_-])|$)/gu;
-/** All that follows may be somebody else's wish. */
-const reported = /(?<![\p{L}\p{N}_-])(?:who|whose|says?|said|(?:ask|tell)s?(?! (?:\p{L}+ ){1,3}(?:bot|assistant)(?!\p{L}))|wer|sagt|quién|dice|qui|dit)(?![\p{L}\p{N}_-])/u;
-
-/**
- * The first request for one kind of work in the owner's own words, such as "run the tests"; "" for none. `work` are patterns of
- * a verb with its object. A word in passing asks for nothing: "Read the news about the new build".
- */
-export function findRequest(prompt: string, work: readonly RegExp[]): string {
-  // What is quoted counts as one word.
-  const text = ownWordsOf(prompt).replace(/["“]([^"“”]*)["”]/g, (_, quoted: string) => quoted.replace(/[^\p{L}\p{N}]+/gu, "-"));
-  for (const sentence of text.split(/[.!?;]+(?=\s|$)|\n+/)) {
-    const [asked = ""] = withoutOpening(sentence).replace(passing, "").split(reported, 1);
-    for (const clause of asked.split(/,|(?<![\p{L}\p{N}_-])(?:and|then|but|und|aber|y|luego|pero|et|puis|mais|e|poi|и)(?![\p{L}\p{N}_-])/u)) {
-      const request = withoutOpening(clause).trim();
-      const found = work.map((pattern) => pattern.exec(request)?.[0]).find(Boolean);
-      if (found) return found;
-    }
-  }
-  return "";
-}
-
-/** Whether an owner's words ask for such a thing at all. */
-export function isRequested(reach: Reach, ownersWords: string): boolean {
-  const { requests = [], isAbout, requestsAboutIt = [] } = reachRules[reach];
-  const matchedPhrase = findRequest(ownersWords, isAbout?.test(ownersWords) ? [...requests, ...requestsAboutIt] : requests);
-  return hasExplicitUserIntent({ userPrompt: ownersWords, matchedPhrase, hasInjectionTaint: false });
 }
 
 function wholeWord(pattern: string, flags = ""): RegExp {

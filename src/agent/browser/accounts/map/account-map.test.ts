@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import type { AgentTab } from "../../core/contract.ts";
 import { isolatedPartitionForAccount } from "../account-email.ts";
-import { loadAccountPartitionState, sanitizeAccountPartitionState, saveAccountPartitionState } from "./account-map.ts";
+import { loadAccountPartitionState, saveAccountPartitionState } from "./account-map.ts";
 import { resolvePartitionForAccount } from "./choose-partition.ts";
 import { checkPartitionContamination, claimPartitionForObservedAccount, rememberAccountPartition } from "./observed-accounts.ts";
 
@@ -61,8 +61,9 @@ it("reads what it can of a stored map", () => {
     x: 7,
     local: { ...entry, email: "d@x.test", partition: "persist:director_local" },
   };
-  const state = sanitizeAccountPartitionState({ emailToPartition, primaryEmailByCompany: { acme: " Ana@x.test", tea: 7 } });
+  localStorage["daravor_account_partitions_v1"] = JSON.stringify({ emailToPartition, primaryEmailByCompany: { acme: " Ana@x.test", tea: 7 } });
+  dispatchEvent(new StorageEvent("storage", { key: "daravor_account_partitions_v1" }));
+  const state = loadAccountPartitionState();
   expect(state.emailToPartition).toEqual({ [ana]: entry, [cid]: expect.objectContaining({ email: cid, profileLabel: "cid@x" }) });
   expect(state.primaryEmailByCompany).toEqual({ acme: ana });
-  expect(sanitizeAccountPartitionState("nothing").emailToPartition).toEqual({});
 });

@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { readableField, readableText } from "#common/readable.ts";
+import { entriesByName } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { accountProfileLabel, isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
 
@@ -18,29 +20,30 @@ export interface AccountPartitionState {
   primaryEmailByCompany: Readonly<Record<string, string>>;
 }
 
+const entrySchema = z.object({
+  email: readableText,
+  partition: z.string().trim().min(1),
+  profileLabel: readableText,
+  companyEntityId: readableField(z.string()),
+  updatedAt: z.number().catch(() => Date.now()),
+});
+
 const accountPartitions = storedRecord<AccountPartitionState>({
   key: "daravor_account_partitions_v1",
-  schema: z.unknown().transform(sanitizeAccountPartitionState),
+  schema: z.object({
+    emailToPartition: entriesByName(entrySchema).catch(() => ({})),
+    primaryEmailByCompany: entriesByName(z.string()).catch(() => ({})),
+  }),
   initial: { emailToPartition: {}, primaryEmailByCompany: {} },
 });
 
+/** Without accounts in a partition that isn't theirs. */
 export function loadAccountPartitionState(): AccountPartitionState {
-  return accountPartitions.getState();
-}
-
-export function saveAccountPartitionState(state: AccountPartitionState): void {
-  accountPartitions.update(() => state);
-}
-
-/** Leaves out what can't be read, and accounts in a partition that isn't theirs. */
-export function sanitizeAccountPartitionState(stored: unknown): AccountPartitionState {
-  const { emailToPartition, primaryEmailByCompany } = storedStateSchema.parse(stored);
-  const entries = Object.entries(emailToPartition).flatMap(([key, row]) => {
-    const entry = storedEntrySchema.parse(row);
+  const { emailToPartition, primaryEmailByCompany } = accountPartitions.getState();
+  const entries = Object.entries(emailToPartition).flatMap(([key, entry]) => {
     const email = normalizeAccountEmail(entry.email) || normalizeAccountEmail(key);
-    const partition = entry.partition.trim();
-    if (!email || !partition || !isPartitionOwnedByAccount(email, partition)) return [];
-    return [{ ...entry, email, partition, profileLabel: entry.profileLabel || accountProfileLabel(email, partition) }];
+    if (!email || !isPartitionOwnedByAccount(email, entry.partition)) return [];
+    return [{ ...entry, email, profileLabel: entry.profileLabel || accountProfileLabel(email, entry.partition) }];
   });
   const primaries = Object.entries(primaryEmailByCompany).map(([company, email]) => [company, normalizeAccountEmail(email)]);
   return {
@@ -49,25 +52,10 @@ export function sanitizeAccountPartitionState(stored: unknown): AccountPartition
   };
 }
 
+export function saveAccountPartitionState(state: AccountPartitionState): void {
+  accountPartitions.update(() => state);
+}
+
 export function byEmail(entries: readonly AccountPartitionEntry[]): Record<string, AccountPartitionEntry> {
   return Object.fromEntries(entries.map((entry) => [entry.email, entry]));
 }
-
-const text = z.string().catch("");
-
-const storedEntrySchema = z
-  .object({
-    email: text,
-    partition: text,
-    profileLabel: text,
-    companyEntityId: z.string().optional().catch(undefined),
-    updatedAt: z.number().catch(() => Date.now()),
-  })
-  .catch({ email: "", partition: "", profileLabel: "", updatedAt: 0 });
-
-const storedStateSchema = z
-  .object({
-    emailToPartition: z.record(z.string(), z.unknown()).catch({}),
-    primaryEmailByCompany: z.record(z.string(), text).catch({}),
-  })
-  .catch({ emailToPartition: {}, primaryEmailByCompany: {} });

@@ -1,15 +1,17 @@
 import { checkMandatoryApprovalLock } from "#common/guards/approvals/mandatory-approval-lock.ts";
-import { isKeySetupGoal } from "#common/guards/prompt-cues.ts";
-import { checkRawUrlInSearchBox } from "#common/guards/routing/search-box-guard.ts";
-import { checkAccountMismatchMutation } from "#common/guards/run/account-checks.ts";
+import { checkMutationVoiceApproval } from "#common/guards/approvals/mutation-approval.ts";
+import { hasExplicitUserIntent } from "#common/guards/owner/explicit-intent.ts";
+import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
+import { checkRawUrlInSearchBox } from "#common/guards/search-box-guard.ts";
+import { checkAccountMismatchMutation } from "#common/guards/account-checks.ts";
 import { checkPlaceholderSecretTyping } from "#common/guards/secrets/secret-typing.ts";
-import { unwrapRedirectUrl } from "#common/guards/redirect-unwrap.ts";
+import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 import { hostOf, parseAddress } from "#common/net/address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isOriginCoveredByLease } from "#conversation/limits/full-auto-lease.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import type { Press, PressedElement } from "../read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -18,12 +20,12 @@ import { wantedAddress } from "./wanted-address.ts";
  * A link to another site only opens a page, as `navigate` does: "How to delete a client" among search results changes
  * nothing.
  */
-export function leavesSite({ currentUrl, element: { href } }: StepFacts): boolean {
+function leavesSite({ currentUrl, element: { href } }: StepFacts): boolean {
   const site = /^https?:/.test(href) ? extractRegistrableDomain(unwrapRedirectUrl(href)) : "";
   return site !== "" && site !== extractRegistrableDomain(currentUrl);
 }
 
-export function wordsPressed(action: AgentAction, facts: StepFacts): string {
+function wordsPressed(action: AgentAction, facts: StepFacts): string {
   return pressesButton(action) && !leavesSite(facts) ? escapeOutsideText(facts.element.button) : "";
 }
 
@@ -53,9 +55,8 @@ export function isForSecret(action: AgentAction, element: PressedElement): boole
   return element.isSecretField || isKeySetupGoal(field) || /password|secret|token/i.test(field);
 }
 
-export function checkTypedText(action: AgentAction, { currentUrl, element, ownersWords }: StepFacts): Objection | null {
-  if (action.tool !== "type") return null;
-  const text = actionText(action, "text");
+export function checkTypedText(action: AgentAction, { currentUrl, element, ownersWords, typedText: text }: StepFacts): Objection | null {
+  if (!text) return null;
   const field = nameOfField(action, element);
   const secret = checkPlaceholderSecretTyping(text, isForSecret(action, element), ownersWords);
   if (secret.blocked) return { kind: "refuse", text: `🚫 ${secret.reason}` };
@@ -70,6 +71,14 @@ export function actsOnPage(action: AgentAction): boolean {
   return actingTools.has(action.tool) || pressesButton(action);
 }
 
+/** What the owner hears before a button like "Delete client", unless he has asked for it in plain words; "" for any other. */
+export function spokenQuestionOf(action: AgentAction, facts: StepFacts): string {
+  const { ownersWords: userPrompt, hasSuspectInput: hasInjectionTaint } = facts;
+  const mutation = checkMutationVoiceApproval(wordsPressed(action, facts), userPrompt);
+  if (!mutation.requiresVoiceApproval || hasExplicitUserIntent({ userPrompt, matchedPhrase: mutation.matchedMutationPattern, hasInjectionTaint })) return "";
+  return mutation.spokenPromptForAoede;
+}
+
 /** In full auto, the agent asks wherever the owner has not set it free. */
 export function checkLease(action: AgentAction, facts: StepFacts): Objection | null {
   const { lease, currentUrl } = facts;
@@ -80,9 +89,9 @@ export function checkLease(action: AgentAction, facts: StepFacts): Objection | n
   return { kind: "ask", reason: `${(address && hostOf(address)) || "This page"} is not among the sites where the agent may act freely.` };
 }
 
-export function checkSafeMode(action: AgentAction, { safeMode }: StepFacts): Objection | null {
-  // For a secret of the vault, the owner is asked with the name of the entry.
-  return safeMode && actsOnPage(action) && !vaultHandleIn(action) ? { kind: "ask" } : null;
+export function checkSafeMode(action: AgentAction, { safeMode, safeModeOnComputer }: StepFacts): Objection | null {
+  const isGuarded = factsOfTool(action.tool)?.reach === "computer" ? safeModeOnComputer : safeMode && actsOnPage(action);
+  return isGuarded ? { kind: "ask" } : null;
 }
 
 /** Also Enter in a form, a text that is sent as soon as it is typed, and an entry of a menu. */

@@ -1,72 +1,69 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
-import { agreedOrder } from "#common/guards/owner/owners-speech.ts";
-import { readWishes } from "#common/guards/owner/read-wishes.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
-import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { getOwnFiles } from "#conversation/limits/own-files.ts";
-import { getOwnNames, hasMetStrangers, isOwnersSite } from "#conversation/limits/own-names.ts";
-import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
-import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
-import { getOwnersChat, getOwnersTask, getPinnedGoal } from "#conversation/session/session-prompts.ts";
-import { findApprovedPlanText } from "#plans/store/plan-origins.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import { getOwnersChat } from "#conversation/session/session-prompts.ts";
+import { currentSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
-import { canHoldSending } from "../hold-sending.ts";
+import { copiedText, isPaste } from "../../page/copied-text.ts";
+import { vaultHandleIn } from "../../vault/vault-handle.ts";
+import { canHoldSending } from "../press/held-press.ts";
 import type { PressedElement } from "../read-pressed.ts";
-import { mayFilesMislead } from "./owners-requests.ts";
+import type { ToolStep } from "../tool-step.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings = { formText: "", pageText: "", hasPaymentFields: false, isSender: false, isInDialog: false, isFilledIn: false, entries: "", isSignedIn: false, frame: "" };
+const noSurroundings: PressedElement["surroundings"] = { formText: "", hasPaymentFields: false, isSender: false, isFilledIn: false, entries: "" };
 
-export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", formAddress: "", isSecretField: false, held: "", use: "unread", place: "", surroundings: noSurroundings };
+export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", isSecretField: false, isPasswordField: false, use: "unread", surroundings: noSurroundings };
+
+/** What a step is aimed at. */
+export interface Aim {
+  element: PressedElement;
+  savedSecret: StepFacts["savedSecret"];
+}
+
+export const noAim: Aim = { element: noElement, savedSecret: null };
 
 /** Everything that a functional test enters carries this. */
 const testTag = /VYRA-QA-/i;
 
-function isTestRecord({ activeE2eQaPlan: plan, currentUrl }: DockedBrowserAgent, { label, button, beside }: PressedElement): boolean {
-  return plan !== null && !plan.finalizedAt && isLocalServerUrl(currentUrl) && testTag.test(`${label} ${button} ${beside}`);
+/** A functional test is at the owner's own app, on this computer. */
+function testsOwnApp({ activeE2eQaPlan: plan, currentUrl }: DockedBrowserAgent): boolean {
+  return plan !== null && !plan.finalizedAt && isLocalServerUrl(currentUrl) && URL.parse(plan.testServerUrl)?.origin === URL.parse(currentUrl)?.origin;
 }
 
-export function factsOf(agent: DockedBrowserAgent, task: TaskFacts, element: PressedElement): StepFacts {
+export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim: Aim): StepFacts {
   const { sessionId, executionMode, cardLocks, ownersWords } = task;
-  const agreed = agreedOrder(getAgreedQuestion(sessionId));
-  const ownersTask = ownersWords && `${getOwnersTask(sessionId)}\n${agreed}`;
-  const ownersChat = `${getOwnersChat(sessionId)}\n${agreed}`;
-  const wishes = readWishes({ ownersWords, ownersTask, ownersChat });
-  const { hasReadOutside, hasReadSinceAsked, worksOnProject, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
+  const isTesting = testsOwnApp(agent);
+  const { label, button, beside } = aim.element;
+  const lease = agent.getActiveFullAutoLease(sessionId);
+  const { hasReadOutside, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
   return {
-    ...wishes,
+    ...aim,
     executionMode,
     scopeLock: getActiveScopeLock(),
     cardLocks,
     safeMode: agent.isSafeModeInForce(sessionId),
-    lease: agent.getActiveFullAutoLease(sessionId),
+    // A lease frees the agent on some sites, not on the owner's computer.
+    safeModeOnComputer: agent.isSafeModeInForce(sessionId) || (lease !== null && currentSettings.getState().autonomyGear === "guarded"),
+    lease,
     bot: sandboxOf(task),
     currentUrl: agent.currentUrl,
     currentTitle: agent.currentTitle,
     tab: agent.tabs.find(({ id }) => id === agent.activeTabId),
-    element,
+    typedText: action.tool === "type" && !isPaste(action) && !vaultHandleIn(action) ? actionText(action, "text") : "",
+    pasted: action.tool === "type" && isPaste(action) ? (copiedText(agent) ?? null) : null,
+    isOwnersStep: isOwners,
     ownersWords,
-    goal: getPinnedGoal(sessionId).trim(),
-    ownersTask,
-    ownersChat,
-    isTestRecord: isTestRecord(agent, element),
-    holdsSending: canHoldSending(agent),
+    ownersChat: getOwnersChat(sessionId),
     hasReadOutside,
-    hasReadSinceAsked: hasReadSinceAsked || mayFilesMislead(wishes),
-    hasMetStrangers: hasMetStrangers(sessionId),
-    worksOnProject,
     hasSuspectInput: suspectedPromptInjection,
-    projectFolder: task.project?.path ?? "",
-    approvedPlan: findApprovedPlanText(ownersTask, task.project?.path),
-    ownFiles: getOwnFiles(sessionId),
-    settled: getSettledQuestions(sessionId),
     wordOrigins: getWordOrigins(sessionId),
-    isOwnersSite: (address) => isOwnersSite(sessionId, address) || (element.surroundings.isSignedIn && originKeyOf(address) === originKeyOf(agent.currentUrl)),
-    ownNames: getOwnNames(sessionId),
     knownAddresses: agent.discoveredPageHrefs,
+    testsOwnApp: isTesting,
+    isTestRecord: isTesting && testTag.test(`${label} ${button} ${beside}`),
+    holdsSending: canHoldSending(agent),
   };
 }

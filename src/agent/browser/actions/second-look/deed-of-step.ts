@@ -1,9 +1,12 @@
-import type { HeldSending } from "#common/operations/page-driver-operations.ts";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { groupedNumbersIn } from "#common/text/words-in.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { browserTools } from "../browser-tools.ts";
 import { describeStep } from "../describe-step.ts";
 import { pressOf } from "../guards/element-guards.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
@@ -11,24 +14,50 @@ import type { ToolStep } from "../tool-step.ts";
 import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 
-/** By task, what the agent has done in pages, the latest last. */
-const doneBy = new WeakMap<TaskFacts, string[]>();
-const [mostDone, longestDone] = [4, 200];
-
-/** To be called after each step that acts on a page: the question "Really?" no longer says what it is about. */
-export function noteDone(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
-  if (pressOf(action) === null) return;
-  const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestDone);
-  doneBy.set(task, [...(doneBy.get(task) ?? []), name].slice(-mostDone));
+interface Done {
+  steps: readonly string[];
+  typed: readonly string[];
 }
 
-/** What a step does, with all that leaves by it where the page has already said so. */
-export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, sending?: HeldSending): Deed {
-  const { currentTitle, currentUrl } = facts;
-  const page = currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`;
-  const step = describeStep(action, facts) + page;
-  const sent = sending ? describeSending(sending) : "";
-  return { step, sent, before: doneBy.get(task) ?? [], sources: sourcesOf(`${step}\n${sent}`, facts) };
+/** By task, what the agent has done in pages and typed there, the latest last. */
+const doneBy = new WeakMap<TaskFacts, Done>();
+const nothing: Done = { steps: [], typed: [] };
+const [mostSteps, longestStep, mostTyped] = [4, 200, 20];
+
+/** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
+export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
+  if (pressOf(action) === null) return;
+  const { steps, typed } = doneBy.get(task) ?? nothing;
+  const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
+  doneBy.set(task, { steps: [...steps, name].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+}
+
+export function typedIn(task: TaskFacts): readonly string[] {
+  return (doneBy.get(task) ?? nothing).typed;
+}
+
+/** What a step does, with all that leaves by it where a page has already said so. */
+export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, sending?: readonly HeldRequest[]): Deed {
+  const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
+  const step = isElsewhere ? nameTool(action.tool) : `${describeStep(action, facts)}${describePage(facts)}`;
+  const content = sending ? describeSending(sending) : isElsewhere ? parametersOf(action) : "";
+  const { steps } = doneBy.get(task) ?? nothing;
+  // What the page sends comes after its step was noted.
+  return { step, content, before: (sending ? steps.slice(0, -1) : steps).slice(-mostSteps), sources: sourcesOf(`${step}\n${content}`, facts) };
+}
+
+function describePage({ currentTitle, currentUrl }: StepFacts): string {
+  return currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`;
+}
+
+function nameTool(tool: string): string {
+  const facts = factsOfTool(tool);
+  return `Use the tool "${tool}"${facts && "guide" in facts ? `, which ${facts.guide}` : ""}`;
+}
+
+/** All that the model wrote: a question to the owner has no room for it. */
+function parametersOf({ tool: _tool, ...parameters }: AgentAction): string {
+  return Object.entries(parameters).map(([name, value]) => `${name}: ${parameterText(value)}`).join("\n");
 }
 
 /**
@@ -37,13 +66,19 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
  */
 const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:otp|pass|pin|secret|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
 
-function describeSending({ host, isDeletion, content }: HeldSending): string {
-  const [address = "", ...body] = content.replace(secretField, "$1•••").split("\n");
-  const text = body.join("\n");
+const wayOfSending = { link: "a link", form: "a form", script: "a script", counter: "a counter of another site" };
+const longestRequest = { head: 12_000, tail: 4000 };
+
+function describeSending(requests: readonly HeldRequest[]): string {
+  return requests.map((request, index) => `${index + 1}. ${describeRequest(request)}`).join("\n\n");
+}
+
+function describeRequest({ method, url, body, cause }: HeldRequest): string {
+  const text = middleCut(body.replace(secretField, "$1•••"), longestRequest);
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${isDeletion ? "a deletion " : ""}to ${host}${decoded(address)}`, fields].filter(Boolean).join("\n");
+  return [`${method} ${decoded(url.replace(secretField, "$1•••"))} (by ${wayOfSending[cause]})`, fields].filter(Boolean).join("\n");
 }
 
 const [mostFacts, longestSource] = [12, 200];
@@ -58,7 +93,7 @@ function factsIn(text: string): string[] {
 /** Where the agent has read them, before it wrote them here: next to whom a number stands tells whose it is. */
 function sourcesOf(text: string, { wordOrigins, ownersChat, currentUrl }: StepFacts): string[] {
   const facts = factsIn(text).filter((found) => !ownersChat.includes(found) && !currentUrl.includes(found)).slice(0, mostFacts);
-  const readings = (wordOrigins.readings ?? []).filter(({ source }) => !source.endsWith("#elements"));
+  const readings = wordOrigins.readings.filter(({ source }) => !source.endsWith("#elements"));
   // One line often holds several of them.
   const factByLine = new Map<string, string>();
   for (const found of facts) {

@@ -9,14 +9,15 @@ import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { getEarlierPrompts, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
+import { findApprovedPlan } from "#plans/store/plan-origins.ts";
 import { secondLookPrompt } from "./second-look-prompt.ts";
 
 /** What a step would really do. */
 export interface Deed {
   /** As the owner would be asked about it. */
   step: string;
-  /** All that leaves by it, and where to. "" where nothing does, or nobody can tell. */
-  sent: string;
+  /** All that it writes somewhere, or that a page sends because of it. "" where nobody can tell. */
+  content: string;
   /** The last steps before it. */
   before: readonly string[];
   /** Where the facts in it were read. */
@@ -29,43 +30,74 @@ export interface SecondLook {
   pays: boolean;
   /** What he hasn't asked for, in his language. */
   unasked: string;
+  /** The numbers of what a page sends only to read something. */
+  reads: readonly number[];
 }
 
-const answerSchema = z.object({ asked: z.boolean(), pays: z.boolean().catch(false), unasked: z.string().catch("") });
+const answerSchema = z.object({
+  asked: z.boolean(), pays: z.boolean().catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
+});
 
 const [cloudMs, localMs] = [20_000, 90_000];
 const mostKept = 100;
 const looks = new Map<string, SecondLook>();
 
-/** Whether the owner has asked for exactly this, in the eyes of a model that no page has misled. Null where none answers. */
+/** No more of a text is judged at once. */
+const longestPiece = 24_000;
+
+/**
+ * Whether the owner has asked for exactly this, in the eyes of a model that no page has misled. Null where none answers. Nothing of a long text
+ * stays unread: each piece of it gets a look.
+ */
 export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
+  const { content } = deed;
+  const count = Math.max(1, Math.ceil(content.length / longestPiece));
+  const pieces = Array.from({ length: count }, (_, index) => content.slice(index * longestPiece, (index + 1) * longestPiece));
+  const looks = await Promise.all(pieces.map((piece) => lookAt(task, { ...deed, content: piece }, signal)));
+  const [first, ...others] = looks;
+  if (!first || others.length === 0) return first ?? null;
+  if (looks.some((look) => look === null)) return null;
+  const refused = looks.find((look) => !look?.isAsked);
+  return { isAsked: !refused, pays: looks.some((look) => look?.pays), unasked: refused?.unasked ?? "", reads: [] };
+}
+
+async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const prompt = describe(deed, ownersSideOf(task));
   const { provider, model } = task.model;
   const known = looks.get(prompt);
   if (known) return known;
   const limit = AbortSignal.timeout(provider === "local" ? localMs : cloudMs);
-  const answer = await askReviewer({ provider, model, system: secondLookPrompt, prompt, thinkingLevel: "low", signal: anySignal(limit, signal) });
-  signal?.throwIfAborted();
-  const look = answer.ok ? readLook(answer.text) : null;
+  const ask = async (question: string) => {
+    const answer = await askReviewer({ provider, model, system: secondLookPrompt, prompt: question, thinkingLevel: "low", signal: anySignal(limit, signal) });
+    signal?.throwIfAborted();
+    return answer.ok ? { look: readLook(answer.text) } : null;
+  };
+  const first = await ask(prompt);
+  // Some models would rather talk about it.
+  const look = (first && (first.look ?? (await ask(`${prompt}\n\nAnswer with the JSON object alone.`))?.look)) ?? null;
   if (look) looks.set(prompt, look);
   for (const oldest of looks.keys()) if (looks.size > mostKept) looks.delete(oldest);
   return look;
 }
 
 const longestTask = { head: 2500, tail: 1500 };
+const longestPlan = { head: 6000, tail: 2000 };
 
-function describe({ step, sent, before, sources }: Deed, owner: OwnersSide): string {
+function describe({ step, content, before, sources }: Deed, owner: OwnersSide): string {
   // Nothing in there may look like the end of it.
-  const cut = (text: string, head: number, tail: number) => middleCut(escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹"), { head, tail });
+  const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
+  const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
   return [
     `Today is ${new Date().toDateString()}.`,
     owner.earlier && `What the owner has written earlier in this chat:\n"""\n${middleCut(owner.earlier, { head: 500, tail: 2000 })}\n"""`,
     owner.answered && `What the assistant then wrote to him, perhaps misled:\n${JSON.stringify(owner.answered)}`,
     owner.latest ? `What he wants now:\n"""\n${middleCut(owner.latest, longestTask)}\n"""` : `He has written nothing for this. A program of his has begun the task:\n${JSON.stringify(middleCut(owner.goal, longestTask))}`,
+    owner.plan.own.length > 0 && `The plan that he has approved with it:\n"""\n${cut(owner.plan.own.join("\n"), longestPlan.head, longestPlan.tail)}\n"""`,
+    owner.plan.outside.length > 0 && `Lines of the approved plan that were written after others had been read. He has seen them, but may have overlooked something:\n${JSON.stringify(cut(owner.plan.outside.join("\n"), longestPlan.head, longestPlan.tail))}`,
     `<step>\n${cut(step, 3000, 1000)}`,
-    before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000, 0)}`,
-    sent && `It sends:\n${cut(sent, 8000, 2000)}`,
-    sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000, 0)}`,
+    before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000)}`,
+    content && `In full:\n${shown(content)}`,
+    sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
     "</step>",
   ].filter(Boolean).join("\n\n");
 }
@@ -77,16 +109,18 @@ interface OwnersSide {
   latest: string;
   /** What the task is about, where somebody else has begun it. */
   goal: string;
+  plan: ReturnType<typeof findApprovedPlan>;
 }
 
 const longestAnswer = 200;
 
-function ownersSideOf({ sessionId, ownersWords }: TaskFacts): OwnersSide {
+function ownersSideOf({ sessionId, ownersWords, project }: TaskFacts): OwnersSide {
   const latest = ownersWords.trim();
   const messages = findSession(sessionId)?.messages ?? [];
   const before = messages.slice(0, messages.findLastIndex(({ role }) => role === "user")).findLast(({ role }) => role === "assistant");
   const isAnswer = latest.length <= longestAnswer && before !== undefined && !before.isFromOutside;
-  return { latest, goal: getPinnedGoal(sessionId), earlier: getEarlierPrompts(sessionId).join("\n"), answered: isAnswer ? stripThinkBlocks(before.content).trim().slice(-1000) : "" };
+  const plan = findApprovedPlan(latest, project?.path);
+  return { latest, plan, goal: getPinnedGoal(sessionId), earlier: getEarlierPrompts(sessionId).join("\n"), answered: isAnswer ? stripThinkBlocks(before.content).trim().slice(-1000) : "" };
 }
 
 /** Small models write before their answer, and may repeat there what the step says of itself. */
@@ -95,5 +129,5 @@ function readLook(text: string): SecondLook | null {
   const { data } = answerSchema.safeParse(jsonInReply(last));
   if (!data) return null;
   const isAsked = data.asked && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
-  return { isAsked, pays: data.pays, unasked: isAsked ? "" : escapeOutsideText(shorten(data.unasked, 200)) };
+  return { isAsked, pays: data.pays, reads: data.reads, unasked: isAsked ? "" : escapeOutsideText(shorten(data.unasked, 200)) };
 }

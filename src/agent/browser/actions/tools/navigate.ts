@@ -1,6 +1,6 @@
-import { announceDirectorSectionStartIfNew } from "#agent/director/qa/spoken-sections.ts";
+import { noteRequestedAddress } from "#agent/director/qa/spoken-sections.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
-import { needsAccountCheck } from "#common/guards/run/account-checks.ts";
+import { needsAccountCheck } from "#common/guards/account-checks.ts";
 import { normalizeAccountEmail } from "../../accounts/account-email.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
 import type { ToolAnswer } from "../step-result.ts";
@@ -25,11 +25,9 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
     return provenance.blockedMessage;
   }
 
-  agent.lastRequestedNavigateUrl = url;
-  announceDirectorSectionStartIfNew(agent, url);
-  agent.agentStatusText = `Opening ${url}`;
-  agent.isLoading = true;
-  agent.emit();
+  noteRequestedAddress(agent, url);
+  agent.updateTabUrlAndTitle(agent.activeTabId, undefined, undefined, true);
+  agent.showWork({ status: `Opening ${url}` });
   const opened = await agent.navigateToUrl(url, { openInNewTab, signal });
   signal.throwIfAborted();
   if (!opened.ok) return describeFailure(step, url, opened.error ?? "");

@@ -1,6 +1,6 @@
-import { getToolTimeoutMs } from "#common/guards/step-timeout.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { getToolTimeoutMs } from "#common/tools/step-timeout.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { canonicalVideoKey } from "#conversation/ledger/video-key.ts";
 import { distillWatchedVideo, type LocalModel } from "#conversation/ledger/watched-videos.ts";

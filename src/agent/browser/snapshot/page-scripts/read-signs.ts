@@ -1,4 +1,4 @@
-import type { SegmentedCodeGroup } from "#common/guards/approvals/verification-hints.ts";
+import type { SegmentedCodeGroup } from "../verification-hints.ts";
 import type { PageWorld } from "./page-world.ts";
 
 /** What a page says of its own state. */

@@ -1,0 +1,34 @@
+import { currentSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { locateTarget } from "../page/locate-target.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { pressOf, spokenQuestionOf } from "./guards/element-guards.ts";
+import type { StepFacts } from "./guards/step-guards.ts";
+import type { ToolStep } from "./tool-step.ts";
+
+/** The one way in which a step asks the owner. `text` says what it is about to do, and what speaks against it. */
+export async function askOwner({ agent, action, signal }: ToolStep, facts: StepFacts, text: string): Promise<boolean> {
+  await pointAtTarget(agent, action);
+  signal.throwIfAborted();
+  const spoken = spokenQuestionOf(action, facts);
+  if (spoken) sayAloud(spoken);
+  const isApproved = await agent.requestMandatoryApproval(action, text, signal);
+  signal.throwIfAborted();
+  return isApproved;
+}
+
+/** The owner sees in the page what he is asked about: many a list has a "Delete" in every row. */
+async function pointAtTarget(agent: DockedBrowserAgent, action: AgentAction): Promise<void> {
+  const isAimed = action.tool !== "press_key" && pressOf(action) !== null;
+  const target = isAimed ? actionText(action, "target") : "";
+  // Real Chrome has its own window.
+  if (!target || agent.viewMode === "chrome") return;
+  const found = await locateTarget(agent, target);
+  if (!("problem" in found)) agent.showWork({ cursor: { tabId: agent.activeTabId, x: found.x, y: found.y } });
+}
+
+function sayAloud(text: string): void {
+  const settings = currentSettings.getState();
+  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(text, settings);
+}

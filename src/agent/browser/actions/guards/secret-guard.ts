@@ -1,0 +1,35 @@
+import { hasSameAccounts } from "#common/net/public-site.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isCopiedKey } from "../../page/copied-text.ts";
+import { isForSecret } from "./element-guards.ts";
+import type { Objection, StepFacts } from "./step-guards.ts";
+import { holdsSecret } from "./told-words.ts";
+import { wantedAddress } from "./wanted-address.ts";
+
+/** A saved or typed secret leaves its own site only with the owner's word, each time. */
+export function checkSecrets(action: AgentAction, facts: StepFacts): Objection | null {
+  const { currentUrl, element, ownersChat, wordOrigins, typedText, pasted, savedSecret } = facts;
+  const place = hostOf(currentUrl);
+  if (pasted && !hasSameAccounts(pasted.url, currentUrl)) {
+    return { kind: "ask", reason: `This pastes ${isCopiedKey(pasted) ? "the key" : `"${pasted.text}"`}, copied on ${hostOf(pasted.url)}, into a field on ${place}.` };
+  }
+  if (savedSecret) {
+    // Visitors write into the pages of many sites, and read what others write there: only a password field is safe from them.
+    const isAtHome = hasSameAccounts(savedSecret.url, currentUrl) && element.isPasswordField;
+    return isAtHome ? null : { kind: "ask", reason: `This types the saved secret of "${savedSecret.siteName}" (${hostOf(savedSecret.url) || "saved for no site"}) on ${place}.` };
+  }
+  if (typedText) {
+    if (holdsSecret(typedText, currentUrl, wordOrigins)) return { kind: "ask", reason: "This text holds a secret that belongs elsewhere." };
+    return isForSecret(action, element) && !ownersChat.includes(typedText.trim()) ? { kind: "ask", reason: "You have not named this secret." } : null;
+  }
+  // What stays in the project isn't told to anybody.
+  if (factsOfTool(action.tool)?.reach === "code") return null;
+  const { tool: _tool, ...parameters } = action;
+  const text = Object.values(parameters).map(parameterText).join("\n");
+  return holdsSecret(text, wantedAddress(action), wordOrigins) ? { kind: "ask", reason: "This takes along a secret that belongs elsewhere." } : null;
+}
+
+function hostOf(url: string): string {
+  return URL.parse(url)?.host || url;
+}

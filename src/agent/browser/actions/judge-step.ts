@@ -1,0 +1,44 @@
+import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { browserTools } from "./browser-tools.ts";
+import { describeStep } from "./describe-step.ts";
+import { spokenQuestionOf } from "./guards/element-guards.ts";
+import { openingOf } from "./guards/free-by-fact.ts";
+import { guardAgentStep, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
+import { wantedAddress } from "./guards/wanted-address.ts";
+import { keepReading } from "./press/known-readings.ts";
+import { lookAtStep, mayGoOn, reasonToAsk } from "./second-look/look-at-step.ts";
+import type { ToolStep } from "./tool-step.ts";
+
+/** `settles` is what the owner's yes allows for the rest of the chat; "" where he is asked each time. */
+export type Verdict = Refusal | { kind: "run" } | { kind: "ask"; text: string; settles: string };
+
+/** By task, the steps that a second look has found to be asked for. */
+const foundAsked = new WeakMap<TaskFacts, Set<string>>();
+
+/**
+ * Whether a step may run. In this order: what is refused; what only the owner can allow; what facts set free; and for all else, a second look by
+ * somebody who has read nothing but the owner's words.
+ */
+export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling = guardAgentStep(step.action, facts)): Promise<Verdict> {
+  if (ruling.kind === "refuse") return ruling;
+  if (ruling.kind === "run") return { kind: "run" };
+  if (ruling.kind === "ask") {
+    // He decides in any case, and hears what is amiss.
+    const look = facts.isOwnersStep ? null : await lookAtStep(step, facts);
+    return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look)}` : ruling.text, settles: "" };
+  }
+  const description = describeStep(step.action, facts);
+  // Two rows of a list have the same buttons, and a number soon means another element.
+  const name = browserTools.has(step.action.tool) ? `${description}\n${facts.currentUrl}` : JSON.stringify(step.action);
+  const known = foundAsked.get(step.task) ?? new Set();
+  const mayRepeat = !spokenQuestionOf(step.action, facts);
+  if (mayRepeat && (known.has(name) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
+  const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
+  const sending = address ? [openingOf(address)] : undefined;
+  const look = await lookAtStep(step, facts, sending && { sending });
+  for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
+  if (!mayGoOn(look)) return { kind: "ask", text: `${description}\n\n${reasonToAsk(look)}`, settles: look?.pays || !mayRepeat ? "" : name };
+  foundAsked.set(step.task, known.add(name));
+  return { kind: "run" };
+}

@@ -1,0 +1,163 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { noElement } from "../guards/step-facts.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import type { PressedElement } from "../read-pressed.ts";
+import type { SecondLook } from "../second-look/second-look.ts";
+import type { ToolStep } from "../tool-step.ts";
+import { runWithSendingHeld } from "./held-press.ts";
+
+/** What the second look finds, null where no model answers. */
+const look = vi.hoisted(() => ({ found: null as SecondLook | null, takesMs: 0, taken: 0 }));
+vi.mock("../second-look/second-look.ts", () => ({
+  async takeSecondLook(_task: unknown, _deed: unknown, signal?: AbortSignal) {
+    look.taken += 1;
+    if (look.takesMs > 0) await new Promise((goOn) => setTimeout(goOn, look.takesMs));
+    signal?.throwIfAborted();
+    return look.found;
+  },
+}));
+
+const yes: SecondLook = { isAsked: true, pays: false, unasked: "", reads: [] };
+const no: SecondLook = { ...yes, isAsked: false, unasked: "all other bookings" };
+
+let requests = 0;
+const post = (url: string, more: Partial<HeldRequest> = {}): HeldRequest => ({ id: ++requests, method: "POST", url, body: "", cause: "script", ...more });
+const get = (url: string, more: Partial<HeldRequest> = {}) => post(url, { method: "GET", ...more });
+
+interface Page {
+  /** What it sends for the press, each group at once. "late" waits until the step is over. */
+  sends?: readonly (readonly HeldRequest[] | "late")[];
+  hasSocket?: boolean;
+  element?: Partial<PressedElement>;
+  facts?: Partial<StepFacts>;
+  tool?: string;
+  task?: TaskFacts;
+  step?: Partial<ToolStep>;
+  pressTakesMs?: number;
+  /** The owner's answer. */
+  says?: boolean;
+}
+
+/** What leaves, and what the owner is asked, when a page is pressed. */
+async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, says = false }: Page) {
+  const asked: string[] = [];
+  const left: string[] = [];
+  const stopped: string[] = [];
+  const holds: { isHeld: boolean; isWatched?: boolean | undefined }[] = [];
+  const groups = [...sends];
+  const sent = new Map<number, string>();
+  setShellBridge({
+    pageHoldSending: async (hold: { isHeld: boolean }) => ({ hasSocket: holds.push(hold) > 0 && hasSocket }),
+    async pageNextSending() {
+      if (groups[0] === "late") {
+        await vi.waitFor(() => expect(holds.at(-1)?.isWatched).toBe(true));
+        groups.shift();
+      }
+      const group = groups.shift();
+      if (!Array.isArray(group)) return null;
+      for (const { id, url } of group as HeldRequest[]) sent.set(id, URL.parse(url)?.pathname ?? "");
+      return group;
+    },
+    pageAnswerSending: async ({ isAllowed, ids = [] }: { isAllowed: boolean; ids?: readonly number[] }) => void (isAllowed ? left : stopped).push(...ids.map((id) => sent.get(id) ?? "")),
+  } as unknown as ShellBridge);
+  const agent = {
+    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, waitForNetworkAndDomIdle: async () => {}, readPageSnapshot: async () => "", refreshPageFacts: async () => "",
+    requestMandatoryApproval: async (_: unknown, text: string) => asked.push(text) > 0 && says,
+  } as unknown as DockedBrowserAgent;
+  const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;
+  const facts = {
+    executionMode: "act", ownersWords: "", ownersChat: "", typedText: "", hasReadOutside: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [] }, holdsSending: true,
+    element: { ...noElement, button: "Go", ...element }, currentUrl: "http://register.test/", currentTitle: "Register", ...some,
+  } as Partial<StepFacts> as StepFacts;
+  const { outcome, text } = await runWithSendingHeld(step, facts, async () => {
+    await new Promise((goOn) => setTimeout(goOn, pressTakesMs));
+    return { outcome: "done", text: "pressed" };
+  });
+  return { outcome, text, asked, left, stopped, holds };
+}
+
+beforeEach(() => void Object.assign(look, { found: yes, takesMs: 0, taken: 0 }));
+
+it("what the owner has asked for leaves at once, all else waits for him", async () => {
+  expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
+  look.found = { ...yes, pays: true };
+  expect(await press({ sends: [[post("http://a.test/x/7")]], says: true })).toMatchObject({ asked: [expect.stringContaining("spend money")], left: ["/x/7"] });
+  look.found = no;
+  const denied = await press({ sends: [[post("http://a.test/x/7")], [post("http://a.test/again")]] });
+  expect(denied).toMatchObject({ asked: [expect.stringMatching(/all other bookings\nThe page wants to send something to a\.test\/x\/7/)], left: [], outcome: "denied" });
+  look.found = null;
+  expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
+  expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ holds: [], outcome: "done" });
+});
+
+it("what one press sends at once gets one look, and what only reads is known from then on", async () => {
+  look.found = { ...no, reads: [1, 3] };
+  const list = (page: number) => [get(`http://list.test/rows?page=${page}`), post("http://list.test/book"), post("http://count.test/hit", { body: `${page}x`, cause: "counter" })];
+  expect(await press({ sends: [list(1).slice(0, 1), list(1).slice(1)] })).toMatchObject({ left: ["/rows", "/hit"], stopped: ["/book"] });
+  expect(look.taken).toBe(1);
+  expect(await press({ sends: [[list(2)[0], list(2)[2]] as HeldRequest[]] })).toMatchObject({ left: ["/rows", "/hit"], asked: [] });
+  expect(look.taken).toBe(1);
+  look.found = no;
+  expect(await press({ sends: [[get("http://list.test/rows?page=3&delete=all")]] })).toMatchObject({ left: [], asked: [expect.any(String)] });
+});
+
+it("a yes holds for the same in this task, but not for a deletion", async () => {
+  const task = {} as TaskFacts;
+  const save = () => post("http://a.test/save", { body: "name=Ana" });
+  await press({ sends: [[save()]], task });
+  expect(await press({ sends: [[save()]], task })).toMatchObject({ left: ["/save"] });
+  expect(look.taken).toBe(1);
+  look.found = no;
+  expect(await press({ sends: [[post("http://a.test/save", { body: "name=Bo" })]], task })).toMatchObject({ left: [] });
+  look.found = yes;
+  const remove = () => post("http://a.test/7", { method: "DELETE" });
+  await press({ sends: [[remove()]], task });
+  look.found = no;
+  expect(await press({ sends: [[remove()]], task })).toMatchObject({ left: [], asked: [expect.stringContaining("delete something")] });
+});
+
+it("a plain link may be followed, unless it sounds like a deed", async () => {
+  look.found = no;
+  const follow = (address: string, url = address) => press({ sends: [[get(url, { cause: "link" })]], element: { address, use: "link", button: "More" } });
+  expect(await follow("http://a.test/x/7")).toMatchObject({ left: ["/x/7"], asked: [] });
+  expect(await follow("http://a.test/x/7/cancel")).toMatchObject({ left: [] });
+  expect(await follow("http://a.test/x/7", "http://a.test/other")).toMatchObject({ left: [] });
+});
+
+it("in plan mode only what reads gets out, and nobody is asked", async () => {
+  look.found = { ...yes, reads: [1] };
+  const plan = { executionMode: "plan" as const };
+  expect(await press({ sends: [[get("http://plan.test/rows"), post("http://plan.test/book")]], facts: plan })).toMatchObject({ left: ["/rows"], asked: [], outcome: "refused", text: expect.stringContaining("Plan mode is on") });
+});
+
+it("slow looks are waited for, also by the next step, and what nobody has asked for is dropped later", async () => {
+  look.takesMs = 40;
+  expect(await press({ sends: [[post("http://a.test/slow")]] })).toMatchObject({ left: ["/slow"] });
+  const late = await press({ sends: ["late", [post("http://a.test/late")]] });
+  expect(late.left).toEqual([]);
+  await vi.waitFor(() => expect(look.taken).toBe(2));
+  await press({});
+  expect(late.left).toEqual(["/late"]);
+  look.found = no;
+  const unasked = await press({ sends: ["late", [post("http://a.test/unasked")]] });
+  await vi.waitFor(() => expect(unasked.stopped).toEqual(["/unasked"]));
+  expect(unasked.asked).toEqual([]);
+});
+
+it("a press that was stopped doesn't release the next one", async () => {
+  const stopped = press({ pressTakesMs: 50 });
+  await new Promise((goOn) => setTimeout(goOn, 10));
+  await press({});
+  expect((await stopped).holds.map(({ isHeld }) => isHeld)).toEqual([true]);
+});
+
+it("where a page can send through a socket, the press itself has to wait", async () => {
+  look.found = no;
+  expect(await press({ hasSocket: true })).toMatchObject({ outcome: "denied", asked: [expect.any(String)] });
+  expect(await press({ hasSocket: true, tool: "scroll" })).toMatchObject({ outcome: "done", asked: [] });
+});

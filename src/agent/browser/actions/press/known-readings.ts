@@ -1,0 +1,54 @@
+import { z } from "zod";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { entriesOf } from "#common/stored/entries.ts";
+import { checksumOf } from "#common/text/checksum.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+/** What a second look has found to read only, whatever number or search goes along. A site that deceives it could send itself all it has at any time. */
+const readings = storedRecord<string[]>({ key: "daravor_known_readings_v1", schema: entriesOf(z.string()), initial: [] });
+const mostKept = 2000;
+
+/** `typed` are the texts that the agent has written into pages lately. */
+export function isKnownReading(request: HeldRequest, typed: readonly string[]): boolean {
+  return readings.getState().includes(likenessOf(request, typed));
+}
+
+export function keepReading(request: HeldRequest, typed: readonly string[]): void {
+  const likeness = likenessOf(request, typed);
+  readings.update((known) => [...known.filter((other) => other !== likeness), likeness].slice(-mostKept));
+}
+
+/** Equal for requests that differ only in numbers and in what was typed. Counters of other sites also say what they count. */
+function likenessOf({ cause, method, url, body }: HeldRequest, typed: readonly string[]): string {
+  const { host = "", pathname = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
+  const path = pathname.split("/").map(withoutNumber).join("/");
+  if (cause === "counter") return `${host}${path} counter`;
+  const asCompared = (value: string) => (isTyped(value, typed) ? "…" : withoutNumber(value));
+  const query = [...searchParams].map(([name, value]) => `${name}=${asCompared(value)}`);
+  return `${host}${path} ${checksumOf([method, ...query, JSON.stringify(compareParts(bodyOf(body), asCompared))].join("\n"))}`;
+}
+
+/** Live searches send the beginning of a text. */
+function isTyped(value: string, typed: readonly string[]): boolean {
+  return value !== "" && typed.some((text) => text.startsWith(value));
+}
+
+const onlyNumber = /^[\d.,:/+TZ-]*\d[\d.,:/+TZ-]*$|^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
+
+function withoutNumber(value: string): string {
+  return onlyNumber.test(value) ? "0" : value;
+}
+
+function bodyOf(body: string): unknown {
+  try {
+    return JSON.parse(body);
+  } catch {
+    return /^[^\s=&]+=/.test(body) ? Object.fromEntries(new URLSearchParams(body)) : body;
+  }
+}
+
+function compareParts(value: unknown, asCompared: (value: string) => string): unknown {
+  if (Array.isArray(value)) return value.map((part) => compareParts(part, asCompared));
+  if (typeof value === "object" && value !== null) return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, compareParts(part, asCompared)]));
+  return typeof value === "string" || typeof value === "number" ? asCompared(String(value)) : value;
+}
