@@ -1,3 +1,4 @@
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -27,8 +28,10 @@ export function canHoldSending(agent: DockedBrowserAgent): boolean {
 /** By page, the last press that was held. */
 const presses = new Map<number, HeldPress>();
 
+const signIns = ["login", "vault_auto_login"];
+
 /** Some pages also send something when they are scrolled or left. */
-const othersThatAct = new Set(["press_key", "scroll", "go_back", "harvest_structured_web_data"]);
+const othersThatAct = new Set(["press_key", "scroll", "go_back", "harvest_structured_web_data", ...signIns]);
 
 /**
  * Runs a step in a page. Words can't tell in every language what a button does, but what the page sends can: whatever would change something
@@ -155,7 +158,10 @@ class HeldPress {
 
   /** Gives back what somebody has to look at. */
   async #letGoKnown(requests: readonly HeldRequest[]): Promise<HeldRequest[]> {
-    const isKnown = (request: HeldRequest) => isAllowed(request, this.#step.task, this.#facts);
+    const { action, agent, task } = this.#step;
+    // A saved sign-in goes to its own site alone, wherever its form would send it.
+    const isSignIn = (url: string) => signIns.includes(action.tool) && hasSameAccounts(url, agent.currentUrl);
+    const isKnown = (request: HeldRequest) => isSignIn(request.url) || isAllowed(request, task, this.#facts);
     await this.#answer(requests.filter(isKnown), true);
     return requests.filter((request) => !isKnown(request));
   }
