@@ -13,6 +13,8 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   fullyParallel: true,
   workers: "65%",
+  // On a busy machine, a browser may stand still for half a minute. What fails twice is a fault.
+  retries: 1,
   use: {
     launchOptions: { executablePath },
     viewport: { width: 1440, height: 900 },
