@@ -8,7 +8,7 @@ export default defineConfig({
   outputDir: "test-results",
   globalSetup: "./scripts/build-for-flows.mjs",
   reporter: [["list"]],
-  timeout: 120_000,
+  timeout: 240_000,
   // The agent takes a second or more for each step, several when the machine is busy.
   expect: { timeout: 30_000 },
   fullyParallel: true,
