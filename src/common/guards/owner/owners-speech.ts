@@ -13,7 +13,7 @@ export const agreeing =
 export const refusing =
   "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요";
 /** Outside English, where `negatedClausesOf` reads whole clauses. In Dutch, "pas het aan" changes something. */
-export const denying =
+const denying =
   "nicht|nichts?|nie|niemals|kein\\p{L}*|ohne|nada|nunca|jamás|rien|jamais|ne|pas(?![^.!?]{1,80} aan(?!\\p{L}))|non|niente|não|niets|niet|nooit|nic|не|ничего";
 
 /** A text's words as they are spoken: "Don’t!" is "dont", "D'accord" is "d accord". */
@@ -33,34 +33,7 @@ export function isAgreement(text: string): boolean {
 const request =
   "(?:can|could|would|will) (?:you|u)|(?:can|may) i(?: ask you to|(?= (?:get|have)(?!\\p{L})))|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|"
   + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
-/** Of the assistant, this offers a deed. The owner wants to know it: "Can I still give Ana credit?" */
-const offer = "(?:shall|should|may|can) i(?! (?:ask you|get|have)(?!\\p{L}))|soll ich";
-const foreignOffer = "(?:darf|kann) ich|puedo|debo|puis-je|posso";
-const opening = new RegExp(
-  "^[^\\p{L}\\p{N}]*(?:(?:please|pls|plz|kindly|now|also|just|only|first|next|finally|then|ok(?:ay)?|yes|yeah|hey|hi|hello|vyra(?: bot)?|great|good|thanks?(?: you)?|for me|"
-    + "go ahead and|help me(?: to)?|let['’]?s|you (?:can|may|should|must)|i(?:['’]d| would)? (?:want|need|like)(?: you)? to|"
-    + "bitte|jetzt|dann|auch|nur|mal|por favor|ahora|luego|también|solo|s['’]il (?:te|vous) plaît|maintenant|ensuite|puis|per favore|adesso|poi|agora|depois|"
-    + `graag|proszę|пожалуйста|请|先|${request}|${offer})(?![\\p{L}\\p{N}])[\\s,:!]*)+`,
-  "iu",
-);
 const requestFirst = new RegExp(`^[^\\p{L}\\p{N}]*(?:please[, ]+)?(?:${request})(?!\\p{L})`, "iu");
-
-/** "Hi, could you please run the tests" without what stands before its verb. */
-export function withoutOpening(sentence: string): string {
-  return sentence.replace(opening, "");
-}
-
-const offerFirst = new RegExp(`^[^\\p{L}\\p{N}]*(?:${offer}|${foreignOffer})(?!\\p{L})`, "iu");
-
-/** Whether the owner asks what he himself may or should do. */
-export function asksForAdvice(sentence: string): boolean {
-  return offerFirst.test(sentence);
-}
-
-/** What the owner's yes to a question of the assistant asks for: "delete Ana." for "Shall I delete Ana?" */
-export function agreedOrder(question: string): string {
-  return offerFirst.test(question) ? question.replace(offerFirst, "").replace(/[?？]/g, ".") : question;
-}
 
 /** A question that begins so asks for a deed, not for an answer. */
 export function asksForDeed(question: string): boolean {
