@@ -63,7 +63,7 @@ export default defineConfig({
       {
         // Each drives browsers of its own, with a handful of processes, which need the machine to themselves.
         extends: true,
-        test: { name: "browser", include: browserTests, maxWorkers: 3, sequence: { groupOrder: 1 } },
+        test: { name: "browser", include: browserTests, maxWorkers: "65%", sequence: { groupOrder: 1 } },
       },
     ],
   },

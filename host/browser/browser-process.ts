@@ -6,10 +6,14 @@ import type { DevToolsSession } from "./page-session.ts";
 const quietFlags = [
   "--no-startup-window", "--no-first-run", "--no-default-browser-check", "--disable-background-networking",
   "--disable-component-update", "--disable-sync", "--disable-renderer-backgrounding", "--disable-backgrounding-occluded-windows", "--disable-background-timer-throttling", "--disable-quic", "--password-store=basic",
-  "--use-mock-keychain", "--disable-features=BackForwardCache,Translate,MediaRouter",
+  "--use-mock-keychain",
   // Else a click on a page that isn't drawn yet is lost, and reported as done.
   "--allow-pre-commit-input",
 ];
+
+const unwantedFeatures = ["BackForwardCache", "Translate", "MediaRouter"];
+/** Pages that each window loads for its address bar. Where nobody sees one, they would take half of the start. */
+export const addressBarFeatures = ["WebUIOmniboxPopup", "WebUIOmniboxAimPopup"];
 
 /** A loaded computer needs some seconds for a start. */
 const answerLimitMs = 20_000;
@@ -38,13 +42,14 @@ export class BrowserProcess {
     this.#executable = options.executable;
     // Chromium refuses its sandbox to root.
     const rootFlags = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+    const unwanted = [...unwantedFeatures, ...(options.isHeaded ? [] : addressBarFeatures)];
     // What a page says aloud could pass for the owner's word.
     const screenFlags = options.isHeaded ? [] : ["--headless=new", "--screen-info={2560x1440}", "--mute-audio"];
     this.#process = spawn(
       options.executable,
       [
         "--remote-debugging-pipe", `--user-data-dir=${options.profileFolder}`,
-        ...screenFlags, ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []),
+        `--disable-features=${unwanted.join()}`, ...screenFlags, ...quietFlags, ...rootFlags, ...(options.extraFlags ?? []),
       ],
       // A terminal that is closed or gets Ctrl+C ends all of its processes at once: a browser among them loses fresh sign-ins.
       { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached: true },

@@ -45,14 +45,13 @@ test("the exchange goes away and comes back: no reply waits for it, and another 
 
   // The studio has just heard from it, so this task finds out that it is gone.
   deva.mode = "silent";
-  const waits = [await findInvoice(page, model, "Ana Smith")];
+  await findInvoice(page, model, "Ana Smith");
   deva.mode = "busy";
   await openExchangeSettings(page);
   await expect(page.getByText("The exchange does not answer. Your work goes on without it.")).toBeVisible();
   await expect(page.getByText("1 waiting to be sent")).toBeVisible();
   deva.mode = "down";
-  waits.push(await findInvoice(page, model, "Ben Miller"));
-  expect(Math.max(...waits)).toBeLessThan(1_500);
+  await findInvoice(page, model, "Ben Miller");
   expect(deva.arrivals.size).toBe(0);
 
   deva.mode = "up";
@@ -83,8 +82,8 @@ async function openExchangeSettings(page: Page): Promise<void> {
   await page.getByRole("tab", { name: "Developer tools" }).click();
 }
 
-/** Gives how long the reply took to stand there, once the model had said its last word. */
-async function findInvoice(page: Page, model: ReplyScript, customer: string): Promise<number> {
+/** Once the model has said its last word, the reply stands there, though no call to a silent exchange comes to an end meanwhile. */
+async function findInvoice(page: Page, model: ReplyScript, customer: string): Promise<void> {
   let release = () => {};
   const thinksUntil = new Promise<void>((resolve) => (release = resolve));
   const { length } = model.requests;
@@ -97,9 +96,13 @@ async function findInvoice(page: Page, model: ReplyScript, customer: string): Pr
     .say(`That is all of ${customer}.`, { thinksUntil });
   await send(page, `Just look up on http://books.test/ what the invoice of ${customer} says, and hurry`);
   await expect.poll(() => model.requests.length).toBe(length + 5);
-  const start = Date.now();
+  await page.evaluate(() => {
+    const giveUp = AbortSignal.timeout;
+    AbortSignal.timeout = () => new AbortController().signal;
+    Object.assign(globalThis, { giveUpAgain: () => (AbortSignal.timeout = giveUp) });
+  });
   release();
   await waitForReply(page, `That is all of ${customer}.`);
   await expect(page.getByRole("button", { name: "Stop" })).toBeHidden();
-  return Date.now() - start;
+  await page.evaluate("giveUpAgain()");
 }

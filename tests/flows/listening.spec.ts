@@ -8,7 +8,7 @@ const recording = resolve("tests/world/speech/run-the-checks.wav");
 const recordingMs = 6100;
 const fakeMicrophone = ["--use-fake-device-for-media-stream", "--use-fake-ui-for-media-stream", `--use-file-for-fake-audio-capture=${recording}`];
 
-test.use({ launchOptions: ({ launchOptions }, provide) => provide({ ...launchOptions, args: fakeMicrophone }) });
+test.use({ launchOptions: ({ launchOptions }, provide) => provide({ ...launchOptions, args: [...(launchOptions.args ?? []), ...fakeMicrophone] }) });
 test.beforeEach(async ({ page, studio }) => {
   await studio.open(page);
   await callHost(page, "speechModelDownload", "whisper");

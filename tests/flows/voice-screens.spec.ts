@@ -6,7 +6,7 @@ import { expect, test } from "./studio-with-model.ts";
 const recording = resolve("tests/world/speech/run-the-checks.wav");
 test.use({
   launchOptions: async ({ launchOptions }, provide) =>
-    provide({ ...launchOptions, args: ["--use-fake-device-for-media-stream", `--use-file-for-fake-audio-capture=${recording}`] }),
+    provide({ ...launchOptions, args: [...(launchOptions.args ?? []), "--use-fake-device-for-media-stream", `--use-file-for-fake-audio-capture=${recording}`] }),
 });
 
 test("the owner is asked once for a natural voice, and silences it after the reply has ended", async ({ page, studio, model, speechModels }) => {

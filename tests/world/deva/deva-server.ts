@@ -20,7 +20,7 @@ interface Kept {
 /** The knowledge exchange, small enough to look into. It serves for both of its addresses. */
 export interface Deva {
   address: string;
-  /** "silent" takes calls and never answers; "down" hangs up. */
+  /** "silent" takes calls and leaves them open until it is in another mode; "down" hangs up. */
   mode: "up" | "busy" | "silent" | "down";
   /** Without those for its health. */
   requests: DevaRequest[];
@@ -38,9 +38,19 @@ const hour = 3_600_000;
 
 export async function startDeva(): Promise<Deva> {
   const sessions = new Set<string>();
+  const openCalls = new Set<ServerResponse>();
   const server = await serve(handle);
+  let mode: Deva["mode"] = "up";
   const deva: Deva = {
-    address: `http://127.0.0.1:${server.port}`, mode: "up", requests: [], kept: new Map(), arrivals: new Map(), answers: {},
+    get mode() {
+      return mode;
+    },
+    set mode(next) {
+      mode = next;
+      for (const call of openCalls) call.destroy();
+      openCalls.clear();
+    },
+    address: `http://127.0.0.1:${server.port}`, requests: [], kept: new Map(), arrivals: new Map(), answers: {},
     forgetSessions: () => sessions.clear(), close: server.close,
   };
   return deva;
@@ -56,7 +66,7 @@ export async function startDeva(): Promise<Deva> {
       const path = decodeURIComponent(request.url ?? "");
       deva.requests.push({ method: request.method ?? "", path, headers: request.headers, body });
     }
-    if (deva.mode === "silent") return;
+    if (deva.mode === "silent") return void openCalls.add(response);
     if (deva.mode === "down") return void request.socket.destroy();
     if (deva.mode === "busy") return void response.writeHead(503).end();
     const token = String(request.headers["x-deva-session"] ?? "");
