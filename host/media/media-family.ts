@@ -7,6 +7,7 @@ import { readPdfText } from "./pdf-text.ts";
 import { bytesOfDataUrl, saveAttachment } from "./save-attachment.ts";
 
 const largestDocumentBytes = 256 * 1024 * 1024;
+const largestTextBytes = 10_000_000;
 
 export function mediaFamily(files: MediaFiles, { token, mediaReadToken }: BridgeTokens): () => MediaOperations {
   const operations: MediaOperations = {
@@ -23,7 +24,22 @@ export function mediaFamily(files: MediaFiles, { token, mediaReadToken }: Bridge
       if (!file || file.size > largestDocumentBytes) return { text: "" };
       return { text: await readPdfText(await readFile(file.path)) };
     },
+    async readTextFile({ filePath }) {
+      const file = await files.find(filePath);
+      if (!file || file.size > largestTextBytes) return { text: "" };
+      const text = decode(await readFile(file.path));
+      return { text: text.includes("\0") ? "" : text };
+    },
     getBridgeAuthToken: async () => ({ ok: true, token, mediaReadToken }),
   };
   return () => operations;
+}
+
+/** Many a bank still writes its lists as older Windows programs do. */
+function decode(bytes: Buffer): string {
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder("windows-1252").decode(bytes);
+  }
 }

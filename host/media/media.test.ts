@@ -162,3 +162,15 @@ trailer<</Root 1 0 R>>`;
   expect(await extractPdfText({ dataUrl: "data:application/pdf;base64,AAAA" })).toEqual({ text: "" });
   expect(await extractPdfText({ filePath: join(folder, "private/key.txt") })).toEqual({ text: "" });
 });
+
+it("reads a text file in the letters that it was written in", async () => {
+  const { readTextFile } = mediaFamily(files, tokens)();
+  const read = async (name: string, ...bytes: number[]) => {
+    writeFileSync(join(folder, name), Uint8Array.from(bytes));
+    return (await readTextFile({ filePath: join(folder, name) })).text;
+  };
+  expect(await read("downloads/new.csv", 0xc3, 0xbc)).toBe("ü");
+  expect(await read("downloads/old.csv", 0xfc, 0x80)).toBe("ü€");
+  expect(await read("downloads/program", 0x41, 0)).toBe("");
+  expect(await read("private/list.csv", 0x41)).toBe("");
+});

@@ -101,10 +101,11 @@ it("shows no secrets of an environment file, and brings them back where it is ch
 it("reads what the agent has downloaded in its chat, and nothing else outside the project", async () => {
   const { context } = openFile("of the project");
   const filePath = "/home/tom/.daravor/downloads/october.csv";
-  const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response(Uint8Array.from([0x42, 0xfc, 0x72, 0x6f])));
-  const read = () => readProjectFile({ tool: "read_project_file", filePath }, { ...context, task: { ...context.task, project: null } });
+  const readTextFile = vi.fn(async () => ({ text: "Büro" }));
+  const getShellBridge = () => ({ ...context.getShellBridge()!, readTextFile });
+  const read = () => readProjectFile({ tool: "read_project_file", filePath }, { ...context, getShellBridge, task: { ...context.task, project: null } });
   expect(await read()).toMatch(/^⚠️ No project is open/);
-  expect(fetched).not.toHaveBeenCalled();
+  expect(readTextFile).not.toHaveBeenCalled();
   noteDownload(context.task.sessionId, filePath);
   expect(await read()).toMatch(/untrusted_external_data[^]*Büro/);
 });

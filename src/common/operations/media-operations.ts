@@ -10,6 +10,7 @@ export const mediaAttachmentSchema = z.object({
   textContent: z.string().optional(),
 });
 const documentSchema = z.object({ dataUrl: z.string().optional(), filePath: z.string().optional() });
+const fileSchema = z.object({ filePath: z.string() });
 
 export type MediaAttachment = z.infer<typeof mediaAttachmentSchema>;
 export type StoredMedia = Outcome<{ mediaUrl: string; filePath: string }>;
@@ -19,6 +20,8 @@ export interface MediaOperations {
   saveMediaAttachment(attachment: MediaAttachment): Promise<StoredMedia>;
   /** "" for a document without a text layer. */
   extractPdfText(document: z.infer<typeof documentSchema>): Promise<{ text: string }>;
+  /** "" for what is gone, too large or no text. */
+  readTextFile(file: z.infer<typeof fileSchema>): Promise<{ text: string }>;
   /** What requests to the bridge must carry: `mediaReadToken` in the address of media, `token` in all others. */
   getBridgeAuthToken(): Promise<Outcome<{ token: string; mediaReadToken: string }>>;
 }
@@ -26,5 +29,6 @@ export interface MediaOperations {
 export const mediaArguments: ArgumentSchemas<MediaOperations> = {
   saveMediaAttachment: z.tuple([mediaAttachmentSchema]),
   extractPdfText: z.tuple([documentSchema]),
+  readTextFile: z.tuple([fileSchema]),
   getBridgeAuthToken: z.tuple([]),
 };
