@@ -2,10 +2,12 @@ import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-pa
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { equipPage } from "./page-scripts/equip-page.ts";
+import { findRows } from "./page-scripts/find-rows.ts";
 import { judgeSight } from "./page-scripts/judge-sight.ts";
 import { numberElements, type NumberedElements, type PageElement } from "./page-scripts/number-elements.ts";
 import { readSigns, type PageSigns } from "./page-scripts/read-signs.ts";
 import { openClosedParts, walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
+import { watchChanges } from "./page-scripts/watch-changes.ts";
 import { watchRecords } from "./page-scripts/watch-records.ts";
 import type { FrameWay } from "./snapshot-contract.ts";
 
@@ -55,7 +57,7 @@ export async function readDocuments(
 
   async function read(way: FrameWay, view: View): Promise<DocumentReading | { error: string }> {
     const steps = [
-      `(${[toPageScript(equipPage, []), toPageScript(watchRecords, []), toPageScript(judgeSight, [])].join()})`,
+      `(${[toPageScript(equipPage, []), toPageScript(watchRecords, []), toPageScript(watchChanges, []), toPageScript(judgeSight, []), toPageScript(findRows, [])].join()})`,
       toPageScript(walkPage, [Math.max(textLeft, least.text), view.top]),
       toPageScript(numberElements, [run, lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom]),
       toPageScript(readSigns, []),

@@ -45,24 +45,69 @@ export function equipPage(): void {
     return [named.join(" "), element.getAttribute("aria-label"), labels.join(" ")];
   };
 
+  /** Counts often stand in a part of their own, right behind the name: "Inbox" and "3" are no "Inbox3". */
+  const withCountsApart = (text: string, element: Element) => {
+    if (element.childElementCount === 0 || !/\p{L}\d|\d\p{L}/u.test(text)) return text;
+    const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+    let [read, left] = ["", text];
+    while (nodes.nextNode()) {
+      const words = (nodes.currentNode as Text).data.trim();
+      const start = words ? left.indexOf(words) : -1;
+      if (start < 0) continue;
+      const isTight = start === 0 && /\p{L}\d|\d\p{L}/u.test(read.slice(-1) + words.charAt(0));
+      read += `${left.slice(0, start)}${isTight ? " " : ""}${words}`;
+      left = left.slice(start + words.length);
+    }
+    return read + left;
+  };
+  /** Also those that nobody sees, or that stand in the closed inside of an element. */
+  const allWords = (node: Node): string => {
+    if (node.nodeType === Node.TEXT_NODE) return (node as Text).data;
+    if (/^(?:script|style|template|noscript|select)$/.test((node as Element).localName)) return "";
+    return [...((node as Element).shadowRoot?.childNodes ?? []), ...node.childNodes].map(allWords).join(" ");
+  };
+  /** What its maker calls a sign that has no words: "fa-trash", "#icon-trash", "/img/trash.png", "?_task=trash". */
+  const makersName = (element: Element) => {
+    const parts = [...element.querySelectorAll("use, img, svg, i, span, [class*=icon i]")].slice(0, 6);
+    const sources = parts.map((part) => /[#/]([^#/.?]+)(?:\.\w+)?$/.exec(part.getAttribute("href") ?? part.getAttribute("xlink:href") ?? part.getAttribute("src") ?? "")?.[1]);
+    const classes = [...parts, element].flatMap((part) => [...part.classList]);
+    const signs = classes.map((name) => /^(?:fa[bdlrs]?|bi|la|mdi|pi|ri|ti|lucide|feather|octicon|[a-z-]*icons?)-([a-z][a-z-]+)$/.exec(name)?.[1]);
+    // One that nothing else has is no matter of looks.
+    const own = element.classList.length > 3 ? [] : [...element.classList].filter((name) => document.getElementsByClassName(name).length === 1);
+    const path = /(?:^|[/=])([^/=?&#]*\p{L}[^/=?&#]*)\/?$/u.exec(element.getAttribute("href") ?? "")?.[1];
+    const general = /^(?:(?:btn|button|icon|link|nav|menu|item|svg|js|primary|secondary|active|selected)(?:$| ))+/i;
+    const names = [...sources, ...signs, ...own, path].map((name) => (name ?? "").replace(/[-_]+/g, " ").replace(general, "").trim());
+    return names.find((name) => /^\p{L}{3,}(?: [\p{L}\d]+)*$/u.test(name));
+  };
+
+  const nameOfSign = (element: Element, hasValue: boolean) => {
+    // "close-button" says more than nothing.
+    const id = /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0] ?? "";
+    if (hasValue) return id;
+    const hidden = allWords(element).replace(/\s+/g, " ").trim();
+    const drawn = ["::before", "::after"].map((part) => /^"(.*\p{L}{2}.*)"$/u.exec(getComputedStyle(element, part).content)?.[1]);
+    // What is longer is no name, but what the button opens.
+    const isName = hidden.length <= 60 && /[\p{L}\p{N}]/u.test(hidden);
+    return [isName ? hidden : "", ...drawn, id, makersName(element)].find(Boolean) ?? "";
+  };
+
   const describe: PageKit["describe"] = (element) => {
     const { localName, value, innerText } = element as HTMLInputElement;
     // What stands in a field is its value, no name, and so is the "On" of a switch.
     const hasValue = isField(element) || isEditor(element) || /^(?:combobox|switch)$/.test(kindOf(element));
-    const shown = hasValue ? "" : (innerText ?? element.textContent);
+    const shown = hasValue ? "" : withCountsApart(innerText ?? element.textContent ?? "", element);
     const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title");
     const names = [
       // "›" and "14" say less than what the page calls them for those who can't see them: "Next month", "January 14".
       kindOf(element) === "button" && localName === "input" ? value : /\p{L}/u.test(shown ?? "") ? shown : "",
       ...wordsOfLabels(element),
       /\p{N}/u.test(shown ?? "") ? shown : "",
-      ...["placeholder", "aria-placeholder", "data-placeholder", "name", "title", "alt"].map((name) => element.getAttribute(name)),
+      ...["placeholder", "aria-placeholder", "data-placeholder", "title", "name", "alt", "data-tooltip", "data-original-title"].map((name) => element.getAttribute(name)),
       inner?.getAttribute("aria-label"), inner?.getAttribute("alt"), inner?.textContent,
       element.getAttribute("data-testid"), isField(element) ? "" : innerText,
-      // "close-button" says more than nothing.
-      /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0],
     ];
-    return { tagName: localName, label: names.map(tidy).find(Boolean) ?? "", href: element.getAttribute("href") ?? "" };
+    const label = names.map(tidy).find(Boolean) ?? tidy(nameOfSign(element, hasValue));
+    return { tagName: localName, label, href: element.getAttribute("href") ?? "" };
   };
 
   const isSecret: PageKit["isSecret"] = (element) => {
@@ -99,7 +144,7 @@ export function equipPage(): void {
   };
 
   const reportFilledIn: PageKit["reportFilledIn"] = (field) => {
-    if (world.daravorHands) world.daravorHands.haveFilledIn = true;
+    if (world.daravorHands) Object.assign(world.daravorHands, { haveFilledIn: true, touchedAt: performance.now() });
     // Once the script's answer is on its way: the page may go elsewhere at once, or ask something and stand still.
     setTimeout(() => {
       for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true, composed: type === "input" }));

@@ -1,4 +1,4 @@
-import type { ElementDescription, PageWorld } from "./page-world.ts";
+import type { ElementDescription, PageWorld, RecordWords } from "./page-world.ts";
 
 /** An element that can be used, as the page has it. */
 export interface PageElement extends ElementDescription {
@@ -145,13 +145,13 @@ export function numberElements(
     Object.assign(world, { daravorRun: run, daravorNumbers: undefined, __vyraElementMap: undefined });
   }
   const numbers = (world.daravorNumbers ??= new WeakMap());
-  const hands = world.daravorHands ?? { haveFilledIn: false, havePressed: false };
+  const hands: Partial<NonNullable<PageWorld["daravorHands"]>> = world.daravorHands ?? {};
   // Forms react to what is filled in, and stay the same ones.
   const isOnlyFilledIn = hands.haveFilledIn && !hands.havePressed;
   Object.assign(hands, { haveFilledIn: false, havePressed: false });
   type Named = (typeof named)[number];
-  const isSame = (known: { identity: string; words: readonly string[] } | undefined, now: Named) => {
-    return known?.identity === now.identity && (isOnlyFilledIn || !records.areOthers(known.words, now.recordWords));
+  const isSame = (known: { identity: string; words: readonly RecordWords[] } | undefined, now: Named) => {
+    return known?.identity === now.identity && (isOnlyFilledIn || !records.areOthers(now.element, known.words, now.recordWords));
   };
   // Some pages draw everything anew all the time: what comes in an element's place, and says the same, takes over its number.
   const left = [...(world.__vyraElementMap ?? [])].filter(([, element]) => !element.isConnected);

@@ -12,11 +12,13 @@ export interface PageWorld {
   /** The highest number that any run has given here. */
   daravorLastNumber?: number;
   /** An element has its number for as long as it says the same: lists fill one element with ever other entries. */
-  daravorNumbers?: WeakMap<Element, { id: string; identity: string; words: readonly string[] }>;
+  daravorNumbers?: WeakMap<Element, { id: string; identity: string; words: readonly RecordWords[] }>;
   daravorRecords?: PageRecords;
+  daravorChanges?: PageChanges;
   daravorSight?: PageSight;
+  daravorRows?: PageRows;
   /** What was done by mouse and keys, the agent's or the owner's, since the last reading. */
-  daravorHands?: { haveFilledIn: boolean; havePressed: boolean };
+  daravorHands?: { haveFilledIn: boolean; havePressed: boolean; touchedAt: number };
   /** The step's click on a button that sends a form, and the field of it that wasn't filled in as it has to be. */
   daravorHeldBack?: { event: Event; field: HTMLInputElement };
   /** What tells elements of one name apart, by number: the words beside it, and whose words they are. */
@@ -43,10 +45,21 @@ export interface ElementDescription {
   href: string;
 }
 
+/** What stands around an element, and in which one. */
+export interface RecordWords {
+  text: string;
+  owner: Element;
+}
+
 /** Tells whether an element still belongs to the record that it did. */
 interface PageRecords {
-  wordsAround(elements: readonly { element: Element; isInRow: boolean }[]): string[][];
-  areOthers(before: readonly string[], now: readonly string[]): boolean;
+  wordsAround(elements: readonly { element: Element; isInRow: boolean }[]): RecordWords[][];
+  areOthers(element: Element, before: readonly RecordWords[], now: readonly RecordWords[]): boolean;
+}
+
+interface PageChanges {
+  /** Whether these words change by themselves, and say nothing about the element. */
+  isPassing(owner: Element, element: Element): boolean;
 }
 
 interface PageSight {
@@ -54,6 +67,16 @@ interface PageSight {
   isHidden(element: Element, style: CSSStyleDeclaration): boolean;
   /** Whether the words that stand in the element itself can be made out. */
   isLegible(element: Element, style: CSSStyleDeclaration): boolean;
+}
+
+/** Tells what stands side by side. */
+interface PageRows {
+  /** The column of each cell in a part; one that isn't after the last begins another row. Null for no rows. */
+  cellsIn(element: Element, style: CSSStyleDeclaration): Map<Element, number> | null;
+  /** One of several short parts that are built alike, such as the messages of a list. */
+  isEntry(element: Element, style: CSSStyleDeclaration): boolean;
+  /** The row above one, where both have the same columns. */
+  rowAbove(row: Element): Element | null;
 }
 
 /** What all scripts of a reading need. */

@@ -11,6 +11,6 @@ export function probeElement(id: string): LiveElementProbe | null {
   const isSameRow = !neighbour || (neighbour.around.isConnected && kit.lastingWords(neighbour.around) === neighbour.words);
   const words = daravorNumbers?.get(element)?.words ?? [];
   const [wordsNow = []] = words.length > 0 ? records.wordsAround([{ element, isInRow: neighbour !== undefined }]) : [];
-  const isSameRecord = words.length === 0 || !records.areOthers(words, wordsNow);
+  const isSameRecord = words.length === 0 || !records.areOthers(element, words, wordsNow);
   return { ...kit.describe(element), isConnected: element.isConnected && isSameRow && isSameRecord, liveUrl: location.href };
 }

@@ -1,0 +1,94 @@
+import type { PageWorld } from "./page-world.ts";
+
+/**
+ * Runs in the page after `equipPage`. Most tables and lists are none to the browser, but parts that stand side by side and
+ * below each other: what belongs together there, and which value is missing, only their places tell.
+ */
+export function findRows(): void {
+  const world = globalThis as PageWorld;
+  const longest = { row: 400, cell: 80, entry: 200 };
+  const highestRow = 120;
+  const mostCells = 40;
+  const wholes = "table, iframe, ul, ol, dl, pre, [role=list], [role=table], [role=grid]";
+
+  const boxesOf = (element: Element) => [...element.children].map((child) => child.getBoundingClientRect());
+  const isWithin = (element: Element, length: number) => (element.textContent?.length ?? 0) <= length && !element.querySelector(wholes);
+  const hasOwnWords = (element: Element) => [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && /\S/.test((node as Text).data));
+  const isInline = (element: Element | null) => element === null || getComputedStyle(element).display === "inline";
+
+  const below = ["nextElementSibling", "firstElementChild"] as const;
+  const above = ["previousElementSibling", "lastElementChild"] as const;
+  /** What stands above or below a row, also where the list under a heading lies in a part of its own. */
+  const nearRows = (row: Element, sides: readonly (typeof below | typeof above)[]) => {
+    const near: Element[] = [];
+    for (const [side, inner] of sides) {
+      let [around, beside]: (Element | null)[] = [row, row[side]];
+      for (let height = 0; !beside && around && height < 3; height += 1) {
+        around = around.parentElement;
+        beside = around?.[side] ?? null;
+      }
+      for (let depth = 0; beside && !(beside instanceof HTMLFormElement) && depth < 5; depth += 1) {
+        // A long list may begin with an empty part that is as high as the rows before.
+        near.push(beside, ...(beside[side] ? [beside[side]] : []));
+        beside = beside[inner];
+      }
+    }
+    return near;
+  };
+  /** The numbers of a row's cells, as long as another row has the same columns. What neither of them shows is none. */
+  const columnsOf = (row: Element): Map<Element, number> | null => matchColumns(row, [below, above])?.columns ?? null;
+  const matchColumns = (row: Element, sides: Parameters<typeof nearRows>[1]) => {
+    const count = row.childElementCount;
+    // A form's field may hide what is asked here.
+    if (row instanceof HTMLFormElement || count < 2 || count > mostCells) return null;
+    const boxes = boxesOf(row);
+    const shown = boxes.filter(({ width }) => width > 0);
+    const areBeside = shown.every(({ left, top }, index) => {
+      const before = shown[index - 1];
+      return !before || (left >= before.right - 1 && top < before.bottom);
+    });
+    if (shown.length < 2 || !areBeside || Math.max(...shown.map(({ height }) => height)) > highestRow) return null;
+    if (!isWithin(row, longest.row) || hasOwnWords(row) || isInline([...row.children].find((_child, index) => boxes[index]?.width) ?? null)) return null;
+    const others = nearRows(row, sides).filter(({ childElementCount }) => childElementCount === count).map((element) => ({ element, places: boxesOf(element) }));
+    const other = others.find(({ places }) => {
+      const pairs = places.map((place, index) => [place, boxes[index] as DOMRect] as const).filter((pair) => pair.every(({ width }) => width > 0));
+      return pairs.length > 1 && pairs.every(([one, two]) => (Math.abs(one.left - two.left) < 2 || Math.abs(one.right - two.right) < 2) && one.top !== two.top);
+    });
+    if (!other) return null;
+    let number = -1;
+    const columns = [...row.children].map((child, index) => [child, (number += boxes[index]?.width || other.places[index]?.width ? 1 : 0)] as const);
+    return { columns: new Map(columns), other: other.element };
+  };
+  /** All cells of a table in one part: the next row begins where the browser has begun another line. */
+  const columnsOfGrid = (grid: Element, columns: string): Map<Element, number> | null => {
+    const count = columns.split(" ").length;
+    if (count < 2 || count > mostCells || grid.childElementCount < count * 2 || hasOwnWords(grid)) return null;
+    if ([...grid.children].slice(0, 200).some((cell) => !isWithin(cell, longest.cell))) return null;
+    const boxes = boxesOf(grid);
+    if (boxes.some(({ height }) => height > highestRow)) return null;
+    const lefts = [...new Set(boxes.filter(({ width }) => width > 0).map(({ left }) => Math.round(left)))].sort((one, other) => one - other);
+    if (lefts.length > count) return null;
+    return new Map([...grid.children].flatMap((cell, index) => (boxes[index]?.width ? [[cell, lefts.indexOf(Math.round(boxes[index].left))]] : [])));
+  };
+  /** A term and what is said about it, which may be nothing. */
+  const columnsOfTerms = (list: Element): Map<Element, number> | null => {
+    const isShort = [...list.children].every((part) => part.matches("dt, dd") && isWithin(part, longest.entry));
+    return isShort ? new Map([...list.children].map((part) => [part, part.localName === "dt" ? 0 : 1])) : null;
+  };
+
+  const cellsIn: NonNullable<PageWorld["daravorRows"]>["cellsIn"] = (element, style) => {
+    if (element.childElementCount < 2 || element.shadowRoot) return null;
+    if (element.localName === "dl") return columnsOfTerms(element);
+    return columnsOf(element) ?? (style.display === "grid" ? columnsOfGrid(element, style.gridTemplateColumns) : null);
+  };
+  const kindOf = (element: Element | null) => element && `${element.localName}.${element.classList[0] ?? ""}`;
+  const isEntry: NonNullable<PageWorld["daravorRows"]>["isEntry"] = (element, style) => {
+    const kind = kindOf(element);
+    if (element.childElementCount === 0 || (kindOf(element.nextElementSibling) !== kind && kindOf(element.previousElementSibling) !== kind)) return false;
+    if (!isWithin(element, longest.entry) || (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse") return false;
+    let inner = element;
+    while (inner.childElementCount === 1 && inner.firstElementChild) inner = inner.firstElementChild;
+    return columnsOf(inner) === null;
+  };
+  world.daravorRows = { cellsIn, isEntry, rowAbove: (row) => matchColumns(row, [above])?.other ?? null };
+}
