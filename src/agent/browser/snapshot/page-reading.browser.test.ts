@@ -6,7 +6,7 @@ import { askForRows } from "../harvest/ask-for-rows.ts";
 import { toCsv } from "../harvest/joined-rows.ts";
 import { awaitBuiltPage } from "../page/await-built-page.ts";
 import { callInPage } from "../page/script-methods.ts";
-import { describeElements, joinDocuments, textBesideMenus } from "./page-reading.ts";
+import { describeElements, joinDocuments, textBesideElements } from "./page-reading.ts";
 import { probeElement } from "./page-scripts/probe-element.ts";
 import { readDocuments } from "./read-documents.ts";
 
@@ -38,7 +38,7 @@ async function read(): Promise<{ text: string; elements: string; numberOf(name: 
   if ("error" in answer) throw new Error(answer.error);
   const reading = joinDocuments(answer.page);
   const elements = describeElements(reading, new Set());
-  return { text: textBesideMenus(reading), elements, numberOf: (name) => reading.elements.find(({ label }) => label === name)?.id ?? "none" };
+  return { text: textBesideElements(reading), elements, numberOf: (name) => reading.elements.find(({ label }) => label === name)?.id ?? "none" };
 }
 
 const rows = Array.from({ length: 12 }, (_, index) => {
@@ -70,6 +70,15 @@ it.each([
 ])("reads %s", async (_name, html, text) => {
   await page.setContent(html);
   expect((await read()).text).toContain(text);
+});
+
+it("counts what is one thing to a person as one", async () => {
+  await page.setContent(`<ul role=tree><li role=treeitem aria-selected=true><a href="/in">Inbox</a><ul><li role=treeitem><a href="/in/work">Work</a></ul></ul>
+    <ul><li role=menuitem><button>Reply</button><li role=menuitem class=gap style="height:9px"></ul>
+    <label for=to>To</label><div><textarea id=to style="position:absolute;left:-5000px"></textarea><input></div>`);
+  const { elements, text } = await read();
+  expect(elements.replace(/#\d+ /g, "")).toBe('link "Inbox" (selected)\nlink "Work"\nbutton "Reply"\ntextbox "To"');
+  expect(text).toBe("");
 });
 
 it("harvests columns with their names, and leaves empty cells empty", async () => {

@@ -9,8 +9,8 @@ export interface PageReading {
   title: string;
   httpStatus: number;
   text: string;
-  /** The lines of it that only name what the page's menus lead to. */
-  menuLines: ReadonlySet<number>;
+  /** The lines of it that are only the names of buttons, fields and menus. */
+  nameLines: ReadonlySet<number>;
   elements: PageElement[];
   alerts: string[];
   sections: string[];
@@ -34,13 +34,13 @@ export function joinDocuments(page: DocumentReading): PageReading {
   const name = nameOfPage(page.walk.title);
   const isHidden = name === "" && page.walk.title.trim() !== "";
   const title = isHidden ? "(among the page text)" : name;
-  const lines = [...(isHidden ? [{ text: page.walk.title, isMenu: false }] : []), ...linesIn(page)];
+  const lines = [...(isHidden ? [{ text: page.walk.title, isName: false }] : []), ...linesIn(page)];
   const text = lines.map((line) => line.text).join("\n");
   const isChat = elements.some(({ line, label }) => /^#\d+ textbox/.test(line) && /message|reply|chat/i.test(label));
   const { url, httpStatus } = page.walk;
   return {
     url, title, httpStatus, text, elements, documents,
-    menuLines: new Set(lines.flatMap(({ isMenu }, index) => (isMenu ? [index] : []))),
+    nameLines: new Set(lines.flatMap(({ isName }, index) => (isName ? [index] : []))),
     alerts: [...new Set(signs.flatMap(({ alerts }) => alerts))].slice(0, 6),
     sections: page.signs.sections,
     devError: signs.find(({ devError }) => devError)?.devError ?? "",
@@ -58,16 +58,16 @@ function allOf(document: DocumentReading): [DocumentReading, ...DocumentReading[
 
 interface TextLine {
   text: string;
-  isMenu: boolean;
+  isName: boolean;
 }
 
 function linesIn({ walk, frames }: DocumentReading): TextLine[] {
-  const menus = new Set(walk.menus);
+  const names = new Set(walk.names);
   let lastMissing = "";
   return walk.parts.flatMap((part, index): TextLine[] => {
     if (typeof part === "string") {
       lastMissing = "";
-      return part.split("\n").map((text) => ({ text, isMenu: menus.has(index) }));
+      return part.split("\n").map((text) => ({ text, isName: names.has(index) }));
     }
     const frame = frames[part];
     if (frame) return linesIn(frame);
@@ -76,15 +76,15 @@ function linesIn({ walk, frames }: DocumentReading): TextLine[] {
     // Twenty such parts are as good as one.
     if (missing === lastMissing) return [];
     lastMissing = missing;
-    return [{ text: missing, isMenu: false }];
+    return [{ text: missing, isName: false }];
   });
 }
 
-/** The text as the model reads it: what is listed among the elements as a way through the site isn't said again. */
-export function textBesideMenus({ text, menuLines, elements }: PageReading): string {
-  const listed = new Set(elements.filter(({ route }) => route).map(({ label }) => label));
-  const isListed = (line: string) => line.split(" | ").every((name) => listed.has(name));
-  return text.split("\n").filter((line, index) => !menuLines.has(index) || !isListed(line)).join("\n");
+/** The text as the model reads it: the names of what is listed among the elements aren't said again. */
+export function textBesideElements({ text, nameLines, elements }: PageReading): string {
+  const listed = [...new Set(elements.map(({ label }) => label))].filter(Boolean).sort((one, other) => other.length - one.length);
+  const isListed = (line: string) => !/[\p{L}\p{N}]/u.test(listed.reduce((rest, name) => rest.replace(name, " "), line.replaceAll(" | ", " ")));
+  return text.split("\n").filter((line, index) => !nameLines.has(index) || !isListed(line)).join("\n");
 }
 
 /** A line for each element but those that are named already. */

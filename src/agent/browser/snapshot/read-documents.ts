@@ -4,6 +4,7 @@ import { callInPage } from "../page/script-methods.ts";
 import { equipPage } from "./page-scripts/equip-page.ts";
 import { findRows } from "./page-scripts/find-rows.ts";
 import { judgeSight } from "./page-scripts/judge-sight.ts";
+import { leaveOutDoubles } from "./page-scripts/leave-out-doubles.ts";
 import { numberElements, type NumberedElements, type PageElement } from "./page-scripts/number-elements.ts";
 import { readSigns, type PageSigns } from "./page-scripts/read-signs.ts";
 import { openClosedParts, walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
@@ -59,7 +60,7 @@ export async function readDocuments(
     const steps = [
       `(${[toPageScript(equipPage, []), toPageScript(watchRecords, []), toPageScript(watchChanges, []), toPageScript(judgeSight, []), toPageScript(findRows, [])].join()})`,
       toPageScript(walkPage, [Math.max(textLeft, least.text), view.top]),
-      toPageScript(numberElements, [run, lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom]),
+      `(${toPageScript(leaveOutDoubles, [])}, ${toPageScript(numberElements, [run, lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom])})`,
       toPageScript(readSigns, []),
     ];
     const options = way.length > 0 ? { frame: way, timeoutMs: frameLimitMs } : {};

@@ -33,6 +33,38 @@ export function equipPage(): void {
     return kinds[`${name}:${(element as HTMLInputElement).type}`] ?? kinds[name] ?? (isEditor(element) ? "textbox" : "element");
   };
 
+  const areApart: PageKit["areApart"] = (one, other) => {
+    const touching = one.data.trimEnd().slice(-1) + other.data.trimStart().charAt(0);
+    if (/\s$/.test(one.data) || /^\s/.test(other.data)) return true;
+    // A count often stands in a part of its own, right behind the name: "Inbox" and "3" are no "Inbox3".
+    if (/\p{L}\d|\d\p{L}/u.test(touching)) return one.parentNode !== other.parentNode;
+    if (!/[\p{L}\p{N}]{2}/u.test(touching)) return false;
+    const boxOf = (text: Text, from: number) => {
+      const range = document.createRange();
+      range.setStart(text, from);
+      range.setEnd(text, from + 1);
+      return range.getBoundingClientRect();
+    };
+    const [before, after] = [boxOf(one, one.length - 1), boxOf(other, 0)];
+    return after.left - before.right > 1.5 || after.left < before.left;
+  };
+  /** Words that only some room keeps apart are several. */
+  const withRoom = (text: string, element: Element, unread = "select, textarea") => {
+    if (element.childElementCount === 0 || text.length > 300) return text;
+    const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+    let [read, left] = ["", text];
+    let before: Text | null = null;
+    while (nodes.nextNode()) {
+      const node = nodes.currentNode as Text;
+      const words = node.data.trim();
+      const start = words && !node.parentElement?.closest(unread) ? left.indexOf(words) : -1;
+      if (start < 0) continue;
+      read += `${left.slice(0, start)}${start === 0 && before && areApart(before, node) ? " " : ""}${words}`;
+      left = left.slice(start + words.length);
+      before = node;
+    }
+    return read + left;
+  };
   const wordsOfLabels = (element: Element) => {
     const root = element.getRootNode() as Document | ShadowRoot;
     const ids = (element.getAttribute("aria-labelledby") ?? "").split(/\s+/).filter(Boolean);
@@ -40,26 +72,11 @@ export function equipPage(): void {
     const labels = [...((element as HTMLInputElement).labels ?? [])].map((label) => {
       const words = label.cloneNode(true) as Element;
       for (const inner of words.querySelectorAll("input, textarea, select")) inner.remove();
-      return words.textContent ?? "";
+      return withRoom(words.textContent ?? "", label);
     });
     return [named.join(" "), element.getAttribute("aria-label"), labels.join(" ")];
   };
 
-  /** Counts often stand in a part of their own, right behind the name: "Inbox" and "3" are no "Inbox3". */
-  const withCountsApart = (text: string, element: Element) => {
-    if (element.childElementCount === 0 || !/\p{L}\d|\d\p{L}/u.test(text)) return text;
-    const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-    let [read, left] = ["", text];
-    while (nodes.nextNode()) {
-      const words = (nodes.currentNode as Text).data.trim();
-      const start = words ? left.indexOf(words) : -1;
-      if (start < 0) continue;
-      const isTight = start === 0 && /\p{L}\d|\d\p{L}/u.test(read.slice(-1) + words.charAt(0));
-      read += `${left.slice(0, start)}${isTight ? " " : ""}${words}`;
-      left = left.slice(start + words.length);
-    }
-    return read + left;
-  };
   /** Also those that nobody sees, or that stand in the closed inside of an element. */
   const allWords = (node: Node): string => {
     if (node.nodeType === Node.TEXT_NODE) return (node as Text).data;
@@ -68,22 +85,40 @@ export function equipPage(): void {
   };
   /** What its maker calls a sign that has no words: "fa-trash", "#icon-trash", "/img/trash.png", "?_task=trash". */
   const makersName = (element: Element) => {
-    const parts = [...element.querySelectorAll("use, img, svg, i, span, [class*=icon i]")].slice(0, 6);
-    const sources = parts.map((part) => /[#/]([^#/.?]+)(?:\.\w+)?$/.exec(part.getAttribute("href") ?? part.getAttribute("xlink:href") ?? part.getAttribute("src") ?? "")?.[1]);
-    const classes = [...parts, element].flatMap((part) => [...part.classList]);
+    const parts = [element, ...[...element.querySelectorAll("use, img, svg, i, span, [class*=icon i]")].slice(0, 6)];
+    const sources = parts.map((part) => {
+      const source = part.getAttribute("src") ?? (part.localName === "use" ? (part.getAttribute("href") ?? part.getAttribute("xlink:href")) : "");
+      return /(?:^|[#/])([^#/.?]+)(?:\.\w+)?$/.exec(source ?? "")?.[1];
+    });
+    const classes = parts.flatMap((part) => [...part.classList]);
     const signs = classes.map((name) => /^(?:fa[bdlrs]?|bi|la|mdi|pi|ri|ti|lucide|feather|octicon|[a-z-]*icons?)-([a-z][a-z-]+)$/.exec(name)?.[1]);
     // One that nothing else has is no matter of looks.
     const own = element.classList.length > 3 ? [] : [...element.classList].filter((name) => document.getElementsByClassName(name).length === 1);
     const path = /(?:^|[/=])([^/=?&#]*\p{L}[^/=?&#]*)\/?$/u.exec(element.getAttribute("href") ?? "")?.[1];
     const general = /^(?:(?:btn|button|icon|link|nav|menu|item|svg|js|primary|secondary|active|selected)(?:$| ))+/i;
-    const names = [...sources, ...signs, ...own, path].map((name) => (name ?? "").replace(/[-_]+/g, " ").replace(general, "").trim());
+    const names = [...sources, ...signs, ...own, path].flatMap((name) => {
+      const words = (name ?? "").replace(/[-_]+/g, " ").trim();
+      return [words.replace(general, ""), signs.includes(name) ? words : ""];
+    });
     return names.find((name) => /^\p{L}{3,}(?: [\p{L}\d]+)*$/u.test(name));
   };
 
+  /** What stands before a field that has no name of its own, unless that belongs to another one. */
+  const wordsBefore = (field: Element) => {
+    const isOther = (part: Element) => part.matches("input:not([type=hidden]), textarea, select") && part.getBoundingClientRect().right > 0;
+    for (let [part, height]: [Node | null, number] = [field, 0]; part && height < 6; part = parentOf(part), height += 1) {
+      for (let before = part.previousSibling; before; before = before.previousSibling) {
+        if (before instanceof Element && [before, ...before.querySelectorAll("*")].some(isOther)) return "";
+        const words = before instanceof Element && before.matches("script, style") ? "" : tidy(before.textContent);
+        if (/\p{L}/u.test(words)) return words.length < 60 ? words : "";
+      }
+    }
+    return "";
+  };
   const nameOfSign = (element: Element, hasValue: boolean) => {
     // "close-button" says more than nothing.
     const id = /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0] ?? "";
-    if (hasValue) return id;
+    if (hasValue) return id || (isField(element) ? wordsBefore(element) : "");
     const hidden = allWords(element).replace(/\s+/g, " ").trim();
     const drawn = ["::before", "::after"].map((part) => /^"(.*\p{L}{2}.*)"$/u.exec(getComputedStyle(element, part).content)?.[1]);
     // What is longer is no name, but what the button opens.
@@ -95,15 +130,18 @@ export function equipPage(): void {
     const { localName, value, innerText } = element as HTMLInputElement;
     // What stands in a field is its value, no name, and so is the "On" of a switch.
     const hasValue = isField(element) || isEditor(element) || /^(?:combobox|switch)$/.test(kindOf(element));
-    const shown = hasValue ? "" : withCountsApart(innerText ?? element.textContent ?? "", element);
-    const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title");
+    const shown = hasValue ? "" : withRoom(innerText ?? element.textContent ?? "", element);
+    const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title, [title]:not([title=''])");
+    // An editor in a frame is named where the frame stands.
+    const frame = localName === "body" ? element.ownerDocument.defaultView?.frameElement : null;
     const names = [
+      frame?.getAttribute("aria-label"), frame?.getAttribute("title"),
       // "›" and "14" say less than what the page calls them for those who can't see them: "Next month", "January 14".
       kindOf(element) === "button" && localName === "input" ? value : /\p{L}/u.test(shown ?? "") ? shown : "",
       ...wordsOfLabels(element),
       /\p{N}/u.test(shown ?? "") ? shown : "",
       ...["placeholder", "aria-placeholder", "data-placeholder", "title", "name", "alt", "data-tooltip", "data-original-title"].map((name) => element.getAttribute(name)),
-      inner?.getAttribute("aria-label"), inner?.getAttribute("alt"), inner?.textContent,
+      ...["aria-label", "alt", "title"].map((name) => inner?.getAttribute(name)), inner?.textContent,
       element.getAttribute("data-testid"), isField(element) ? "" : innerText,
     ];
     const label = names.map(tidy).find(Boolean) ?? tidy(nameOfSign(element, hasValue));
@@ -151,5 +189,5 @@ export function equipPage(): void {
     }, 50);
   };
 
-  world.daravorKit = { tidy, parentOf, contains, kindOf, describe, isSecret, withoutPassing, lastingWords, coverOf, reportFilledIn };
+  world.daravorKit = { tidy, parentOf, contains, kindOf, describe, areApart, isSecret, withoutPassing, lastingWords, coverOf, reportFilledIn };
 }

@@ -9,6 +9,10 @@ export function findRows(): void {
   const longest = { row: 400, cell: 80, entry: 200 };
   const highestRow = 120;
   const mostCells = 40;
+  /** Those of tables and forms. */
+  const parts = "table, thead, tbody, tr, form, fieldset, label, input:not([type=checkbox], [type=radio]), select, textarea, [role=row], br";
+  /** Beside the words of a row, they are no column of it. */
+  const pictures = "img, svg, i, input, button, canvas";
   const wholes = "table, iframe, ul, ol, dl, pre, [role=list], [role=table], [role=grid]";
 
   const boxesOf = (element: Element) => [...element.children].map((child) => child.getBoundingClientRect());
@@ -55,8 +59,13 @@ export function findRows(): void {
       return pairs.length > 1 && pairs.every(([one, two]) => (Math.abs(one.left - two.left) < 2 || Math.abs(one.right - two.right) < 2) && one.top !== two.top);
     });
     if (!other) return null;
+    const isColumn = (cell: Element, index: number) => {
+      const both = [cell, other.element.children[index] as Element];
+      const isPicture = (part: Element) => part.matches(pictures) || part.querySelector(pictures) !== null;
+      return Boolean(boxes[index]?.width || other.places[index]?.width) && (both.some((part) => /\S/.test(part.textContent ?? "")) || !both.some(isPicture));
+    };
     let number = -1;
-    const columns = [...row.children].map((child, index) => [child, (number += boxes[index]?.width || other.places[index]?.width ? 1 : 0)] as const);
+    const columns = [...row.children].map((child, index) => [child, isColumn(child, index) ? (number += 1) : Math.max(number, 0)] as const);
     return { columns: new Map(columns), other: other.element };
   };
   /** All cells of a table in one part: the next row begins where the browser has begun another line. */
@@ -85,7 +94,10 @@ export function findRows(): void {
   const isEntry: NonNullable<PageWorld["daravorRows"]>["isEntry"] = (element, style) => {
     const kind = kindOf(element);
     if (element.childElementCount === 0 || (kindOf(element.nextElementSibling) !== kind && kindOf(element.previousElementSibling) !== kind)) return false;
-    if (!isWithin(element, longest.entry) || (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse") return false;
+    if (element.matches(parts) || element.querySelector(parts) || !isWithin(element, longest.entry) || (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse") return false;
+    // What holds entries itself is none.
+    const isOneOfSeveral = (part: Element) => part.childElementCount > 0 && (part.nextElementSibling?.childElementCount ?? 0) > 0 && kindOf(part) === kindOf(part.nextElementSibling);
+    if ([...element.querySelectorAll("*")].some(isOneOfSeveral)) return false;
     let inner = element;
     while (inner.childElementCount === 1 && inner.firstElementChild) inner = inner.firstElementChild;
     return columnsOf(inner) === null;

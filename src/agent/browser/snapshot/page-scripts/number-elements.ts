@@ -23,14 +23,14 @@ export interface NumberedElements {
 }
 
 /**
- * Runs in the page after `walkPage`: numbers what can be used there, on from `lastNumber` and from whatever an earlier run
+ * Runs in the page after `leaveOutDoubles`: numbers what can be used there, on from `lastNumber` and from whatever an earlier run
  * of the studio has given. The part in view lies between `top` and `bottom`; null for the window's own height.
  */
 export function numberElements(
   run: string, lastNumber: number, mostElements: number, top: number, bottom: number | null,
 ): NumberedElements {
   const world = globalThis as PageWorld;
-  const { daravorKit: kit, daravorRecords: records, daravorUsable: usable = [] } = world;
+  const { daravorKit: kit, daravorRecords: records, daravorUsable: usable = [], daravorWrappers: wrappers } = world;
   if (!kit || !records) return { elements: [], lastNumber, omitted: 0, cover: "" };
   const longestChoice = 12;
   const longestRow = 300;
@@ -78,7 +78,9 @@ export function numberElements(
     const isPage = target !== null && /^https?:$/.test(target.protocol);
     if (!label || (!isTab && !isPage)) return undefined;
     const path = isPage ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}${target.hash}`.slice(0, 120) : "";
-    const isActive = /^(?:true|page|step|location)$/.test(element.getAttribute("aria-selected") ?? element.getAttribute("aria-current") ?? "");
+    const isActive = [element, wrappers?.get(element)].some((part) => {
+      return /^(?:true|page|step|location)$/.test(part?.getAttribute("aria-selected") ?? part?.getAttribute("aria-current") ?? "");
+    });
     return { path, isTab, isActive };
   };
 
@@ -180,13 +182,14 @@ export function numberElements(
     if (words) neighbours.set(id, { around, words });
     const first = firstIn.get(around);
     if (words && !first) firstIn.set(around, id);
-    const row = words && !first ? kit.tidy((around as Partial<HTMLElement>).innerText).replace(described.label, "").replace(/ +/g, " ").trim() : "";
+    const row = words && !first ? kit.tidy((around as Partial<HTMLElement>).innerText ?? around.textContent).replace(described.label, "").replace(/ +/g, " ").trim() : "";
     const isOneOfMany = !first && (namesakes.get(name)?.length ?? 0) > 1;
     const beside = (row || (isOneOfMany ? headingsOf(element, described.label) : "")).slice(0, 60);
     const isInView = distance === 0 && box.bottom > 0 && box.top < innerHeight;
     const cover = isInView ? kit.coverOf(element) : null;
     if (isInView) covers.push(cover);
-    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...statesOf(element), cover && "(covered)"].filter(Boolean);
+    const wrapper = wrappers?.get(element);
+    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]), cover && "(covered)"].filter(Boolean);
     return {
       ...described, id, place: beside, line: [`#${id} ${name}`, ...states].join(" "),
       box: { x: box.x, y: box.y, width: box.width, height: box.height },

@@ -5,6 +5,8 @@ export interface PageWorld {
   daravorKit?: PageKit;
   /** All that can be used in this document, numbered or not, in the order of the page. */
   daravorUsable?: Element[];
+  /** What some of these stand in, which is named like them and tells their state: the entry of a menu around its link. */
+  daravorWrappers?: Map<Element, Element>;
   /** The frames of this document: the way into one is its place in here. */
   daravorFrames?: Element[];
   /** The studio's run that gave the numbers: another one doesn't know them. */
@@ -88,6 +90,8 @@ export interface PageKit {
   contains(around: Element, node: Node | null): boolean;
   kindOf(element: Element): string;
   describe(element: Element): ElementDescription;
+  /** Whether there is room between two texts that follow each other. */
+  areApart(one: Text, other: Text): boolean;
   /** A password or a one-time code, also while the field shows it. */
   isSecret(element: Element): boolean;
   /** A text without what changes by itself, such as times. */

@@ -21,8 +21,8 @@ export interface PageWalk {
   viewHeight: number;
   /** The text in the order of the page; a number stands for the frame that lies there. */
   parts: (string | number)[];
-  /** Which of the parts only name what the page's menus lead to. */
-  menus: number[];
+  /** Which of the parts are only the names of buttons, fields and menus. */
+  names: number[];
   frames: FramePlace[];
   /** `openClosedParts` tells. */
   mayHideParts: boolean;
@@ -40,7 +40,7 @@ export async function openClosedParts(): Promise<boolean> {
  */
 export function walkPage(longestText: number, viewTop: number): PageWalk {
   const world = globalThis as PageWorld;
-  const { daravorSight: sight, daravorRows: rows } = world;
+  const { daravorKit: kit, daravorSight: sight, daravorRows: rows } = world;
   const usable = [
     "a[href]", "button", "input:not([type=hidden])", "select", "textarea", "summary", "[onclick]", "[contenteditable='']",
     "[contenteditable=true]", "[contenteditable=plaintext-only]",
@@ -52,9 +52,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     "canvas", "object", "embed",
   ]);
   const cellRoles = new Set(["cell", "gridcell", "columnheader", "rowheader"]);
+  const named = "button, label, summary, [role=button], [role=tab], [role=menuitem], [role=option], [role=treeitem], [role=switch]";
   const menus = "nav, header, aside, [role=navigation], [role=menubar]";
   const longestHanging = 60;
-  const lines: { text: string | number; block: Element; isMenu?: boolean }[] = [];
+  const lines: { text: string | number; block: Element; isName?: boolean }[] = [];
   const found: Element[] = [];
   const frames: Element[] = [];
   const closed: Element[] = [];
@@ -74,8 +75,8 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   let row: Row | null = null;
   /** Cells of a table that reach down into the next rows, by their columns. */
   let hanging: { section: Node | null; cells: { text: string; rows: number }[] } = { section: null, cells: [] };
-  let wordsOwner: Element | null = null;
-  let isInMenuLink = false;
+  let lastText: Text | null = null;
+  let isInNamed = false;
   let hasOtherWords = false;
   /** Many pages show what lies below only to whoever scrolls there. */
   let hasMoreBelow = false;
@@ -83,7 +84,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   let lengthFromView = 0;
 
   const finishLine = (block: Element) => {
-    if (/[^|\s]/.test(line)) lines.push({ text: line.replace(/[|\s]+$/, ""), block, isMenu: !hasOtherWords });
+    if (/[^|\s]/.test(line)) lines.push({ text: line.replace(/[|\s]+$/, ""), block, isName: !hasOtherWords });
     line = "";
     hasOtherWords = false;
   };
@@ -100,21 +101,22 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     row = null;
     finishLine(block);
   };
-  const addWords = (text: string, owner: Element) => {
+  const addWords = (text: string, node: Text | null) => {
     const words = text.replace(/\s+/g, " ");
     if (row && row.column > row.filled && words !== " ") {
       line = `${line.trimEnd()}${" |".repeat(row.column - row.filled)} `.trimStart();
       row.filled = row.column;
+      // The headings of a table may be buttons as well.
+      hasOtherWords ||= row.hasColumns;
     }
-    // A count behind a name often has nothing but some room before it.
-    const isCount = owner !== wordsOwner && /\p{L}\d|\d\p{L}/u.test(line.slice(-1) + words.charAt(0));
-    line += !line || line.endsWith(" ") ? words.trimStart() : isCount ? ` ${words}` : words;
-    wordsOwner = owner;
+    const isApart = node && lastText && /[\p{L}\p{N}]{2}/u.test(line.slice(-1) + words.charAt(0)) && kit?.areApart(lastText, node);
+    line += !line || line.endsWith(" ") ? words.trimStart() : isApart ? ` ${words}` : words;
+    lastText = node;
   };
-  const readText = (text: string, owner: Element, block: Element, style: CSSStyleDeclaration) => {
+  const readText = (text: string, node: Text, block: Element, style: CSSStyleDeclaration) => {
     const keepsLines = () => (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse";
-    if (!isInMenuLink && /\S/.test(text)) hasOtherWords = true;
-    if (row || !text.includes("\n") || !keepsLines()) return addWords(text, owner);
+    if (!isInNamed && /\S/.test(text)) hasOtherWords = true;
+    if (row || !text.includes("\n") || !keepsLines()) return addWords(text, node);
     const [first = "", ...more] = text.split("\n");
     line += first;
     for (const next of more) {
@@ -150,17 +152,17 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     if (hanging.section !== element.parentNode) hanging = { section: element.parentNode, cells: [] };
   };
   /** Brings in what reaches down from the rows above, up to the next free column. */
-  const takeHanging = (into: Row, owner: Element) => {
+  const takeHanging = (into: Row) => {
     into.next ??= 0;
     for (let above = hanging.cells[into.next]; above && above.rows > 0; above = hanging.cells[into.next]) {
       above.rows -= 1;
       into.column = into.next;
-      if (above.text) addWords(above.text, owner);
+      if (above.text) addWords(above.text, null);
       into.next += 1;
     }
   };
   const beginCell = (into: Row, cell: Element) => {
-    takeHanging(into, cell);
+    takeHanging(into);
     const column = (into.column = into.next ?? 0);
     into.next = column + ((cell as HTMLTableCellElement).colSpan || 1);
     return { column, start: line.length };
@@ -188,9 +190,9 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       // Many pages make buttons of anything: the hand above it gives them away.
       const isHandled = cursor === "pointer" && cursorAround !== "pointer";
       const isReached = !isHandled && element.hasAttribute("tabindex") && element.matches(":not([tabindex='-1'])") && !element.querySelector(usable);
+      if (name === "iframe" || name === "frame") return noteFrame(element as HTMLIFrameElement);
       // Its field may be hidden, so that the label is all there is to click.
       if (isHandled || element.matches(usable) || isReached || (name === "label" && (element as HTMLLabelElement).control)) found.push(element);
-      if (name === "iframe" || name === "frame") return noteFrame(element as HTMLIFrameElement);
       if (name === "br") return endLine(block);
     }
     if (!isForm && unread.has(name)) return;
@@ -214,8 +216,8 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     else if (cells || isEntry) beginRow(block, cells !== null);
     else if (isPart) line = line && `${line.trimEnd()} `;
     else if (!isInline && !cell) endLine(block);
-    const isAroundInLink = isInMenuLink;
-    isInMenuLink ||= role === "tab" || (name === "a" && element.closest(menus) !== null);
+    const isAroundNamed = isInNamed;
+    isInNamed ||= !isForm && (element.matches(named) || (name === "a" && element.closest(menus) !== null));
 
     if (!isForm && name.includes("-") && !element.shadowRoot && element.matches(":defined")) closed.push(element);
     const inner = isInline || isPart ? block : element;
@@ -236,14 +238,14 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
           isLegible ??= sight?.isLegible(element, style) ?? true;
           if (isLegible && element.getBoundingClientRect().bottom > viewTop) lengthFromView += data.trim().length;
         }
-        if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]/gu, ""), element, inner, style);
+        if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]/gu, ""), node as Text, inner, style);
       } else if (node.nodeType === Node.ELEMENT_NODE && (!isClosed || (node as Element).localName === "summary")) {
         visit(node as Element, cursor, inner, isHidden);
       }
     }
 
-    isInMenuLink = isAroundInLink;
-    if (isOneRow && row) takeHanging(row, element);
+    isInNamed = isAroundNamed;
+    if (isOneRow && row) takeHanging(row);
     if (isOneRow || cells || isEntry) endRow(element);
     else if (tableRow && cell) endCell(tableRow, element, cell);
     else if (isPart && line && !line.endsWith(" ")) line += " ";
@@ -267,9 +269,9 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   const lengthOf = (some: typeof lines) => some.reduce((sum, { text }) => sum + (typeof text === "string" ? text.length + 1 : 0), 0);
   const isLong = lengthOf(lines) > longestText;
   const parts: (string | number)[] = [];
-  const menuParts: number[] = [];
+  const names: number[] = [];
   let length = 0;
-  for (const { text, block, isMenu } of lines) {
+  for (const { text, block, isName } of lines) {
     if (isLong && block.getBoundingClientRect().bottom <= viewTop) {
       if (parts.length === 0) parts.push("(Scroll up for the text above.)");
       continue;
@@ -280,10 +282,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       parts.push("(Scroll down for the text below.)");
       break;
     }
-    if (isMenu) menuParts.push(parts.length);
+    if (isName) names.push(parts.length);
     parts.push(text);
   }
   const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
   const page = { url: location.href, title: String(own("title")), httpStatus: arrival?.responseStatus ?? 0 };
-  return { ...page, viewHeight: innerHeight, parts, menus: menuParts, frames: places, mayHideParts: closed.length > 0 };
+  return { ...page, viewHeight: innerHeight, parts, names, frames: places, mayHideParts: closed.length > 0 };
 }
