@@ -12,6 +12,12 @@ export function equipPage(): void {
     /\b(?:pass ?(?:word|wd|code|phrase)|pwd|one ?time|otp|totp|2fa|mfa|pin|cvv|cvc|csc|(?:verification|security|auth|authentication|login|sms) ?code)\b/i;
   const seenSecrets = (world.daravorSecrets ??= new WeakSet());
 
+  world.daravorBoxes = new Map();
+  const boxOf: PageKit["boxOf"] = (element) => {
+    const box = world.daravorBoxes?.get(element) ?? element.getBoundingClientRect();
+    world.daravorBoxes?.set(element, box);
+    return box;
+  };
   const tidy: PageKit["tidy"] = (text) => (text ?? "").replace(/\s+/g, " ").trim().slice(0, 80);
   // A field named "parentNode" hides its form's own.
   const parentOf: PageKit["parentOf"] = (node) => (node instanceof ShadowRoot ? node.host : (Reflect.get(Node.prototype, "parentNode", node) as Node | null));
@@ -105,7 +111,7 @@ export function equipPage(): void {
 
   /** What stands before a field that has no name of its own, unless that belongs to another one. */
   const wordsBefore = (field: Element) => {
-    const isOther = (part: Element) => part.matches("input:not([type=hidden]), textarea, select") && part.getBoundingClientRect().right > 0;
+    const isOther = (part: Element) => part.matches("input:not([type=hidden]), textarea, select") && boxOf(part).right > 0;
     for (let [part, height]: [Node | null, number] = [field, 0]; part && height < 6; part = parentOf(part), height += 1) {
       for (let before = part.previousSibling; before; before = before.previousSibling) {
         if (before instanceof Element && [before, ...before.querySelectorAll("*")].some(isOther)) return "";
@@ -189,5 +195,5 @@ export function equipPage(): void {
     }, 50);
   };
 
-  world.daravorKit = { tidy, parentOf, contains, kindOf, describe, areApart, isSecret, withoutPassing, lastingWords, coverOf, reportFilledIn };
+  world.daravorKit = { boxOf, tidy, parentOf, contains, kindOf, describe, areApart, isSecret, withoutPassing, lastingWords, coverOf, reportFilledIn };
 }

@@ -15,7 +15,8 @@ export function findRows(): void {
   const pictures = "img, svg, i, input, button, canvas";
   const wholes = "table, iframe, ul, ol, dl, pre, [role=list], [role=table], [role=grid]";
 
-  const boxesOf = (element: Element) => [...element.children].map((child) => child.getBoundingClientRect());
+  const boxOf = (element: Element) => world.daravorKit?.boxOf(element) ?? element.getBoundingClientRect();
+  const boxesOf = (element: Element) => [...element.children].map(boxOf);
   const isWithin = (element: Element, length: number) => (element.textContent?.length ?? 0) <= length && !element.querySelector(wholes);
   const hasOwnWords = (element: Element) => [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && /\S/.test((node as Text).data));
   const isInline = (element: Element | null) => element === null || getComputedStyle(element).display === "inline";
@@ -45,6 +46,9 @@ export function findRows(): void {
     const count = row.childElementCount;
     // A form's field may hide what is asked here.
     if (row instanceof HTMLFormElement || count < 2 || count > mostCells) return null;
+    // Most parts stand below each other, which the first two tell.
+    const [first, second] = [...row.children].slice(0, 2).map(boxOf) as [DOMRect, DOMRect];
+    if (first.width > 0 && second.width > 0 && second.left < first.right - 1) return null;
     const boxes = boxesOf(row);
     const shown = boxes.filter(({ width }) => width > 0);
     const areBeside = shown.every(({ left, top }, index) => {
@@ -92,8 +96,8 @@ export function findRows(): void {
   };
   const kindOf = (element: Element | null) => element && `${element.localName}.${element.classList[0] ?? ""}`;
   const isEntry: NonNullable<PageWorld["daravorRows"]>["isEntry"] = (element, style) => {
-    const kind = kindOf(element);
-    if (element.childElementCount === 0 || (kindOf(element.nextElementSibling) !== kind && kindOf(element.previousElementSibling) !== kind)) return false;
+    const kind = element.childElementCount > 0 && kindOf(element);
+    if (!kind || (kindOf(element.nextElementSibling) !== kind && kindOf(element.previousElementSibling) !== kind)) return false;
     if (element.matches(parts) || element.querySelector(parts) || !isWithin(element, longest.entry) || (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse") return false;
     // What holds entries itself is none.
     const isOneOfSeveral = (part: Element) => part.childElementCount > 0 && (part.nextElementSibling?.childElementCount ?? 0) > 0 && kindOf(part) === kindOf(part.nextElementSibling);

@@ -10,7 +10,7 @@ export function leaveOutDoubles(): void {
   const fields = /^(?:textbox|searchbox|combobox|spinbutton|list)$/;
 
   const isLeftOfPage = (element: Element) => {
-    const { right, width } = element.getBoundingClientRect();
+    const { right, width } = kit.boxOf(element);
     return width > 0 && right + scrollX <= 0;
   };
   /**

@@ -85,7 +85,7 @@ export function numberElements(
   };
 
   const all = usable.flatMap((element) => {
-    const box = element.getBoundingClientRect();
+    const box = kit.boxOf(element);
     if (box.width < 2 || box.height < 2) return [];
     if (element.localName === "label") {
       // A label stands for its field only where that can't be seen itself.
@@ -197,6 +197,7 @@ export function numberElements(
     };
   });
   world.daravorLastNumber = lastNumber;
+  world.daravorBoxes = undefined;
   const over = covers.filter((cover) => cover !== null);
   const dialogs = over.map((element) => element.closest("dialog, [role=dialog], [role=alertdialog]") ?? element);
   const dialog = over.length > covers.length / 2 ? (dialogs[0] ?? null) : null;

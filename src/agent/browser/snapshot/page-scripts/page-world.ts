@@ -3,6 +3,8 @@ export interface PageWorld {
   /** The elements of the newest reading, by number. */
   __vyraElementMap?: Map<string, Element>;
   daravorKit?: PageKit;
+  /** While the page is being read. */
+  daravorBoxes?: Map<Element, DOMRect> | undefined;
   /** All that can be used in this document, numbered or not, in the order of the page. */
   daravorUsable?: Element[];
   /** What some of these stand in, which is named like them and tells their state: the entry of a menu around its link. */
@@ -83,6 +85,8 @@ interface PageRows {
 
 /** What all scripts of a reading need. */
 export interface PageKit {
+  /** Where an element lies; measured once while the page is being read, and nothing moves. */
+  boxOf(element: Element): DOMRect;
   /** In one line, at most 80 characters. */
   tidy(text: string | null | undefined): string;
   /** Also from a closed part of the page into what holds it. */

@@ -41,6 +41,7 @@ export async function openClosedParts(): Promise<boolean> {
 export function walkPage(longestText: number, viewTop: number): PageWalk {
   const world = globalThis as PageWorld;
   const { daravorKit: kit, daravorSight: sight, daravorRows: rows } = world;
+  const boxOf = (element: Element) => kit?.boxOf(element) ?? element.getBoundingClientRect();
   const usable = [
     "a[href]", "button", "input:not([type=hidden])", "select", "textarea", "summary", "[onclick]", "[contenteditable='']",
     "[contenteditable=true]", "[contenteditable=plaintext-only]",
@@ -52,8 +53,8 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     "canvas", "object", "embed",
   ]);
   const cellRoles = new Set(["cell", "gridcell", "columnheader", "rowheader"]);
-  const named = "button, label, summary, [role=button], [role=tab], [role=menuitem], [role=option], [role=treeitem], [role=switch]";
-  const menus = "nav, header, aside, [role=navigation], [role=menubar]";
+  const named = new Set(["button", "label", "summary", "tab", "menuitem", "option", "treeitem", "switch"]);
+  const menus = new Set(["nav", "header", "aside", "navigation", "menubar"]);
   const longestHanging = 60;
   const lines: { text: string | number; block: Element; isName?: boolean }[] = [];
   const found: Element[] = [];
@@ -77,6 +78,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   let hanging: { section: Node | null; cells: { text: string; rows: number }[] } = { section: null, cells: [] };
   let lastText: Text | null = null;
   let isInNamed = false;
+  let isInMenu = false;
   let hasOtherWords = false;
   /** Many pages show what lies below only to whoever scrolls there. */
   let hasMoreBelow = false;
@@ -216,8 +218,9 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     else if (cells || isEntry) beginRow(block, cells !== null);
     else if (isPart) line = line && `${line.trimEnd()} `;
     else if (!isInline && !cell) endLine(block);
-    const isAroundNamed = isInNamed;
-    isInNamed ||= !isForm && (element.matches(named) || (name === "a" && element.closest(menus) !== null));
+    const around = { isInNamed, isInMenu };
+    isInMenu ||= menus.has(name as string) || (role !== null && menus.has(role));
+    isInNamed ||= named.has(name as string) || (role !== null && named.has(role)) || (isInMenu && name === "a");
 
     if (!isForm && name.includes("-") && !element.shadowRoot && element.matches(":defined")) closed.push(element);
     const inner = isInline || isPart ? block : element;
@@ -236,7 +239,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
         if (!isShown || isClosed || isHidden) continue;
         if (lengthFromView <= longestText && /\S/.test(data)) {
           isLegible ??= sight?.isLegible(element, style) ?? true;
-          if (isLegible && element.getBoundingClientRect().bottom > viewTop) lengthFromView += data.trim().length;
+          if (isLegible && boxOf(element).bottom > viewTop) lengthFromView += data.trim().length;
         }
         if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]/gu, ""), node as Text, inner, style);
       } else if (node.nodeType === Node.ELEMENT_NODE && (!isClosed || (node as Element).localName === "summary")) {
@@ -244,7 +247,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       }
     }
 
-    isInNamed = isAroundNamed;
+    ({ isInNamed, isInMenu } = around);
     if (isOneRow && row) takeHanging(row);
     if (isOneRow || cells || isEntry) endRow(element);
     else if (tableRow && cell) endCell(tableRow, element, cell);
@@ -272,7 +275,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   const names: number[] = [];
   let length = 0;
   for (const { text, block, isName } of lines) {
-    if (isLong && block.getBoundingClientRect().bottom <= viewTop) {
+    if (isLong && boxOf(block).bottom <= viewTop) {
       if (parts.length === 0) parts.push("(Scroll up for the text above.)");
       continue;
     }
