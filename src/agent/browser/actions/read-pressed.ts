@@ -129,8 +129,9 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     const names = [button, ...(isReal ? signs : [])].flatMap((sign) => ["aria-label", "title", "alt"].map((name) => sign.getAttribute(name)));
     // That of a tick is no name.
     const words = [text, button.localName === "input" && !button.matches(choices) ? value : "", ...names].map((some) => (some ?? "").replace(/\s+/g, " ").trim());
-    // A longer text of anything else is an article's.
-    return (words.some(Boolean) ? words : [kit.describe(button).label]).map((some) => (isReal ? some : kit.tidy(some)));
+    // "×" says nothing. A longer text of anything else than a button is an article's.
+    const isNamed = words.some((some) => /\p{L}/u.test(some));
+    return (isNamed ? words : [...words, kit.describe(button).label]).map((some) => (isReal ? some : kit.tidy(some)));
   };
 
   const around = (part: Element, selector: string) => {

@@ -189,7 +189,9 @@ export function numberElements(
     const cover = isInView ? kit.coverOf(element) : null;
     if (isInView) covers.push(cover);
     const wrapper = wrappers?.get(element);
-    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]), cover && "(covered)"].filter(Boolean);
+    // It has to be shown first.
+    const isAway = box.right + scrollX <= 0 && !first;
+    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]), cover && "(covered)", isAway && "(comes when the mouse is on its row)"].filter(Boolean);
     return {
       ...described, id, place: beside, line: [`#${id} ${name}`, ...states].join(" "),
       box: { x: box.x, y: box.y, width: box.width, height: box.height },
