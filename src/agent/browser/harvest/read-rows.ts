@@ -77,7 +77,8 @@ export async function readRows(near: string): Promise<PageRows> {
     // A table inside a cell is a table of its own.
     const own = [...table.querySelectorAll("tr, [role=row]")].filter((row) => row.parentElement?.closest(tableKinds) === table && isVisible(row));
     // Sums and page numbers are no entries.
-    const inBody = own.filter((row) => !row.closest("tfoot"));
+    const body = own.filter((row) => !row.closest("tfoot"));
+    const inBody = grid && body[0]?.parentElement ? [...grid.inOrder(body[0].parentElement, body)] : body;
     const cells = inBody.map((row) => [...row.querySelectorAll(cellKinds)].filter((cell) => cell.parentElement?.closest("tr, [role=row]") === row));
     const isHeading = (row: Element[]) => row.length > 0 && row.every((cell) => cell.localName === "th" || cell.getAttribute("role") === "columnheader");
     const start = cells.findIndex(isHeading);
@@ -146,7 +147,7 @@ export async function readRows(near: string): Promise<PageRows> {
       for (const child of element.children) kinds.set(kindOf(child), [...(kinds.get(kindOf(child)) ?? []), child]);
       const [kind = "", entries = []] = [...kinds].sort(([, one], [, other]) => other.length - one.length)[0] ?? [];
       if (entries.length < 3 || entries.length < element.childElementCount / 2) return [];
-      const shown = entries.filter(isVisible);
+      const shown = [...(grid?.inOrder(element, entries) ?? entries)].filter(isVisible);
       const table = readColumns(element, shown) ?? { columns: [], rows: shown.map(readEntry).filter((row) => row.length > 0) };
       return [{ element, kind: `${element.localName} ${kind}`, ...table }];
     });

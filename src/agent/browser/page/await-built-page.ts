@@ -56,7 +56,8 @@ export async function waitUntilBuilt(longestCompleteMs: number, longestBuildingM
   const findEmpty = () => {
     if (performance.now() > youngMs || all("script").length === 0) return [];
     return all("div[id]:empty, main:empty, section:empty, article:empty, :not(:defined):empty").filter((element) => {
-      if (element.matches("[aria-live], [role], [hidden]") || element.shadowRoot || !isSeen(element)) return false;
+      // What has more than a name is there for later, such as messages.
+      if ((element.matches("div") && element.attributes.length > 1) || element.matches("[aria-live], [role]") || element.shadowRoot || !isSeen(element)) return false;
       const { position, backgroundImage } = getComputedStyle(element);
       const { width, height } = element.getBoundingClientRect();
       return /^(?:static|relative)$/.test(position) && backgroundImage === "none" && width > 100 && height < 2;

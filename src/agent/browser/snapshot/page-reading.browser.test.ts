@@ -69,11 +69,17 @@ it.each([
     ["Ann", "Bob"].map((name) => `<div class=card><h3>${name}</h3><p>Town of ${name}</p><p>${name === "Ann" ? "" : "5 $"}</p></div>`).join(""),
     "Ann | Town of Ann\nBob | Town of Bob | 5 $",
   ],
+  [
+    "rows that stand in another order than they were drawn in",
+    `<div style="position:relative;height:90px">${[2, 0, 1].map((row) => `<div style="position:absolute;top:${row * 30}px">Row ${row}</div>`).join("")}</div>`,
+    "Row 0\nRow 1\nRow 2",
+  ],
+  ["signs of a font", '<style>.icon{font-family:"Some Icons"}</style><p><i class=icon>delete</i> Old notes <i>\uf00d</i></p>', "Old notes"],
   ["counts beside names", "<a href='/in'>Inbox<span>3</span></a>", "Inbox 3"],
   ["a field that hides what its form is asked for", "<form><input name=children><input name=firstElementChild><div>Guests</div></form><div>Beds</div>", "Guests\nBeds"],
 ])("reads %s", async (_name, html, text) => {
   await page.setContent(html);
-  expect((await read()).text).toContain(text);
+  expect((await read()).text.slice(0, text.length)).toBe(text);
 });
 
 it("counts what is one thing to a person as one", async () => {
@@ -106,6 +112,8 @@ it.each([
   ['<style>.s::before{content:"Send"}</style><button class=s></button>', "Send"],
   ['<b id=w hidden>Close the panel</b><button aria-labelledby=w>×</button>', "Close the panel"],
   ['<button title="Reply">↩</button>', "Reply"],
+  ['<style>.icon{font-family:"Some Icons"}</style><button><i class=icon>delete</i> Remove</button>', "Remove"],
+  ['<button title="Close">\uf00d</button>', "Close"],
   ["<button>Inbox<span class=badge>3</span></button>", "Inbox 3"],
 ])("names the button in %s", async (html, name) => {
   await page.setContent(html);

@@ -18,7 +18,8 @@ export function equipPage(): void {
     world.daravorBoxes?.set(element, box);
     return box;
   };
-  const tidy: PageKit["tidy"] = (text) => (text ?? "").replace(/\s+/g, " ").trim().slice(0, 80);
+  // The signs of icon fonts have no meaning as letters.
+  const tidy: PageKit["tidy"] = (text) => (text ?? "").replace(/[\s\p{Co}]+/gu, " ").trim().slice(0, 80);
   // A field named "parentNode" hides its form's own.
   const parentOf: PageKit["parentOf"] = (node) => (node instanceof ShadowRoot ? node.host : (Reflect.get(Node.prototype, "parentNode", node) as Node | null));
   const contains: PageKit["contains"] = (around, node) => {
@@ -39,6 +40,9 @@ export function equipPage(): void {
     return kinds[`${name}:${(element as HTMLInputElement).type}`] ?? kinds[name] ?? (isEditor(element) ? "textbox" : "element");
   };
 
+  const isSign: PageKit["isSign"] = (element) => {
+    return /icon|symbol/i.test(element.getAttribute("class") ?? "") && /icon|symbol|awesome/i.test(getComputedStyle(element).fontFamily);
+  };
   const areApart: PageKit["areApart"] = (one, other) => {
     const touching = one.data.trimEnd().slice(-1) + other.data.trimStart().charAt(0);
     if (/\s$/.test(one.data) || /^\s/.test(other.data)) return true;
@@ -136,7 +140,10 @@ export function equipPage(): void {
     const { localName, value, innerText } = element as HTMLInputElement;
     // What stands in a field is its value, no name, and so is the "On" of a switch.
     const hasValue = isField(element) || isEditor(element) || /^(?:combobox|switch)$/.test(kindOf(element));
-    const shown = hasValue ? "" : withRoom(innerText ?? element.textContent ?? "", element);
+    const words = hasValue ? "" : withRoom(innerText ?? element.textContent ?? "", element);
+    // Some fonts draw the word "delete" as a bin.
+    const signs = words && element.childElementCount > 0 ? [...element.querySelectorAll("[class*=icon i], [class*=symbol i]")].filter(isSign) : [];
+    const shown = signs.reduce((rest, sign) => rest.replace(sign.textContent ?? "", " "), words);
     const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title, [title]:not([title=''])");
     // An editor in a frame is named where the frame stands.
     const frame = localName === "body" ? element.ownerDocument.defaultView?.frameElement : null;
@@ -195,5 +202,5 @@ export function equipPage(): void {
     }, 50);
   };
 
-  world.daravorKit = { boxOf, tidy, parentOf, contains, kindOf, describe, areApart, isSecret, withoutPassing, lastingWords, coverOf, reportFilledIn };
+  world.daravorKit = { boxOf, tidy, parentOf, contains, kindOf, describe, isSign, areApart, isSecret, withoutPassing, lastingWords, coverOf, reportFilledIn };
 }

@@ -94,6 +94,15 @@ export function findRows(): void {
     if (element.localName === "dl") return columnsOfTerms(element);
     return columnsOf(element) ?? (style.display === "grid" ? columnsOfGrid(element, style.gridTemplateColumns) : null);
   };
+  const inOrder: NonNullable<PageWorld["daravorRows"]>["inOrder"] = (list, parts) => {
+    const isPlaced = (part: Element | null) => {
+      const { top = "", transform = "" } = (part as Partial<HTMLElement> | null)?.style ?? {};
+      return (top !== "" || transform.startsWith("translate")) && getComputedStyle(part as Element).position === "absolute";
+    };
+    if (!isPlaced(list.lastElementChild) || !isPlaced(list.firstElementChild)) return parts;
+    const topOf = (part: Node) => (part instanceof Element ? boxOf(part).top : 0);
+    return [...parts].sort((one, other) => topOf(one) - topOf(other));
+  };
   const kindOf = (element: Element | null) => element && `${element.localName}.${element.classList[0] ?? ""}`;
   const isEntry: NonNullable<PageWorld["daravorRows"]>["isEntry"] = (element, style) => {
     const kind = element.childElementCount > 0 && kindOf(element);
@@ -106,5 +115,5 @@ export function findRows(): void {
     while (inner.childElementCount === 1 && inner.firstElementChild) inner = inner.firstElementChild;
     return columnsOf(inner) === null;
   };
-  world.daravorRows = { cellsIn, isEntry, rowAbove: (row) => matchColumns(row, [above])?.other ?? null };
+  world.daravorRows = { cellsIn, inOrder, isEntry, rowAbove: (row) => matchColumns(row, [above])?.other ?? null };
 }

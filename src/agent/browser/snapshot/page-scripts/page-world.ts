@@ -77,6 +77,8 @@ interface PageSight {
 interface PageRows {
   /** The column of each cell in a part; one that isn't after the last begins another row. Null for no rows. */
   cellsIn(element: Element, style: CSSStyleDeclaration): Map<Element, number> | null;
+  /** Long lists draw only the rows in view, and reuse those that have left it: only their places tell the order. */
+  inOrder<Part extends Node>(list: Element, parts: Iterable<Part>): Iterable<Part>;
   /** One of several short parts that are built alike, such as the messages of a list. */
   isEntry(element: Element, style: CSSStyleDeclaration): boolean;
   /** The row above one, where both have the same columns. */
@@ -94,6 +96,8 @@ export interface PageKit {
   contains(around: Element, node: Node | null): boolean;
   kindOf(element: Element): string;
   describe(element: Element): ElementDescription;
+  /** Whether its font draws signs instead of the letters. */
+  isSign(element: Element): boolean;
   /** Whether there is room between two texts that follow each other. */
   areApart(one: Text, other: Text): boolean;
   /** A password or a one-time code, also while the field shows it. */

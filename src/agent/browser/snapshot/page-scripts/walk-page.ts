@@ -228,7 +228,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       ? (Reflect.get(Node.prototype, "childNodes", element) as NodeList)
       : element.shadowRoot?.childNodes ?? (name === "slot" ? assignedTo(element as HTMLSlotElement) : element.childNodes);
     const isClosed = name === "details" && !(element as HTMLDetailsElement).open;
-    for (const node of nodes) {
+    for (const node of isForm ? nodes : (rows?.inOrder(element, nodes) ?? nodes)) {
       const column = cells?.get(node as Element);
       if (column !== undefined && row) {
         if (column <= (row.last ?? -1)) beginRow(element, true);
@@ -238,10 +238,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
         const { data } = node as Text;
         if (!isShown || isClosed || isHidden) continue;
         if (lengthFromView <= longestText && /\S/.test(data)) {
-          isLegible ??= sight?.isLegible(element, style) ?? true;
+          isLegible ??= (sight?.isLegible(element, style) ?? true) && !(/^\s*[a-z_]+\s*$/.test(data) && kit?.isSign(element));
           if (isLegible && boxOf(element).bottom > viewTop) lengthFromView += data.trim().length;
         }
-        if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]/gu, ""), node as Text, inner, style);
+        if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]|\p{Co}/gu, ""), node as Text, inner, style);
       } else if (node.nodeType === Node.ELEMENT_NODE && (!isClosed || (node as Element).localName === "summary")) {
         visit(node as Element, cursor, inner, isHidden);
       }
