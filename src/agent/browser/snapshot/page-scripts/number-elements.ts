@@ -131,6 +131,11 @@ export function numberElements(
     return heads.map((head) => kit.tidy(head?.innerText)).filter(Boolean).join(", ");
   };
 
+  const wordsOfRow = (around: Element) => {
+    const text = (around as Partial<HTMLElement>).innerText ?? around.textContent ?? "";
+    // What a list offers is no part of what the row says.
+    return [...around.querySelectorAll("select")].reduce((rest, list) => rest.replace(list.innerText, " "), text);
+  };
   const rows = shown.map((entry) => {
     const others = namesakes.get(entry.name) ?? [];
     const around = others.length > 1 ? partOf(entry.element, others) : entry.element;
@@ -182,16 +187,15 @@ export function numberElements(
     if (words) neighbours.set(id, { around, words });
     const first = firstIn.get(around);
     if (words && !first) firstIn.set(around, id);
-    const row = words && !first ? kit.tidy((around as Partial<HTMLElement>).innerText ?? around.textContent).replace(described.label, "").replace(/ +/g, " ").trim() : "";
+    const row = words && !first ? kit.tidy(wordsOfRow(around)).replace(described.label, "").replace(/ +/g, " ").trim() : "";
     const isOneOfMany = !first && (namesakes.get(name)?.length ?? 0) > 1;
     const beside = (row || (isOneOfMany ? headingsOf(element, described.label) : "")).slice(0, 60);
     const isInView = distance === 0 && box.bottom > 0 && box.top < innerHeight;
     const cover = isInView ? kit.coverOf(element) : null;
     if (isInView) covers.push(cover);
     const wrapper = wrappers?.get(element);
-    // It has to be shown first.
     const isAway = box.right + scrollX <= 0 && !first;
-    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]), cover && "(covered)", isAway && "(comes when the mouse is on its row)"].filter(Boolean);
+    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]), cover && "(covered)", isAway && "(on hover)"].filter(Boolean);
     return {
       ...described, id, place: beside, line: [`#${id} ${name}`, ...states].join(" "),
       box: { x: box.x, y: box.y, width: box.width, height: box.height },
