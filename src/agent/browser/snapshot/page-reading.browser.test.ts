@@ -63,6 +63,11 @@ it.each([
     "cells of one grid", `<div style="display:grid;grid-template-columns:repeat(3,90px)">${["Item", "In", "Out", "Tea", "", "5", "Oats", "7", ""].map((cell) => `<i>${cell}</i>`).join("")}</div>`,
     "Item | In | Out\nTea | | 5\nOats | 7",
   ],
+  [
+    "rows without their empty cells", `<style>.r{display:grid;grid-template-columns:repeat(3,90px)}</style>
+      <div class=r><i>Item</i><i>In</i><i>Out</i></div><div class=r><i>Tea</i><i style="grid-column:3">5</i></div><div class=r><i>Oats</i><i>7</i></div>`,
+    "Item | In | Out\nTea | | 5\nOats | 7",
+  ],
   ["terms", "<dl><dt>Phone<dd><dt>Mail<dd>a@b.test</dl>", "Phone\nMail | a@b.test"],
   [
     "entries whose values stand below each other",
@@ -76,7 +81,7 @@ it.each([
   ],
   ["signs of a font", '<style>.icon{font-family:"Some Icons"}</style><p><i class=icon>delete</i> Old notes <i>\uf00d</i></p>', "Old notes"],
   ["counts beside names", "<a href='/in'>Inbox<span>3</span></a>", "Inbox 3"],
-  ["a field that hides what its form is asked for", "<form><input name=children><input name=firstElementChild><div>Guests</div></form><div>Beds</div>", "Guests\nBeds"],
+  ["a field that hides what its form is asked for", "<form><input name=children><input name=firstElementChild><input><div><i>Guests</i><i>2</i></div></form><div>Beds</div>", "Guests 2\nBeds"],
 ])("reads %s", async (_name, html, text) => {
   await page.setContent(html);
   expect((await read()).text.slice(0, text.length)).toBe(text);
@@ -85,10 +90,11 @@ it.each([
 it("counts what is one thing to a person as one", async () => {
   await page.setContent(`<ul role=tree><li role=treeitem aria-selected=true><a href="/in">Inbox</a><ul><li role=treeitem><a href="/in/work">Work</a></ul></ul>
     <ul><li role=menuitem><button>Reply</button><li role=menuitem class=gap style="height:9px"></ul>
+    <div style="display:flex"><b>Day</b><b>Sum</b></div><div style="display:flex"><input><input></div>
     <label for=to>To</label><div><textarea id=to style="position:absolute;left:-5000px"></textarea><input></div>`);
   const { elements, text } = await read();
-  expect(elements.replace(/#\d+ /g, "")).toBe('link "Inbox" (selected)\nlink "Work"\nbutton "Reply"\ntextbox "To"');
-  expect(text).toBe("");
+  expect(elements.replace(/#\d+ /g, "")).toBe('link "Inbox" (selected)\nlink "Work"\nbutton "Reply"\ntextbox "Day"\ntextbox "Sum"\ntextbox "To"');
+  expect(text).toBe("Day | Sum");
 });
 
 it("harvests columns with their names, and leaves empty cells empty", async () => {

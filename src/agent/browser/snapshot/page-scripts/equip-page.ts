@@ -113,6 +113,18 @@ export function equipPage(): void {
     return names.find((name) => /^\p{L}{3,}(?: [\p{L}\d]+)*$/u.test(name));
   };
 
+  /** What heads the column of a field, in rows that look like a table. */
+  const headOfColumn = (field: Element) => {
+    const holds = (row: Element) => row.querySelector("input, textarea, select") !== null;
+    for (let [cell, height]: [Element, number] = [field, 0]; cell.parentElement && !(cell.parentElement instanceof HTMLFormElement) && height < 4; cell = cell.parentElement, height += 1) {
+      const row = cell.parentElement;
+      const count = row.childElementCount;
+      let above = count > 1 ? (row.previousElementSibling ?? row.parentElement?.previousElementSibling?.lastElementChild) : null;
+      for (let rows = 0; above?.childElementCount === count && holds(above) && rows < 60; rows += 1) above = above.previousElementSibling;
+      if (above?.childElementCount === count && !holds(above) && !(above instanceof HTMLFormElement)) return tidy(above.children[[...row.children].indexOf(cell)]?.textContent);
+    }
+    return "";
+  };
   /** What stands before a field that has no name of its own, unless that belongs to another one. */
   const wordsBefore = (field: Element) => {
     const isOther = (part: Element) => part.matches("input:not([type=hidden]), textarea, select") && boxOf(part).right > 0;
@@ -128,7 +140,7 @@ export function equipPage(): void {
   const nameOfSign = (element: Element, hasValue: boolean) => {
     // "close-button" says more than nothing.
     const id = /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0] ?? "";
-    if (hasValue) return id || (isField(element) ? wordsBefore(element) : "");
+    if (hasValue) return id || (isField(element) ? headOfColumn(element) || wordsBefore(element) : "");
     const hidden = allWords(element).replace(/\s+/g, " ").trim();
     const drawn = ["::before", "::after"].map((part) => /^"(.*\p{L}{2}.*)"$/u.exec(getComputedStyle(element, part).content)?.[1]);
     // What is longer is no name, but what the button opens.

@@ -16,7 +16,9 @@ export function findRows(): void {
   const wholes = "table, iframe, ul, ol, dl, pre, [role=list], [role=table], [role=grid]";
 
   const boxOf = (element: Element) => world.daravorKit?.boxOf(element) ?? element.getBoundingClientRect();
-  const boxesOf = (element: Element) => [...element.children].map(boxOf);
+  // A form's field may hide what is asked here.
+  const childrenOf = (element: Element) => [...(Reflect.get(Element.prototype, "children", element) as HTMLCollection)];
+  const boxesOf = (element: Element) => childrenOf(element).map(boxOf);
   const isWithin = (element: Element, length: number) => (element.textContent?.length ?? 0) <= length && !element.querySelector(wholes);
   const hasOwnWords = (element: Element) => [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && /\S/.test((node as Text).data));
   const isInline = (element: Element | null) => element === null || getComputedStyle(element).display === "inline";
@@ -41,13 +43,30 @@ export function findRows(): void {
     return near;
   };
   /** The numbers of a row's cells, as long as another row has the same columns. What neither of them shows is none. */
-  const columnsOf = (row: Element): Map<Element, number> | null => matchColumns(row, [below, above])?.columns ?? null;
+  const columnsOf = (row: Element): Map<Element, number> | null => columnsOfWidest(row) ?? matchColumns(row, [below, above])?.columns ?? null;
+  const widestRows = new Map<Element, Element | null>();
+  /** Some lists leave out the cells that would be empty. Then the place of each tells which column it is. */
+  const columnsOfWidest = (row: Element) => {
+    const list = row.parentElement;
+    if (!list || row.childElementCount < 2 || row.childElementCount > mostCells) return null;
+    if (!widestRows.has(list)) {
+      const rows = [...nearRows(childrenOf(list)[0] ?? row, [above]), ...childrenOf(list).slice(0, 60)];
+      const all = rows.filter((other) => !(other instanceof HTMLFormElement) && other.childElementCount <= mostCells);
+      const counts = all.map(({ childElementCount }) => childElementCount);
+      widestRows.set(list, new Set(counts.filter((count) => count > 1)).size > 1 ? (all[counts.indexOf(Math.max(...counts))] ?? null) : null);
+    }
+    const widest = widestRows.get(list);
+    if (!widest || widest.childElementCount <= row.childElementCount || !isWithin(row, longest.row) || hasOwnWords(row)) return null;
+    const lefts = boxesOf(widest).map(({ left }) => left);
+    const places = boxesOf(row).map(({ left }) => lefts.findIndex((other) => Math.abs(left - other) < 2));
+    const isInOrder = places.every((place, index) => place > (places[index - 1] ?? -1));
+    return isInOrder ? new Map(childrenOf(row).map((cell, index) => [cell, places[index] ?? 0])) : null;
+  };
   const matchColumns = (row: Element, sides: Parameters<typeof nearRows>[1]) => {
     const count = row.childElementCount;
-    // A form's field may hide what is asked here.
     if (row instanceof HTMLFormElement || count < 2 || count > mostCells) return null;
     // Most parts stand below each other, which the first two tell.
-    const [first, second] = [...row.children].slice(0, 2).map(boxOf) as [DOMRect, DOMRect];
+    const [first, second] = childrenOf(row).slice(0, 2).map(boxOf) as [DOMRect, DOMRect];
     if (first.width > 0 && second.width > 0 && second.left < first.right - 1) return null;
     const boxes = boxesOf(row);
     const shown = boxes.filter(({ width }) => width > 0);
@@ -56,7 +75,7 @@ export function findRows(): void {
       return !before || (left >= before.right - 1 && top < before.bottom);
     });
     if (shown.length < 2 || !areBeside || Math.max(...shown.map(({ height }) => height)) > highestRow) return null;
-    if (!isWithin(row, longest.row) || hasOwnWords(row) || isInline([...row.children].find((_child, index) => boxes[index]?.width) ?? null)) return null;
+    if (!isWithin(row, longest.row) || hasOwnWords(row) || isInline(childrenOf(row).find((_child, index) => boxes[index]?.width) ?? null)) return null;
     const others = nearRows(row, sides).filter(({ childElementCount }) => childElementCount === count).map((element) => ({ element, places: boxesOf(element) }));
     const other = others.find(({ places }) => {
       const pairs = places.map((place, index) => [place, boxes[index] as DOMRect] as const).filter((pair) => pair.every(({ width }) => width > 0));
@@ -69,24 +88,24 @@ export function findRows(): void {
       return Boolean(boxes[index]?.width || other.places[index]?.width) && (both.some((part) => /\S/.test(part.textContent ?? "")) || !both.some(isPicture));
     };
     let number = -1;
-    const columns = [...row.children].map((child, index) => [child, isColumn(child, index) ? (number += 1) : Math.max(number, 0)] as const);
+    const columns = childrenOf(row).map((child, index) => [child, isColumn(child, index) ? (number += 1) : Math.max(number, 0)] as const);
     return { columns: new Map(columns), other: other.element };
   };
   /** All cells of a table in one part: the next row begins where the browser has begun another line. */
   const columnsOfGrid = (grid: Element, columns: string): Map<Element, number> | null => {
     const count = columns.split(" ").length;
     if (count < 2 || count > mostCells || grid.childElementCount < count * 2 || hasOwnWords(grid)) return null;
-    if ([...grid.children].slice(0, 200).some((cell) => !isWithin(cell, longest.cell))) return null;
+    if (childrenOf(grid).slice(0, 200).some((cell) => !isWithin(cell, longest.cell))) return null;
     const boxes = boxesOf(grid);
     if (boxes.some(({ height }) => height > highestRow)) return null;
     const lefts = [...new Set(boxes.filter(({ width }) => width > 0).map(({ left }) => Math.round(left)))].sort((one, other) => one - other);
     if (lefts.length > count) return null;
-    return new Map([...grid.children].flatMap((cell, index) => (boxes[index]?.width ? [[cell, lefts.indexOf(Math.round(boxes[index].left))]] : [])));
+    return new Map(childrenOf(grid).flatMap((cell, index) => (boxes[index]?.width ? [[cell, lefts.indexOf(Math.round(boxes[index].left))]] : [])));
   };
   /** A term and what is said about it, which may be nothing. */
   const columnsOfTerms = (list: Element): Map<Element, number> | null => {
-    const isShort = [...list.children].every((part) => part.matches("dt, dd") && isWithin(part, longest.entry));
-    return isShort ? new Map([...list.children].map((part) => [part, part.localName === "dt" ? 0 : 1])) : null;
+    const isShort = childrenOf(list).every((part) => part.matches("dt, dd") && isWithin(part, longest.entry));
+    return isShort ? new Map(childrenOf(list).map((part) => [part, part.localName === "dt" ? 0 : 1])) : null;
   };
 
   const cellsIn: NonNullable<PageWorld["daravorRows"]>["cellsIn"] = (element, style) => {
