@@ -43,12 +43,19 @@ export function findRows(): void {
     return near;
   };
   /** The numbers of a row's cells, as long as another row has the same columns. What neither of them shows is none. */
-  const columnsOf = (row: Element): Map<Element, number> | null => columnsOfWidest(row) ?? matchColumns(row, [below, above])?.columns ?? null;
+  const columnsOf = (row: Element): Map<Element, number> | null => {
+    const count = row.childElementCount;
+    if (row instanceof HTMLFormElement || count < 2 || count > mostCells) return null;
+    // Most parts stand below each other, which the first two tell.
+    const [first, second] = [row.firstElementChild as Element, row.firstElementChild?.nextElementSibling as Element].map(boxOf) as [DOMRect, DOMRect];
+    if (first.width > 0 && second.width > 0 && second.left < first.right - 1) return null;
+    return columnsOfWidest(row) ?? matchColumns(row, [below, above])?.columns ?? null;
+  };
   const widestRows = new Map<Element, Element | null>();
   /** Some lists leave out the cells that would be empty. Then the place of each tells which column it is. */
   const columnsOfWidest = (row: Element) => {
     const list = row.parentElement;
-    if (!list || row.childElementCount < 2 || row.childElementCount > mostCells) return null;
+    if (!list) return null;
     if (!widestRows.has(list)) {
       const rows = [...nearRows(childrenOf(list)[0] ?? row, [above]), ...childrenOf(list).slice(0, 60)];
       const all = rows.filter((other) => !(other instanceof HTMLFormElement) && other.childElementCount <= mostCells);
@@ -64,10 +71,6 @@ export function findRows(): void {
   };
   const matchColumns = (row: Element, sides: Parameters<typeof nearRows>[1]) => {
     const count = row.childElementCount;
-    if (row instanceof HTMLFormElement || count < 2 || count > mostCells) return null;
-    // Most parts stand below each other, which the first two tell.
-    const [first, second] = childrenOf(row).slice(0, 2).map(boxOf) as [DOMRect, DOMRect];
-    if (first.width > 0 && second.width > 0 && second.left < first.right - 1) return null;
     const boxes = boxesOf(row);
     const shown = boxes.filter(({ width }) => width > 0);
     const areBeside = shown.every(({ left, top }, index) => {
@@ -126,7 +129,7 @@ export function findRows(): void {
   const isEntry: NonNullable<PageWorld["daravorRows"]>["isEntry"] = (element, style) => {
     const kind = element.childElementCount > 0 && kindOf(element);
     if (!kind || (kindOf(element.nextElementSibling) !== kind && kindOf(element.previousElementSibling) !== kind)) return false;
-    if (element.matches(parts) || element.querySelector(parts) || !isWithin(element, longest.entry) || (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse") return false;
+    if ((element.textContent?.length ?? 0) > longest.entry || element.matches(parts) || element.querySelector(`${parts}, ${wholes}`) || (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse") return false;
     // What holds entries itself is none.
     const isOneOfSeveral = (part: Element) => part.childElementCount > 0 && (part.nextElementSibling?.childElementCount ?? 0) > 0 && kindOf(part) === kindOf(part.nextElementSibling);
     if ([...element.querySelectorAll("*")].some(isOneOfSeveral)) return false;
