@@ -95,7 +95,7 @@ export function equipPage(): void {
   };
   /** What its maker calls a sign that has no words: "fa-trash", "#icon-trash", "/img/trash.png", "?_task=trash". */
   const makersName = (element: Element) => {
-    const parts = [element, ...[...element.querySelectorAll("use, img, svg, i, span, [class*=icon i]")].slice(0, 6)];
+    const parts = [element, ...[...element.querySelectorAll('use, img, svg, i, span, [class*="icon" i]')].slice(0, 6)];
     const sources = parts.map((part) => {
       const source = part.getAttribute("src") ?? (part.localName === "use" ? (part.getAttribute("href") ?? part.getAttribute("xlink:href")) : "");
       return /(?:^|[#/])([^#/.?]+)(?:\.\w+)?$/.exec(source ?? "")?.[1];
@@ -154,7 +154,7 @@ export function equipPage(): void {
     const hasValue = isField(element) || isEditor(element) || /^(?:combobox|switch)$/.test(kindOf(element));
     const words = hasValue ? "" : withRoom(innerText ?? element.textContent ?? "", element);
     // Some fonts draw the word "delete" as a bin.
-    const signs = words && element.childElementCount > 0 ? [...element.querySelectorAll("[class*=icon i], [class*=symbol i]")].filter(isSign) : [];
+    const signs = words && element.childElementCount > 0 ? [...element.querySelectorAll('[class*="icon" i], [class*="symbol" i]')].filter(isSign) : [];
     const shown = signs.reduce((rest, sign) => rest.replace(sign.textContent ?? "", " "), words);
     const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title, [title]:not([title=''])");
     // An editor in a frame is named where the frame stands.

@@ -129,7 +129,9 @@ export function findRows(): void {
   const isEntry: NonNullable<PageWorld["daravorRows"]>["isEntry"] = (element, style) => {
     const kind = element.childElementCount > 0 && kindOf(element);
     if (!kind || (kindOf(element.nextElementSibling) !== kind && kindOf(element.previousElementSibling) !== kind)) return false;
-    if ((element.textContent?.length ?? 0) > longest.entry || element.matches(parts) || element.querySelector(`${parts}, ${wholes}`) || (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse") return false;
+    const { whiteSpaceCollapse } = style as CSSStyleDeclaration & { whiteSpaceCollapse: string };
+    if (whiteSpaceCollapse !== "collapse" || (element.textContent?.length ?? 0) > longest.entry) return false;
+    if (element.matches(parts) || element.querySelector(`${parts}, ${wholes}`)) return false;
     // What holds entries itself is none.
     const isOneOfSeveral = (part: Element) => part.childElementCount > 0 && (part.nextElementSibling?.childElementCount ?? 0) > 0 && kindOf(part) === kindOf(part.nextElementSibling);
     if ([...element.querySelectorAll("*")].some(isOneOfSeveral)) return false;
