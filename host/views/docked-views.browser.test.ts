@@ -212,13 +212,13 @@ test("pictures have the view's size, and the last one shows the last state", asy
     const drawn = { webContentsId, picture: Buffer.from(picture).readUInt32BE(4) };
     setTimeout(() => void operations.dockedViewPictureDrawn(drawn), 60);
   };
-  await operations.dockedViewShow({ webContentsId, visible: true, width: 431, height: 287 });
+  await operations.dockedViewShow({ webContentsId, visible: true, width: 431, height: 287, density: 1 });
   await until(() => window.pictures.length > 0, "the first picture");
   click(operations, webContentsId);
 
   const look = async () => {
     const message = Buffer.from(window.pictures.at(-1) ?? []);
-    const header = [0, 4, 8, 12].map((offset) => message.readUInt32BE(offset));
+    const header = [message.readUInt32BE(0), message.readUInt32BE(4), message.readFloatBE(8), message.readFloatBE(12)];
     const jpeg = message.toString("base64", pictureHeaderBytes);
     const { result } = await reader.run(`(async () => {
       const bitmap = await createImageBitmap(await (await fetch("data:image/jpeg;base64,${jpeg}")).blob());

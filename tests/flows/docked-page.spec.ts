@@ -103,8 +103,11 @@ async function clickIn(docked: Locator, selector: string, clickCount = 1): Promi
   await docked.click({ position: await centreOf(docked, selector), clickCount });
 }
 
-function centreOf(docked: Locator, selector: string): Promise<{ x: number; y: number }> {
+/** Where it is shown in the dock. */
+async function centreOf(docked: Locator, selector: string): Promise<{ x: number; y: number }> {
   const centre = `{ const box = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
     ({ x: box.x + box.width / 2, y: box.y + box.height / 2 }) }`;
-  return runIn(docked, centre);
+  const { x, y } = await runIn<{ x: number; y: number }>(docked, centre);
+  const scale = await docked.evaluate((view) => (view as DockedWebviewElement).fittedPage.scale);
+  return { x: x * scale, y: y * scale };
 }
