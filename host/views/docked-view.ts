@@ -129,10 +129,10 @@ export class DockedView {
 
   /** As large as the page, and without the secrets that it shows. */
   capture(): ReturnType<PageHands["capture"]> {
-    const { width: maxWidth, height: maxHeight, density } = this.#shown;
+    const { width: maxWidth, density } = this.#shown;
     const capture = async () => {
       // The browser's screenshots have all points of a dense screen.
-      const still = density > 1 ? await this.#page.takeStill({ format: "png", maxWidth, maxHeight }) : null;
+      const still = density > 1 ? await this.#page.takeStill({ format: "png", maxWidth }) : null;
       return still ? { ok: true, dataUrl: `data:image/png;base64,${still.data}` } as const : this.hands.capture();
     };
     return this.#page.withoutSecrets(capture).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));

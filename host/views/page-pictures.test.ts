@@ -7,7 +7,7 @@ const metadata = { deviceWidth: 0, deviceHeight: 1, monotonicTimestamp: 1 };
 /** A browser that gives no third picture before the first is confirmed, and one stream at a time. */
 function startBrowser() {
   const refused: string[] = [];
-  let tell = (_: object) => {};
+  let tell: (event: object) => void = () => {};
   let [isRunning, open, waiting, streams] = [false, 0, 0, 0];
   const draw = (deviceWidth: number) => {
     waiting = deviceWidth;

@@ -13,7 +13,6 @@ export interface ShownPage {
   density: number;
 }
 
-const longestSide = 32_768;
 const retryMs = 50;
 const restMs = 150;
 /** What stands still beside something that always moves gets sharp after this time. */
@@ -92,7 +91,7 @@ export class PagePictures {
   }
 
   #start({ width, density }: ShownPage): Promise<boolean> {
-    const limits = picturesOf(Math.round(width * Math.min(1, density)));
+    const limits = jpegOf(Math.round(width * Math.min(1, density)));
     // One picture is on its way while the next is made. Then the newest waits in the browser.
     return this.#session.send("Page.startScreencast", { ...limits, maxFramesInFlight: 2, sendLastFrame: true }).then(() => true, () => false);
   }
@@ -111,7 +110,7 @@ export class PagePictures {
     const { width, density } = showing.page;
     this.#stillAt = performance.now();
     // On a screen of broken density, pages are a little larger than asked for.
-    const still = await this.#takeStill(picturesOf(density > 1 ? longestSide : Math.round(width * density))).catch(() => null);
+    const still = await this.#takeStill(jpegOf(density > 1 ? undefined : Math.round(width * density))).catch(() => null);
     if (still && showing === this.#wanted && still.data !== this.#lastData) this.#pass(still, true);
   }
 
@@ -133,7 +132,7 @@ export class PagePictures {
   }
 }
 
-/** The width alone decides: the height has the same share, but may be a fraction. */
-function picturesOf(maxWidth: number): PictureLimits {
-  return { format: "jpeg", quality: 80, maxWidth, maxHeight: longestSide };
+/** In the page's own size where there is no limit. The height follows: where it is a fraction, a limit would shrink the picture. */
+function jpegOf(maxWidth?: number): PictureLimits {
+  return { format: "jpeg", quality: 80, maxWidth };
 }

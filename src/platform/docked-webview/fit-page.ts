@@ -18,10 +18,10 @@ export interface FittedPage extends PageSize {
 export function fitPage(pane: PageSize, screenDensity: number): FittedPage {
   const points = pane.width * screenDensity;
   const wanted = Math.max(pane.width, Math.min(desktopWidth, pane.width / smallestScale));
-  const exact = points / wanted;
-  // Where the screen has the points for it, each of the page gets one of its own: text in between would be blurred.
-  const isShrunk = wanted > pane.width;
-  const width = Math.round(isShrunk && exact > 1 ? points / (Math.floor(exact * 4) / 4) : wanted);
+  const exact = Math.min(highestDensity, points / wanted);
+  // The page is drawn with the very points that the pane has, as far as there are enough. Few densities do: each is a screen.
+  const density = exact > 1 && wanted > pane.width ? Math.floor(exact * 4) / 4 : exact;
+  const width = Math.round(density >= 1 && density < highestDensity ? points / density : wanted);
   const scale = pane.width / width;
-  return { width, height: Math.round(pane.height / scale), density: Math.min(highestDensity, scale * screenDensity), scale };
+  return { width, height: Math.round(pane.height / scale), density, scale };
 }

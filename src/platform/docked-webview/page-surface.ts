@@ -16,7 +16,7 @@ export interface InputReceiver {
 const look = new CSSStyleSheet();
 look.replaceSync(`
   :host { display: block; position: relative; overflow: clip; }
-  .surface { position: absolute; top: 0; left: 0; transform-origin: 0 0; touch-action: none; user-select: none; }
+  .surface { position: absolute; top: 0; left: 0; transform-origin: 0 0; touch-action: pinch-zoom; user-select: none; }
   canvas { display: block; pointer-events: none; }
   .notice { position: absolute; inset: 0; display: grid; place-content: center; margin: 0; padding: 24px; text-align: center; }
   .notice:empty { display: none; }
