@@ -37,6 +37,7 @@ export class PagePictures {
   #lastPicture = 0;
   #lastData = "";
   #rest: NodeJS.Timeout | undefined;
+  #isTakingStill = false;
   #stillAt = 0;
 
   constructor(
@@ -106,11 +107,16 @@ export class PagePictures {
 
   async #passStill(): Promise<void> {
     const showing = this.#wanted;
-    if (!showing) return;
+    if (!showing || this.#isTakingStill) return;
     const { width, density } = showing.page;
+    const before = this.#lastPicture;
+    this.#isTakingStill = true;
     this.#stillAt = performance.now();
     // On a screen of broken density, pages are a little larger than asked for.
     const still = await this.#takeStill(jpegOf(density > 1 ? undefined : Math.round(width * density))).catch(() => null);
+    this.#isTakingStill = false;
+    // The page has moved meanwhile, or gave none in time.
+    if (!still || this.#lastPicture !== before) this.#expectRest();
     if (still && showing === this.#wanted && still.data !== this.#lastData) this.#pass(still, true);
   }
 
