@@ -17,8 +17,9 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   const own = (name: "querySelectorAll" | "body") => Reflect.get(Document.prototype, name, document) as unknown;
   const isSeen = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
   const number = /^#(v?\d+)$/i.exec(target)?.[1];
+  const tidyWords = (words: string) => words.replace(/\s+/g, " ").trim().toLowerCase();
   // As the reading writes it: button "Save".
-  const wanted = (/^[\w ]+ "(.+)"$/.exec(target.trim())?.[1] ?? target).replace(/\s+/g, " ").trim().toLowerCase();
+  let wanted = tidyWords(/^[\w ]+ "(.+)"$/.exec(target.trim())?.[1] ?? target);
 
   const findByWords = (): Element[] => {
     const labelled = usable.filter(isSeen).map((element) => ({ element, ...kit.describe(element) }));
@@ -34,7 +35,10 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     // Several links to one page are as good as one.
     const isOneLink = close.every(({ href }) => href && href === close[0]?.href);
     const fields = isFilledIn ? close.filter(({ element }) => /^(?:textbox|searchbox|combobox|spinbutton|list)$/.test(kit.kindOf(element))) : [];
-    return (isOneLink ? close.slice(0, 1) : fields.length > 0 ? fields : close).map(({ element }) => element);
+    const found = (isOneLink ? close.slice(0, 1) : fields.length > 0 ? fields : close).map(({ element }) => element);
+    // A click on a whole list or row would hit whatever lies in its middle.
+    const inner = exact.length > 0 || found.length === 0 ? [] : findPlainText().filter((text) => found.some((element) => kit.contains(element, text)));
+    return inner.length > 0 ? inner : found;
   };
   const findBySelector = (): Element[] => {
     try {
@@ -54,14 +58,34 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     return found;
   };
 
+  /** What belongs to this one of several alike alone, such as its row. */
+  const wordsBeside = (element: Element, alike: readonly Element[]) => {
+    let part = element;
+    for (let around = kit.parentOf(part); around instanceof Element; around = kit.parentOf(around)) {
+      const holder = around;
+      if (alike.some((other) => other !== element && kit.contains(holder, other))) break;
+      part = holder;
+    }
+    return ((part as HTMLElement).innerText ?? "").replace(/\s+/g, " ").trim();
+  };
+  const findBeside = () => {
+    const [, words, place] = /^(?:[\w ]+ (?="))?"?(.+?)"? at "(.+?)"?$/.exec(target.trim()) ?? [];
+    if (!words || !place) return [];
+    wanted = tidyWords(words);
+    const alike = findPlainText();
+    return alike.filter((element) => wordsBeside(element, alike).toLowerCase().includes(tidyWords(place)));
+  };
+
   let candidates: Element[] = [];
   if (number) candidates = [number, number.toUpperCase(), number.toLowerCase()].flatMap((form) => map.get(form) ?? []).slice(0, 1);
-  else if (wanted) for (const find of [findByWords, findBySelector, findPlainText]) if (candidates.length === 0) candidates = find();
+  else if (wanted) for (const find of [findByWords, findBySelector, findPlainText, findBeside]) if (candidates.length === 0) candidates = find();
   const [element, ...others] = candidates;
   if (!element?.isConnected) return { problem: `There is no "${target}" on this page.`, isMissing: true };
   if (others.length > 0) {
     const ids = [...map].filter(([, candidate]) => candidates.includes(candidate)).map(([id]) => `#${id}`);
-    return { problem: `"${target}" names ${candidates.length} elements${ids.length > 0 ? ` (${ids.slice(0, 12).join(", ")})` : ""}. Name one by its number.` };
+    const places = candidates.slice(0, 8).map((candidate) => `"${target}" at "${wordsBeside(candidate, candidates).replace(target, "").trim().slice(0, 60)}"`);
+    if (ids.length === 0) return { problem: `"${target}" stands in ${candidates.length} places. Name one with words beside it: ${places.join(", ")}.` };
+    return { problem: `"${target}" names ${candidates.length} elements (${ids.slice(0, 12).join(", ")}). Name one by its number.` };
   }
   if ((element as HTMLButtonElement).disabled) return { problem: `"${target}" is disabled.` };
 

@@ -56,7 +56,9 @@ export function equipPage(): void {
       kindOf(element) === "button" && localName === "input" ? value : /\p{L}/u.test(shown ?? "") ? shown : "",
       ...wordsOfLabels(element),
       /\p{N}/u.test(shown ?? "") ? shown : "",
-      ...["placeholder", "aria-placeholder", "data-placeholder", "name", "title", "alt"].map((name) => element.getAttribute(name)),
+      ...["placeholder", "aria-placeholder", "data-placeholder"].map((name) => element.getAttribute(name)),
+      isField(element) ? world.daravorFields?.columnOf(element) : "",
+      ...["name", "title", "alt"].map((name) => element.getAttribute(name)),
       inner?.getAttribute("aria-label"), inner?.getAttribute("alt"), inner?.textContent,
       element.getAttribute("data-testid"), isField(element) ? "" : innerText,
       // "close-button" says more than nothing.

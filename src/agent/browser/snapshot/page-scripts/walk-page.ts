@@ -54,6 +54,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   const found: Element[] = [];
   const frames: Element[] = [];
   const closed: Element[] = [];
+  const draggable: Element[] = [];
   const places: FramePlace[] = [];
   let line = "";
   /** In the row that is being read; 0 outside of one. */
@@ -122,6 +123,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       const isReached = !isHandled && element.hasAttribute("tabindex") && element.matches(":not([tabindex='-1'])") && !element.querySelector(usable);
       // Its field may be hidden, so that the label is all there is to click.
       if (isHandled || element.matches(usable) || isReached || (name === "label" && (element as HTMLLabelElement).control)) found.push(element);
+      if (element.getAttribute("draggable") === "true" || (/^(?:grab|move)$/.test(cursor) && cursor !== cursorAround)) draggable.push(element);
       if (name === "iframe" || name === "frame") return noteFrame(element as HTMLIFrameElement);
       if (name === "br") return endLine(block);
     }
@@ -183,6 +185,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   endLine(start);
   if (hasMoreBelow) lines.push({ text: "(Some of the text shows only once you scroll to it.)", block: start });
   world.daravorUsable = found;
+  world.daravorDraggable = draggable;
   world.daravorFrames = frames;
   world.daravorClosed = closed;
 
