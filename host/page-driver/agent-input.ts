@@ -73,7 +73,7 @@ async function performInput(
 
 async function type(
   hand: Hand,
-  { text = "", clearFirst, submit, humanJitter }: InputRequest,
+  { text = "", clearFirst, submit, humanJitter, hasSoftBreaks }: InputRequest,
   checkBeforeKey: KeyCheck,
 ): Promise<void> {
   await hand.pause(45, 39);
@@ -87,11 +87,12 @@ async function type(
   const plainText = text.replace(/\r\n?/g, "\n");
   // For a line break, Enter would send off half a message, and "\n" alone leaves the cursor in the line before.
   const isWhole = plainText.includes("\n") || plainText.length > longestTyped;
-  const parts = isWhole ? [plainText] : plainText;
+  const parts = hasSoftBreaks ? plainText.split(/(\n)/).filter(Boolean) : isWhole ? [plainText] : plainText;
   for (const character of parts) {
     const key = characterKeys.get(character);
     await checkBeforeKey();
-    await (key ? hand.pressKey(key, { shift: key.isShifted }) : hand.insert(character));
+    if (hasSoftBreaks && character === "\n") await hand.pressKey({ key: "Enter", code: "Enter", keyCode: 13 }, { shift: true });
+    else await (key ? hand.pressKey(key, { shift: key.isShifted }) : hand.insert(character));
     await (humanJitter === false ? hand.pause(14) : hand.pause(35, 50));
   }
   if (submit) {

@@ -17,6 +17,8 @@ export const trustedInputSchema = z.object({
   x: z.number().optional(),
   y: z.number().optional(),
   isDouble: z.boolean().optional(),
+  /** Lines end with Shift+Enter, as a person goes on within a paragraph. Otherwise a text of several lines comes as a whole. */
+  hasSoftBreaks: z.boolean().optional(),
   text: z.string().optional(),
   clearFirst: z.boolean().optional(),
   submit: z.boolean().optional(),

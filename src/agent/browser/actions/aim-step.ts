@@ -48,7 +48,8 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   if (press === "enter" || press === "space") return { action, element };
   const option = press === "choose" ? actionText(action, "text", "option", "value") : "";
   const chosen = option && { button: [element.button, option].filter(Boolean).join(" · ") };
-  return { action: element.id ? { ...action, target: `#${element.id}` } : action, element: { ...element, ...chosen } };
+  const aimed = { ...action, target: `#${element.id}`, isAtCursor: isOnFocus };
+  return { action: element.id ? aimed : action, element: { ...element, ...chosen } };
 }
 
 /** What names one element of the newest reading without its number, as `#12`. */

@@ -20,6 +20,11 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   if (!example || inputType === "number") {
     const [isAll, isAdded] = [String(action.clearFirst) === "true", String(action.clearFirst) === "false"];
     const typing = { text: value, submit, frame };
+    // In a longer text, a person goes on where the cursor is.
+    if (action.isAtCursor) {
+      const clearFirst = isAll || (!isAdded && field.tagName === "input");
+      return agent.sendNativeTrustedText({ ...typing, clearFirst, hasSoftBreaks: !/^(?:input|textarea)$/.test(field.tagName) }, signal);
+    }
     // Only a text of several lines may have to leave some of them.
     if (isAll || (!isAdded && field.tagName === "input")) return agent.sendNativeTrustedText({ ...typing, x, y }, signal);
     if (!(await agent.sendNativeTrustedClick(x, y, signal))) return false;

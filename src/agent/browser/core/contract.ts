@@ -251,6 +251,8 @@ interface TrustedText {
   frame?: FrameWay;
   /** False adds to what stands there. */
   clearFirst?: boolean;
+  /** The text goes on within a paragraph. */
+  hasSoftBreaks?: boolean;
   /** Presses Enter at the end. */
   submit?: boolean;
 }

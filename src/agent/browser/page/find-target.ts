@@ -30,7 +30,8 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     // A label is there for fields that can't be seen themselves.
     const close = matching.filter(({ element }) => {
       const field = element.localName === "label" ? (element as HTMLLabelElement).control : null;
-      return !field || matching.every((other) => other.element !== field);
+      // Many an entry of a menu is nothing but the place of its button.
+      return matching.every((other) => other.element !== field && (other.element === element || !kit.contains(element, other.element)));
     });
     // Several links to one page are as good as one.
     const isOneLink = close.every(({ href }) => href && href === close[0]?.href);

@@ -33,7 +33,7 @@ export function makeInputMethods(
       // The same page to the end, whichever tab the owner looks at meanwhile.
       const page = findPage();
       const typing = { ...field, kind: "type" } as const;
-      if (text.length <= longestTyped && !/[\r\n]/.test(text)) {
+      if (text.length <= longestTyped && (field.hasSoftBreaks || !/[\r\n]/.test(text))) {
         return perform(page, { ...typing, text, submit, humanJitter: text.length <= longestTypedLikeAPerson }, signal);
       }
       // Pasted, lines become what the editor makes of them, such as paragraphs.

@@ -18,6 +18,7 @@ export function insertLongText(text: string): boolean {
   if (!(field instanceof HTMLElement) || !field.isContentEditable) return false;
   const clipboardData = new DataTransfer();
   clipboardData.setData("text/plain", text);
-  // An editor that puts it in itself keeps the browser from doing so.
-  return !field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  // An editor that puts it in itself keeps the browser from doing so. In others, the old command makes paragraphs as Enter does.
+  const isPasted = !field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  return isPasted || (text.length <= longestTyped && document.execCommand("insertText", false, text));
 }

@@ -85,8 +85,10 @@ export function makeRoom(isAdded: boolean): boolean {
     range.selectNodeContents(holder);
     if (kept.above) range.setStartAfter(kept.above);
     if (kept.below) range.setEndBefore(kept.below);
-    const own = [...holder.childNodes].filter((node) => range.intersectsNode(node) && node !== kept.above && node !== kept.below);
-    const [first, last] = [own[0], own.at(-1)];
+    const between = [...holder.childNodes].filter((node) => range.intersectsNode(node) && node !== kept.above && node !== kept.below);
+    const own = between.filter(isFull);
+    // Of several empty lines, the first is for the answer.
+    const [first, last] = own.length > 0 ? [own[0], own.at(-1)] : [between[0], between[0]];
     // Within its first and last line: what lies around them would be joined with the text otherwise.
     if (first?.nodeType === Node.ELEMENT_NODE && (first as Element).localName !== "br") range.setStart(first, 0);
     if (last?.nodeType === Node.ELEMENT_NODE && (last as Element).localName !== "br") range.setEnd(last, last.childNodes.length);

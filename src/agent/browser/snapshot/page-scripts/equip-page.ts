@@ -57,10 +57,10 @@ export function equipPage(): void {
       ...wordsOfLabels(element),
       /\p{N}/u.test(shown ?? "") ? shown : "",
       ...["placeholder", "aria-placeholder", "data-placeholder"].map((name) => element.getAttribute(name)),
-      isField(element) ? world.daravorFields?.columnOf(element) : "",
+      world.daravorFields?.nameAround(element),
       ...["name", "title", "alt"].map((name) => element.getAttribute(name)),
       inner?.getAttribute("aria-label"), inner?.getAttribute("alt"), inner?.textContent,
-      element.getAttribute("data-testid"), isField(element) ? "" : innerText,
+      element.getAttribute("data-testid"), isField(element) || isEditor(element) ? "" : innerText,
       // "close-button" says more than nothing.
       /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0],
     ];

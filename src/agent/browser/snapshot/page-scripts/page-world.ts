@@ -54,8 +54,8 @@ interface PageRecords {
 }
 
 interface PageFields {
-  /** The head of the column in which a field stands; "" for none. */
-  columnOf(field: Element): string;
+  /** What a field is called by what is around it: its column, or the frame that it fills; "" for other elements. */
+  nameAround(element: Element): string;
   /** What is typed goes there. */
   hasCursor(field: Element): boolean;
 }

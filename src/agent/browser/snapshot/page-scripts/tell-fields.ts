@@ -33,10 +33,12 @@ export function tellFields(): void {
     }
     return "";
   };
-  /** A field of a table mostly has no name of its own. */
-  const columnOf = (field: Element) => {
-    const head = heads.get(field) ?? headOf(field);
-    heads.set(field, head);
+  /** A field of a table mostly has no name of its own, and neither has an editor in a frame. */
+  const nameAround = (element: Element) => {
+    if (element.localName === "body") return frameElement?.getAttribute("title") ?? frameElement?.getAttribute("aria-label") ?? "";
+    if (!element.matches("input, textarea, select")) return "";
+    const head = heads.get(element) ?? headOf(element);
+    heads.set(element, head);
     return head;
   };
 
@@ -50,5 +52,5 @@ export function tellFields(): void {
     const takesText = field.matches("input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=file]), textarea") || (field as HTMLElement).isContentEditable;
     return takesText && document.hasFocus() && findFocus() === field;
   };
-  world.daravorFields = { columnOf, hasCursor };
+  world.daravorFields = { nameAround, hasCursor };
 }

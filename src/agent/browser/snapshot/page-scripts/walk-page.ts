@@ -121,10 +121,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       // Many pages make buttons of anything: the hand above it gives them away.
       const isHandled = cursor === "pointer" && cursorAround !== "pointer";
       const isReached = !isHandled && element.hasAttribute("tabindex") && element.matches(":not([tabindex='-1'])") && !element.querySelector(usable);
+      if (name === "iframe" || name === "frame") return noteFrame(element as HTMLIFrameElement);
       // Its field may be hidden, so that the label is all there is to click.
       if (isHandled || element.matches(usable) || isReached || (name === "label" && (element as HTMLLabelElement).control)) found.push(element);
       if (element.getAttribute("draggable") === "true" || (/^(?:grab|move)$/.test(cursor) && cursor !== cursorAround)) draggable.push(element);
-      if (name === "iframe" || name === "frame") return noteFrame(element as HTMLIFrameElement);
       if (name === "br") return endLine(block);
     }
     if (!isForm && unread.has(name)) return;
