@@ -130,7 +130,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   if (!box) return { problem: `"${target}" can't be seen.`, isMissing: !element.isConnected };
   if (!free) {
     const words = kit.tidy((kit.coverOf(element) as HTMLElement | null)?.innerText).slice(0, 60);
-    return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.` };
+    return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.${world.daravorFields?.howToUncover() ?? ""}` };
   }
   world.daravorTarget = element;
   world.daravorHeldBack = undefined;

@@ -20,7 +20,7 @@ interface PageInput {
   perform(input: ChromeInput): Promise<{ ok: boolean }>;
   cancel(): Promise<unknown> | undefined;
   /** False where the page has no use for it. */
-  paste(text: string, frame?: FrameWay): Promise<PageScriptAnswer<boolean>>;
+  paste(text: string, isWithin: boolean, frame?: FrameWay): Promise<PageScriptAnswer<boolean>>;
 }
 
 export function makeInputMethods(
@@ -33,17 +33,18 @@ export function makeInputMethods(
       // The same page to the end, whichever tab the owner looks at meanwhile.
       const page = findPage();
       const typing = { ...field, kind: "type" } as const;
-      if (text.length <= longestTyped && (field.hasSoftBreaks || !/[\r\n]/.test(text))) {
+      if (text.length <= longestTyped && !/[\r\n]/.test(text)) {
         return perform(page, { ...typing, text, submit, humanJitter: text.length <= longestTypedLikeAPerson }, signal);
       }
       // Pasted, lines become what the editor makes of them, such as paragraphs.
       const isCleared = await perform(page, { ...typing, text: "" }, signal);
       if (!isCleared || !mayAct(signal)) return false;
-      const pasted = await page?.paste(text, frame);
+      const pasted = await page?.paste(text, field.hasSoftBreaks === true, frame);
       // A page that hasn't answered may still be at it.
       if (!pasted?.ok || !mayAct(signal)) return false;
       if (pasted.value && !submit) return true;
-      return perform(page, { kind: "type", text: pasted.value ? "" : text, clearFirst: false, submit, humanJitter: false }, signal);
+      const rest = { text: pasted.value ? "" : text, clearFirst: false, submit, hasSoftBreaks: field.hasSoftBreaks };
+      return perform(page, { kind: "type", ...rest, humanJitter: false }, signal);
     },
   };
 
@@ -55,7 +56,7 @@ export function makeInputMethods(
         tabId: "",
         perform,
         cancel: () => bridge.chromeCancelInput?.(),
-        paste: (text, frame) => callInPage(agent, insertLongText, [text], { timeoutMs: longestPasteMs, ...(frame && { frame }) }),
+        paste: (text, isWithin, frame) => callInPage(agent, insertLongText, [text, isWithin], { timeoutMs: longestPasteMs, ...(frame && { frame }) }),
       } : null;
     }
     const page = agent.getActiveWebview();
@@ -65,7 +66,7 @@ export function makeInputMethods(
       tabId: agent.activeTabId,
       perform: (input) => perform({ ...input, webContentsId }),
       cancel: () => bridge.nativeCancelInput777?.({ webContentsId }),
-      paste: (text, frame) => callInTab(page, insertLongText, [text], longestPasteMs, frame),
+      paste: (text, isWithin, frame) => callInTab(page, insertLongText, [text, isWithin], longestPasteMs, frame),
     } : null;
   }
 

@@ -93,6 +93,7 @@ export function makeRoom(isAdded: boolean): boolean {
     if (first?.nodeType === Node.ELEMENT_NODE && (first as Element).localName !== "br") range.setStart(first, 0);
     if (last?.nodeType === Node.ELEMENT_NODE && (last as Element).localName !== "br") range.setEnd(last, last.childNodes.length);
     else if (last?.nodeName === "BR") range.setEndBefore(last);
+    if (own.length === 0) range.collapse(true);
     return range;
   };
 

@@ -58,6 +58,8 @@ interface PageFields {
   nameAround(element: Element): string;
   /** What is typed goes there. */
   hasCursor(field: Element): boolean;
+  /** What to do about something that lies over the page, such as the calendar of a field; "" for nothing in particular. */
+  howToUncover(): string;
 }
 
 interface PageSight {

@@ -52,5 +52,9 @@ export function tellFields(): void {
     const takesText = field.matches("input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=file]), textarea") || (field as HTMLElement).isContentEditable;
     return takesText && document.hasFocus() && findFocus() === field;
   };
-  world.daravorFields = { nameAround, hasCursor };
+  const howToUncover = () => {
+    const focus = findFocus();
+    return focus && (hasCursor(focus) || focus.localName === "iframe") ? ' Where the field with the cursor has opened it, press_key "Tab" closes it.' : "";
+  };
+  world.daravorFields = { nameAround, hasCursor, howToUncover };
 }
