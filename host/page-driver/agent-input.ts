@@ -86,8 +86,9 @@ async function type(
   }
   const plainText = text.replace(/\r\n?/g, "\n");
   // For a line break, Enter would send off half a message, and "\n" alone leaves the cursor in the line before.
-  const isWhole = plainText.includes("\n") || plainText.length > longestTyped;
-  const parts = hasSoftBreaks ? plainText.split(/(\n)/).filter(Boolean) : isWhole ? [plainText] : plainText;
+  const isLong = plainText.length > longestTyped;
+  const isWhole = isLong || (plainText.includes("\n") && !hasSoftBreaks);
+  const parts = isLong && hasSoftBreaks ? plainText.split(/(\n)/) : isWhole ? [plainText] : plainText;
   for (const character of parts) {
     const key = characterKeys.get(character);
     await checkBeforeKey();

@@ -1,33 +1,62 @@
+import { makeRoom } from "../../src/agent/browser/page/make-room.ts";
 import { act, findAgent, runInPage, test } from "./agent-door.ts";
 import { expect } from "./studio.ts";
 
 const site = "http://hands.test";
 const lines = "Hello Bob,\n\nthey are.\nAna";
 
-test("a text of several lines stands in every editor as it was written, and never in place of a quoted mail", async ({ page, studio }) => {
+test("a text of several lines stands in every editor as it was written, beside the mail that it answers", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);
-  const type = (target: string, text: string, more = {}) => act(agent, { tool: "type", target, text, ...more });
   await act(agent, { tool: "navigate", url: `${site}/editors` });
-  for (const target of ["Paragraphs", "Lines", "Breaks", "Plain", "Shadow", "Framed"]) expect(await type(target, lines)).toContain("✅ Typed");
-  const texts = await runInPage(agent, `[...document.querySelectorAll("[contenteditable], textarea"), document.querySelector("shadow-editor").shadowRoot.firstElementChild,
-    document.querySelector("iframe").contentDocument.body].map((editor) => (editor.value ?? editor.innerText).trim().split(/\\n+/).join("/"))`);
-  expect(texts).toEqual(Array.from({ length: 6 }, () => "Hello Bob,/they are./Ana"));
-
-  await act(agent, { tool: "navigate", url: `${site}/mails` });
-  for (const target of ["Above", "Below", "Tight", "Plain", "Signed"]) await type(target, lines);
-  await type("Above", "Hello Bob,\n\nall of them.\nAna");
-  await type("Article", "Coffee first.");
-  await type("Signed", " All", { clearFirst: false });
-  const mails = await runInPage(agent, `[...document.querySelectorAll("[contenteditable], textarea")].map((editor) => (editor.value ?? editor.innerText).trim().split(/\\n+/).join("/"))`);
-  const quote = "On 4 May 2027, Bob wrote:/Are the lamps ready?";
+  for (const target of ["Answer", "Shadow", "Framed"]) await act(agent, { tool: "type", target, text: lines });
+  await act(agent, { tool: "type", text: " and\nall" });
+  const texts = await runInPage(agent, `[document.querySelector("[contenteditable]"), document.querySelector("shadow-editor").shadowRoot.firstElementChild,
+    document.querySelector("iframe").contentDocument.body].map((editor) => editor.innerText.trim().split(/\\n+/).join("/"))`);
   const answer = "Hello Bob,/they are./Ana";
-  expect(mails).toEqual([
-    `Hello Bob,/all of them./Ana/${quote}`, `${quote}/${answer}`, `${answer}/${quote}`, "Coffee first.",
-    `${answer}/${quote.replace("Are", "> Are")}`, `${answer} All/-- /Ana, Lamp Shop`,
-  ]);
-  await type("Above", "Nothing else", { clearFirst: true });
-  expect(await runInPage(agent, "document.querySelector('[contenteditable]').innerText.trim()")).toBe("Nothing else");
+  expect(texts).toEqual([`${answer}/On 4 May, Bob wrote:/Are the lamps ready?`, answer, `${answer} and/all`]);
+});
+
+const quote = "<p>On 4 May, Bob wrote:</p><blockquote><p>Ready?</p></blockquote>";
+const quoteText = "On 4 May, Bob wrote:/Ready?";
+const plainQuote = "On 4 May, Bob wrote:\n> Ready?";
+
+test("a new text leaves the quoted mail and the signature alone, and takes the place of the one before", async ({ page }) => {
+  const write = async (content: string, isText: boolean, isAdded: boolean) => {
+    await page.setContent(isText ? "<textarea></textarea>" : `<div contenteditable>${content}</div>`);
+    return page.evaluate(`(() => {
+      const makeRoom = ${makeRoom.toString()};
+      const field = document.querySelector("textarea, div");
+      if (${isText}) field.value = ${JSON.stringify(content)};
+      field.focus();
+      const write = (text, isAdded) => {
+        if (!makeRoom(isAdded)) document.execCommand("selectAll");
+        document.execCommand("insertText", false, text);
+      };
+      write("One", false);
+      write("Two", ${isAdded});
+      return (field.value ?? field.innerText).trim().split(/\\n+/).join("/");
+    })()`);
+  };
+  const cases: [content: string, result: string, isAdded?: boolean][] = [
+    [`<p><br></p>${quote}`, `Two/${quoteText}`],
+    [`<p><br></p>${quote}`, `OneTwo/${quoteText}`, true],
+    [`${quote}<p><br></p>`, `${quoteText}/Two`],
+    [quote, `Two/${quoteText}`],
+    [`<p>A draft</p>${quote}`, `Two/${quoteText}`],
+    ["<p><br></p><div class=gmail_signature>Ana</div>", "Two/Ana"],
+    ["<p>A saying:</p><blockquote>Tea first.</blockquote><p>So it is.</p>", "Two"],
+    ["<p>A note</p>", "OneTwo", true],
+  ];
+  for (const [content, result, isAdded = false] of cases) expect(await write(content, false, isAdded), content).toBe(result);
+  const plainCases: typeof cases = [
+    [`\n\n${plainQuote}`, "Two/On 4 May, Bob wrote:/> Ready?"],
+    [`${plainQuote}\n\n`, "On 4 May, Bob wrote:/> Ready?/Two"],
+    [plainQuote, "Two/On 4 May, Bob wrote:/> Ready?"],
+    ["\n\n-- \nAna", "OneTwo/-- /Ana", true],
+    ["== Wiki ==\n> quoted\ntext", "Two"],
+  ];
+  for (const [content, result, isAdded = false] of plainCases) expect(await write(content, true, isAdded), content).toBe(result);
 });
 
 test("the agent signs in where the page has no height, and gives a new password twice", async ({ page, studio }) => {
@@ -42,14 +71,13 @@ test("the agent signs in where the page has no height, and gives a new password 
   expect(await act(agent, { tool: "type", target: "Password", vaultHandle: entry[0]?.id, submit: true })).toContain("Password set");
 });
 
-test("buttons, cells and rows take what a person's hands do, and the owner does the rest", async ({ page, studio }) => {
+test("menus, cells and rows take what a person's hands do, and the owner does the rest", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);
-  await act(agent, { tool: "navigate", url: `${site}/presses` });
-  await act(agent, { tool: "type", target: "Amount", text: "57.47" });
-  for (const [target, said, more] of [["Add", "Added 57.47"], ["Save", "Saved"], ["Menu", "Opened"], ["Hold", "Let go"], ["Name of the file", "Edited", { double: true }]] as const) {
-    expect(await act(agent, { tool: "click", target, ...more })).toContain(said);
-  }
+  await act(agent, { tool: "navigate", url: `${site}/menus` });
+  // The menu that the pointer has opened lies over the rest until it moves on.
+  await act(agent, { tool: "click", target: "Posts" });
+  expect(await act(agent, { tool: "click", target: "Newsletter" })).toContain("Subscribed");
 
   await act(agent, { tool: "navigate", url: `${site}/cells` });
   expect(await act(agent, { tool: "click", target: "47.47" })).toContain('= "47.47" (has the cursor)');

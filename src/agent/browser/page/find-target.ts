@@ -4,7 +4,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 export type FoundTarget =
   | { label: string; tagName: string; inputType: string; x: number; y: number }
   /** Missing: another frame, or a new reading, may have it. */
-  | { problem: string; isMissing?: boolean };
+  | { problem: string; isMissing?: boolean; isCovered?: boolean };
 
 /**
  * Runs in the page after a reading: brings the element that a step names into view. A target is "#12", the element's own
@@ -19,10 +19,11 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   const number = /^#(v?\d+)$/i.exec(target)?.[1];
   const tidyWords = (words: string) => words.replace(/\s+/g, " ").trim().toLowerCase();
   // As the reading writes it: button "Save".
-  let wanted = tidyWords(/^[\w ]+ "(.+)"$/.exec(target.trim())?.[1] ?? target);
+  let wanted = tidyWords(/^(?:[\w ]+ )?"([^"]+)"$/.exec(target.trim())?.[1] ?? target);
 
   const findByWords = (): Element[] => {
-    const labelled = usable.filter(isSeen).map((element) => ({ element, ...kit.describe(element) }));
+    // Of a field without a size, the label can be hit.
+    const labelled = usable.filter((element) => isSeen(element) && element.getBoundingClientRect().width >= 2).map((element) => ({ element, ...kit.describe(element) }));
     const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted);
     // "OK" is no part of "Book now".
     const asWords = new RegExp(`(?<![\\p{Script=Latin}\\p{N}])${wanted.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}(?![\\p{Script=Latin}\\p{N}])`, "u");
@@ -130,7 +131,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   if (!box) return { problem: `"${target}" can't be seen.`, isMissing: !element.isConnected };
   if (!free) {
     const words = kit.tidy((kit.coverOf(element) as HTMLElement | null)?.innerText).slice(0, 60);
-    return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.${world.daravorFields?.howToUncover() ?? ""}` };
+    return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.${world.daravorFields?.howToUncover() ?? ""}`, isCovered: true };
   }
   world.daravorTarget = element;
   world.daravorHeldBack = undefined;

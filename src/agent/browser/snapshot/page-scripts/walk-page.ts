@@ -181,6 +181,8 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   // A picture named "body" hides the document's own.
   const own = (name: "body" | "title" | "documentElement") => Reflect.get(Document.prototype, name, document) as unknown;
   const start = (own("body") ?? own("documentElement")) as Element;
+  // Older editors make a whole document of their own editable.
+  if (document.designMode === "on") found.push(start);
   visit(start, "auto", start, false);
   endLine(start);
   if (hasMoreBelow) lines.push({ text: "(Some of the text shows only once you scroll to it.)", block: start });
