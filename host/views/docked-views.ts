@@ -72,7 +72,7 @@ export class DockedViews {
         ? await this.#findProfile(partition.slice("persist:".length)).openPage(address.url)
         : await this.#findProfile(temporaryProfile).openPage(address.url, partition);
       const view = this.#add(page, { partition, url: address.url, allowsPopups, window });
-      await view.show({ visible: false, width, height });
+      await view.show({ visible: false, width, height, density: 1 });
       return { ok: true, webContentsId: view.id };
     } catch (error) {
       return { ok: false, error: reasonOf(error) };

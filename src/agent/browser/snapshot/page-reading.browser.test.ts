@@ -90,11 +90,11 @@ it.each([
 it("counts what is one thing to a person as one", async () => {
   await page.setContent(`<ul role=tree><li role=treeitem aria-selected=true><a href="/in">Inbox</a><ul><li role=treeitem><a href="/in/work">Work</a></ul></ul>
     <ul><li role=menuitem><button>Reply</button><li role=menuitem class=gap style="height:9px"></ul>
-    <div style="display:flex"><b>Day</b><b>Sum</b></div><div style="display:flex"><input><input></div>
+    <style>.w{display:flex}.w>*{width:90px;box-sizing:border-box}</style><div class=w><b>Day</b><b>Payee</b><b>Sum</b></div><div class=w><input><input><input></div>
     <label for=to>To</label><div><textarea id=to style="position:absolute;left:-5000px"></textarea><input></div>`);
   const { elements, text } = await read();
-  expect(elements.replace(/#\d+ /g, "")).toBe('link "Inbox" (selected)\nlink "Work"\nbutton "Reply"\ntextbox "Day"\ntextbox "Sum"\ntextbox "To"');
-  expect(text).toBe("Day | Sum");
+  expect(elements.replace(/#\d+ /g, "")).toBe('link "Inbox" (selected)\nlink "Work"\nbutton "Reply"\ntextbox "Day"\ntextbox "Payee"\ntextbox "Sum"\ntextbox "To"');
+  expect(text).toBe("Day | Payee | Sum");
 });
 
 it("harvests columns with their names, and leaves empty cells empty", async () => {

@@ -113,18 +113,6 @@ export function equipPage(): void {
     return names.find((name) => /^\p{L}{3,}(?: [\p{L}\d]+)*$/u.test(name));
   };
 
-  /** What heads the column of a field, in rows that look like a table. */
-  const headOfColumn = (field: Element) => {
-    const holds = (row: Element) => row.querySelector("input, textarea, select") !== null;
-    for (let [cell, height]: [Element, number] = [field, 0]; cell.parentElement && !(cell.parentElement instanceof HTMLFormElement) && height < 4; cell = cell.parentElement, height += 1) {
-      const row = cell.parentElement;
-      const count = row.childElementCount;
-      let above = count > 1 ? (row.previousElementSibling ?? row.parentElement?.previousElementSibling?.lastElementChild) : null;
-      for (let rows = 0; above?.childElementCount === count && holds(above) && rows < 60; rows += 1) above = above.previousElementSibling;
-      if (above?.childElementCount === count && !holds(above) && !(above instanceof HTMLFormElement)) return tidy(above.children[[...row.children].indexOf(cell)]?.textContent);
-    }
-    return "";
-  };
   /** What stands before a field that has no name of its own, unless that belongs to another one. */
   const wordsBefore = (field: Element) => {
     const isOther = (part: Element) => part.matches("input:not([type=hidden]), textarea, select") && boxOf(part).right > 0;
@@ -132,7 +120,7 @@ export function equipPage(): void {
       for (let before = part.previousSibling; before; before = before.previousSibling) {
         if (before instanceof Element && [before, ...before.querySelectorAll("*")].some(isOther)) return "";
         const words = before instanceof Element && before.matches("script, style") ? "" : tidy(before.textContent);
-        if (/\p{L}/u.test(words)) return words.length < 60 ? words : "";
+        if (/\p{L}/u.test(words)) return words.length < 60 && ((before as Partial<Element>).childElementCount ?? 0) < 2 ? words : "";
       }
     }
     return "";
@@ -140,7 +128,7 @@ export function equipPage(): void {
   const nameOfSign = (element: Element, hasValue: boolean) => {
     // "close-button" says more than nothing.
     const id = /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0] ?? "";
-    if (hasValue) return id || (isField(element) ? headOfColumn(element) || wordsBefore(element) : "");
+    if (hasValue) return id || (isField(element) ? wordsBefore(element) : "");
     const hidden = allWords(element).replace(/\s+/g, " ").trim();
     const drawn = ["::before", "::after"].map((part) => /^"(.*\p{L}{2}.*)"$/u.exec(getComputedStyle(element, part).content)?.[1]);
     // What is longer is no name, but what the button opens.
@@ -157,17 +145,16 @@ export function equipPage(): void {
     const signs = words && element.childElementCount > 0 ? [...element.querySelectorAll('[class*="icon" i], [class*="symbol" i]')].filter(isSign) : [];
     const shown = signs.reduce((rest, sign) => rest.replace(sign.textContent ?? "", " "), words);
     const inner = hasValue ? null : element.querySelector("[aria-label], img[alt]:not([alt='']), svg > title, [title]:not([title=''])");
-    // An editor in a frame is named where the frame stands.
-    const frame = localName === "body" ? element.ownerDocument.defaultView?.frameElement : null;
     const names = [
-      frame?.getAttribute("aria-label"), frame?.getAttribute("title"),
       // "›" and "14" say less than what the page calls them for those who can't see them: "Next month", "January 14".
       kindOf(element) === "button" && localName === "input" ? value : /\p{L}/u.test(shown ?? "") ? shown : "",
       ...wordsOfLabels(element),
       /\p{N}/u.test(shown ?? "") ? shown : "",
-      ...["placeholder", "aria-placeholder", "data-placeholder", "title", "name", "alt", "data-tooltip", "data-original-title"].map((name) => element.getAttribute(name)),
+      ...["placeholder", "aria-placeholder", "data-placeholder"].map((name) => element.getAttribute(name)),
+      world.daravorFields?.nameAround(element),
+      ...["title", "name", "alt", "data-tooltip", "data-original-title"].map((name) => element.getAttribute(name)),
       ...["aria-label", "alt", "title"].map((name) => inner?.getAttribute(name)), inner?.textContent,
-      element.getAttribute("data-testid"), isField(element) ? "" : innerText,
+      element.getAttribute("data-testid"), isField(element) || isEditor(element) ? "" : innerText,
     ];
     const label = names.map(tidy).find(Boolean) ?? tidy(nameOfSign(element, hasValue));
     return { tagName: localName, label, href: element.getAttribute("href") ?? "" };
