@@ -34,10 +34,13 @@ export class HeldRequests {
     for (const listener of this.#listeners.splice(0)) listener();
   }
 
-  answer(isAllowed: boolean, ids: Iterable<number> = [...this.#waiting.keys()]): void {
-    for (const id of ids) {
-      this.#waiting.get(id)?.answer(isAllowed);
+  /** Gives back what has waited. */
+  answer(isAllowed: boolean, ids: readonly number[] = [...this.#waiting.keys()]): HeldRequest[] {
+    return ids.flatMap((id) => {
+      const waiting = this.#waiting.get(id);
       this.#waiting.delete(id);
-    }
+      waiting?.answer(isAllowed);
+      return waiting ? [waiting.request] : [];
+    });
   }
 }

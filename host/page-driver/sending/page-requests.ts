@@ -6,10 +6,10 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { FreeRequests } from "./free-requests.ts";
 import { bodyOf } from "./request-body.ts";
-import { RequestNews, type BegunRequest } from "./request-news.ts";
+import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 
 export interface DrivenPage {
-  session: DevToolsSession;
+  session?: DevToolsSession;
   /** The address that it shows. */
   addressOf(): string;
   /** Whether a link to this address stands in it. */
@@ -17,6 +17,7 @@ export interface DrivenPage {
 }
 
 const halfBody = 10_000;
+const mostLetGo = 500;
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
@@ -25,8 +26,11 @@ export class PageRequests {
   readonly #free = new FreeRequests();
   readonly #sockets = new OpenSockets();
   readonly #origins = new Set<string>();
+  /** By request, where it went last: a redirect goes on under the same number. */
+  readonly #letGo = new Map<string, string>();
   #opener: PageRequests | undefined;
-  #isSentElsewhere = false;
+  /** Where the studio itself sends the page: "" for somewhere in its history. */
+  #expected: string | undefined;
 
   constructor(page: DrivenPage) {
     this.#page = page;
@@ -37,8 +41,16 @@ export class PageRequests {
   }
 
   /** Whether the page or one of its frames comes from there. */
-  isOfSite(origin: string): boolean {
+  areOfOrigin(origin: string): boolean {
     return this.#origins.has(origin);
+  }
+
+  areOfSite(site: string): boolean {
+    return [...this.#origins].some((origin) => publicSite(origin) === site);
+  }
+
+  areForOthers(url: string): boolean {
+    return publicSite(url) !== publicSite(this.#address);
   }
 
   /** To be called for the page, its frames and its workers. */
@@ -63,16 +75,17 @@ export class PageRequests {
   endLoading(): void {
     this.#free.endLoading();
     this.#news.forgetNavigations();
-    this.#isSentElsewhere = false;
+    this.#expected = undefined;
   }
 
-  /** To be called before the studio itself opens another address here, or goes back: that isn't sent by the page. */
-  expectLeaving(): void {
-    this.#isSentElsewhere = true;
+  /** To be called before the studio itself opens another address here, or goes back (""): that isn't sent by the page. */
+  expectLeaving(url: string): void {
+    this.#expected = url;
   }
 
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
+    keep(this.#letGo, paused.networkId ?? paused.requestId, paused.request.url, mostLetGo);
     if (paused.resourceType === "Document") this.#free.follow(paused);
   }
 
@@ -80,18 +93,19 @@ export class PageRequests {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
-    if (this.#free.include(paused, this.#address, begun)) return true;
-    const mayBeStudio = this.#isSentElsewhere && paused.resourceType === "Document" && begun?.isByScript === false;
-    if (!mayBeStudio || (await this.#reasonFor(paused))) return false;
-    this.#isSentElsewhere = false;
+    if (this.#free.include(paused, this.#address, begun, this.#redirectedFrom(paused))) return true;
+    if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
+    if (this.#expected === undefined || paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
+    if (nameOf(this.#expected) !== nameOf(paused.request.url) && (this.#expected !== "" || (await this.#reasonFor(paused)))) return false;
+    this.#expected = undefined;
     return true;
   }
 
-  async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id">> {
+  async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
     const { request, resourceType } = paused;
     const begun = await this.#news.begunWith(paused);
     const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
-    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause };
+    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause, page: this.#address };
   }
 
   /** A window that has just been opened shows nothing yet. */
@@ -100,11 +114,16 @@ export class PageRequests {
     return address.startsWith("http") || !this.#opener ? address : this.#opener.#address;
   }
 
+  #redirectedFrom({ redirectedRequestId, networkId }: PausedRequest): string | undefined {
+    return redirectedRequestId && this.#letGo.get(networkId ?? redirectedRequestId);
+  }
+
   #reasonFor({ request: { url } }: PausedRequest): ReturnType<RequestNews["reasonFor"]> {
     return this.#news.reasonFor(url, this.#opener ? this.#opener.#news : undefined);
   }
 
   async #causeOfDocument(paused: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
+    if (paused.request.method === "GET" && (paused.redirectedRequestId || this.#free.includePage)) return "redirect";
     // Scripts can press links, too.
     if (begun?.isByScript !== false) return "script";
     const { method, url } = paused.request;
@@ -114,11 +133,12 @@ export class PageRequests {
     return reason?.startsWith("formSubmission") ? "form" : "script";
   }
 
-  /** Where it doesn't learn whose it is, a beacon can only count. */
+  /** Where it doesn't learn whose it is, a beacon to another site can only count. */
   async #causeOfOther({ request: { url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
     const isOwn = [this.#address, begun?.documentURL ?? ""].map(publicSite).includes(publicSite(url));
-    if (resourceType !== "Ping" || isOwn) return "script";
-    const known = await this.#page.session.send("Network.getCookies", { urls: [url] }).catch(() => null);
+    // Of a page that is left, the browser may not tell any more whose beacon it is.
+    if (resourceType !== "Ping" || isOwn || !begun) return "script";
+    const known = await this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => null);
     // The browser keeps all others from going to another site.
     return known && !known.cookies.some(({ sameSite }) => sameSite === "None") ? "counter" : "script";
   }

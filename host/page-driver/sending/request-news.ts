@@ -46,7 +46,8 @@ export class RequestNews {
   }
 }
 
-function keep<Value>(values: Map<string, Value>, key: string, value: Value, most: number): void {
+/** The latest ones only. */
+export function keep<Value>(values: Map<string, Value>, key: string, value: Value, most: number): void {
   values.delete(key);
   values.set(key, value);
   const [oldest = ""] = values.size > most ? values.keys() : [];
@@ -54,6 +55,6 @@ function keep<Value>(values: Map<string, Value>, key: string, value: Value, most
 }
 
 /** The browser may have changed to https meanwhile, and never sends what follows a "#". */
-function nameOf(url: string): string {
+export function nameOf(url: string): string {
   return url.replace(/^https?:|#.*$/g, "");
 }
