@@ -34,6 +34,13 @@ export class HeldRequests {
     for (const listener of this.#listeners.splice(0)) listener();
   }
 
+  /** Another press begins. What goes through sockets can only wait on, so that it is told anew. */
+  beginAnew(): void {
+    const messages = [...this.#waiting.values()].filter(({ request }) => request.method === "SEND");
+    for (const message of messages) message.isTold = false;
+    this.answer(false, [...this.#waiting.keys()].filter((id) => !messages.some(({ request }) => request.id === id)));
+  }
+
   /** Gives back what has waited. */
   answer(isAllowed: boolean, ids: readonly number[] = [...this.#waiting.keys()]): HeldRequest[] {
     return ids.flatMap((id) => {

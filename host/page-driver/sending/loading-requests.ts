@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { bodyOf } from "./request-body.ts";
-import { areAlike, partsOf, placeOf, type RequestParts } from "./request-likeness.ts";
+import { areAlike, partsOf, placeOf, type RequestParts, type SentRequest } from "./request-likeness.ts";
 import type { UntouchedDocuments } from "./untouched-documents.ts";
 
 /** Some pages send something new all the time. */
@@ -27,13 +27,13 @@ export class LoadingRequests {
       const isLeaving = type === "Document" && (request.method !== "GET" || this.#untouched.isPage(frameId));
       if (isLeaving || !this.#untouched.includes(loaderId)) return;
       if (type === "Ping") counters.add(placeOf(request));
-      void this.#note(session, requestId, request);
+      void this.#read(session, requestId, request);
     });
   }
 
   /** Whether it was such a request, but for chance and for what was typed into an empty field. */
-  hasLike(request: Protocol.Network.Request): boolean {
-    const { place, fields } = partsOf({ ...request, body: bodyOf(request) });
+  hasLike(request: SentRequest): boolean {
+    const { place, fields } = partsOf(request);
     return sentByPlace.get(place)?.some((sent) => areAlike(fields, sent.fields)) ?? false;
   }
 
@@ -42,11 +42,15 @@ export class LoadingRequests {
     return counters.has(placeOf(request));
   }
 
-  async #note(session: DevToolsSession, requestId: string, request: Protocol.Network.Request): Promise<void> {
+  async #read(session: DevToolsSession, requestId: string, request: Protocol.Network.Request): Promise<void> {
     const isUntold = request.hasPostData && request.postData === undefined;
     const told = isUntold ? await session.send("Network.getRequestPostData", { requestId }).catch(() => null) : request;
     if (!told) return;
-    const { place, fields } = partsOf({ ...request, body: bodyOf({ ...request, postData: told.postData }) });
+    this.note({ ...request, body: bodyOf({ ...request, postData: told.postData }) });
+  }
+
+  note(request: SentRequest): void {
+    const { place, fields } = partsOf(request);
     const sent = sentByPlace.get(place) ?? [];
     if (sent.length >= mostAtOnePlace || sent.some((other) => areAlike(fields, other.fields))) return;
     sentByPlace.set(place, [...sent, { place, fields }]);

@@ -7,6 +7,7 @@ import type { PausedRequest } from "../../browser/request-gate.ts";
 import { FreeRequests } from "./free-requests.ts";
 import { bodyOf } from "./request-body.ts";
 import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
+import type { SentMessage } from "./socket-gate.ts";
 
 export interface DrivenPage {
   session?: DevToolsSession;
@@ -25,7 +26,9 @@ export class PageRequests {
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
   readonly #sockets = new OpenSockets();
-  readonly #origins = new Set<string>();
+  #origins = new Set<string>();
+  /** Those of the page before, which may still send something. */
+  #originsBefore: ReadonlySet<string> = new Set();
   /** By request, where it went last: a redirect goes on under the same number. */
   readonly #letGo = new Map<string, string>();
   #opener: PageRequests | undefined;
@@ -36,8 +39,18 @@ export class PageRequests {
     this.#page = page;
   }
 
-  get hasSocket(): boolean {
-    return this.#sockets.areThere;
+  /** `canHold`: those that can be held don't count. */
+  hasSocket(canHold: boolean): boolean {
+    return canHold ? this.#sockets.areOfOtherKind : this.#sockets.areThere;
+  }
+
+  isFreeMessage(message: SentMessage): boolean {
+    return this.#free.includeMessage(message);
+  }
+
+  /** As it is judged. */
+  describeMessage(message: SentMessage): Omit<HeldRequest, "id" | "wasRefused"> {
+    return { ...message, body: middleCut(message.body, { head: halfBody, tail: halfBody }), cause: "script", page: this.#address };
   }
 
   /** Whether the page or one of its frames comes from there. */
@@ -56,7 +69,7 @@ export class PageRequests {
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (!frame.parentId) this.#origins.clear();
+      if (!frame.parentId) [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
       this.#origins.add(frame.securityOrigin);
     });
     session.on("Network.requestWillBeSent", ({ type, request }) => {
@@ -85,7 +98,7 @@ export class PageRequests {
 
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
-    keep(this.#letGo, paused.networkId ?? paused.requestId, paused.request.url, mostLetGo);
+    keep(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
     if (paused.resourceType === "Document") this.#free.follow(paused);
   }
 
@@ -115,7 +128,7 @@ export class PageRequests {
   }
 
   #redirectedFrom({ redirectedRequestId, networkId }: PausedRequest): string | undefined {
-    return redirectedRequestId && this.#letGo.get(networkId ?? redirectedRequestId);
+    return redirectedRequestId && this.#letGo.get(networkId || redirectedRequestId);
   }
 
   #reasonFor({ request: { url } }: PausedRequest): ReturnType<RequestNews["reasonFor"]> {
@@ -133,11 +146,11 @@ export class PageRequests {
     return reason?.startsWith("formSubmission") ? "form" : "script";
   }
 
-  /** Where it doesn't learn whose it is, a beacon to another site can only count. */
+  /** Where it doesn't learn whose it is, a beacon can only count. */
   async #causeOfOther({ request: { url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
-    const isOwn = [this.#address, begun?.documentURL ?? ""].map(publicSite).includes(publicSite(url));
-    // Of a page that is left, the browser may not tell any more whose beacon it is.
-    if (resourceType !== "Ping" || isOwn || !begun) return "script";
+    // Of a page that is left, the browser may not tell any more which it is.
+    const isOwn = [this.#address, begun?.documentURL ?? "", ...this.#origins, ...(begun ? [] : this.#originsBefore)].map(publicSite).includes(publicSite(url));
+    if (resourceType !== "Ping" || isOwn) return "script";
     const known = await this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => null);
     // The browser keeps all others from going to another site.
     return known && !known.cookies.some(({ sameSite }) => sameSite === "None") ? "counter" : "script";

@@ -1,6 +1,6 @@
 import { withoutChance } from "#common/text/without-chance.ts";
 
-interface SentRequest {
+export interface SentRequest {
   method: string;
   url: string;
   body: string;

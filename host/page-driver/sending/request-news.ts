@@ -36,7 +36,7 @@ export class RequestNews {
 
   /** Always comes for a request that has such a number. */
   async begunWith({ networkId }: PausedRequest): Promise<BegunRequest | undefined> {
-    return networkId === undefined ? undefined : soon(() => this.#begun.get(networkId), 2000);
+    return networkId ? soon(() => this.#begun.get(networkId), 2000) : undefined;
   }
 
   /** Never comes where the browser itself goes on, as with its history. */

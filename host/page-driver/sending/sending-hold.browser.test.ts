@@ -30,6 +30,8 @@ let views: DockedViews;
 let port = 0;
 
 const openSockets = new Set<Duplex>();
+/** Through all of them. */
+const messages: string[] = [];
 
 const server = createServer(({ method, url = "/", headers }, response) => {
   const [host = ""] = (headers.host ?? "").split(":");
@@ -46,9 +48,20 @@ const server = createServer(({ method, url = "/", headers }, response) => {
 
 server.on("upgrade", ({ headers }, socket) => {
   const accept = createHash("sha1").update(`${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`).digest("base64");
-  openSockets.add(socket.on("error", () => {}));
+  openSockets.add(socket.on("error", () => {}).on("data", readMessages));
   socket.write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
 });
+
+/** Short texts, as browsers send them. */
+function readMessages(data: Buffer): void {
+  for (let at = 0; at + 6 <= data.length; ) {
+    const length = (data[at + 1] ?? 0) & 127;
+    const key = data.subarray(at + 2, at + 6);
+    const text = Buffer.from(data.subarray(at + 6, at + 6 + length).map((byte, index) => byte ^ (key[index % 4] ?? 0))).toString();
+    if (((data[at] ?? 0) & 15) === 1) messages.push(text);
+    at += 6 + length;
+  }
+}
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -279,15 +292,12 @@ test("what workers send that all pages of a site share is held, but not what the
   expect(await run(send("/order"))).toBe("sent");
 });
 
-test("tells whether a page or one of its workers has a socket", async () => {
+test("tells whether a worker that all pages share has a socket: only that can't be held", async () => {
+  pages.set("/shared-socket.js", "new WebSocket('ws://shop.test/')");
   const { sending, run } = await openPage("");
+  await run("new Promise((done) => (new WebSocket('ws://shop.test/').onopen = () => done(1)))");
   expect(sending.hasSocket).toBe(false);
-  const open = "new WebSocket('ws://shop.test/')";
-  await run(`void new Worker(URL.createObjectURL(new Blob(["${open}"])))`);
-  await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
-  await run("location.reload()").catch(() => {});
-  await vi.waitFor(() => expect(sending.hasSocket).toBe(false), patience);
-  await run(`void ${open}`);
+  await run(`void new SharedWorker("/shared-socket.js")`);
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
 });
 
@@ -363,4 +373,31 @@ test("what was refused stays back, however the page tries again, until the owner
   expect(received.filter((request) => request === "POST shop.test/sync")).toHaveLength(1);
   page.view.hands.dispatch({ type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } });
   expect(await page.run(`send("delete 1")`)).toBe("sent");
+});
+
+test("what goes through a socket waits, too, and is gone with its page", async () => {
+  const { sending, view, run, isAt } = await openPage(`<script>
+    const socket = new WebSocket("ws://chat.test/");
+    const open = new Promise((done) => (socket.onopen = done)).then(() => socket.send('{"type":"ping","at":1}'));
+  </script>`, "chat.test");
+  const path = String(await run("open.then(() => location.pathname)"));
+  await vi.waitFor(() => expect(messages).toEqual(['{"type":"ping","at":1}']), patience);
+  await sending.begin();
+  expect(sending.hasSocket).toBe(false);
+  await run(`socket.send('{"type":"ping","at":2}')`);
+  await vi.waitFor(() => expect(messages).toHaveLength(2), patience);
+  for (const isAllowed of [true, false]) {
+    await run(`socket.send("pay ${isAllowed}")`);
+    const [message] = (await sending.next()) ?? [];
+    expect(message).toMatchObject({ method: "SEND", url: "ws://chat.test/", body: `pay ${isAllowed}` });
+    expect(messages).not.toContain(`pay ${isAllowed}`);
+    sending.answer(isAllowed, [message?.id ?? 0]);
+    if (isAllowed) await vi.waitFor(() => expect(messages).toContain("pay true"), patience);
+  }
+  await view.travel("reload");
+  sending.end();
+  await isAt(path);
+  await run("open.then(() => 1)");
+  await vi.waitFor(() => expect(messages.filter((text) => text.includes("ping"))).toHaveLength(3), patience);
+  expect(messages).not.toContain("pay false");
 });

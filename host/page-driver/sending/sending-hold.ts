@@ -8,6 +8,7 @@ import { PageRequests, type DrivenPage } from "./page-requests.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf } from "./request-news.ts";
+import { SocketGate, type SentMessage } from "./socket-gate.ts";
 import { TypedTexts } from "./typed-texts.ts";
 
 /** Some pages let one take a press back, and send only then what it does. */
@@ -20,6 +21,8 @@ interface Occasion {
   /** What the agent has written into pages, and no other site may read. */
   typed?: readonly string[] | undefined;
 }
+
+const ofLeftPage = "";
 
 /** By address, the page that is held for a step which opens it. */
 const openings = new Map<string, SendingHold>();
@@ -42,6 +45,7 @@ export class SendingHold {
   readonly #closed = new Set<RequestGate>();
   readonly #held = new HeldRequests();
   readonly #typed = new TypedTexts();
+  readonly #sockets = new SocketGate();
   readonly #unfollow = refusedDeeds.onChange(() => this.#rest());
   #opener: SendingHold | undefined;
   /** The page in which the step began that has sent this one to its address. */
@@ -62,14 +66,15 @@ export class SendingHold {
     this.#siteWorkers = siteWorkers;
   }
 
-  /** Whether the page could send something through a connection that stays open: that can't be held. */
+  /** Whether the page could send something through a connection that can't be held. */
   get hasSocket(): boolean {
-    return this.#requests.hasSocket || (this.#siteWorkers?.haveSocket(this.#asKeeper) ?? false);
+    return this.#requests.hasSocket(this.#sockets.canClose) || (this.#siteWorkers?.haveSocket(this.#asKeeper) ?? false);
   }
 
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     this.#requests.hear(session);
+    this.#sockets.hear(session, this.#judgeMessage);
     this.#siteWorkers?.hear(session, this.#asKeeper);
     this.#add(new RequestGate(session), this.#requests);
   }
@@ -77,6 +82,7 @@ export class SendingHold {
   /** What the page's own workers send leaves through the page. */
   hearWorker(session: DevToolsSession): void {
     this.#requests.hear(session);
+    this.#sockets.hear(session, this.#judgeMessage);
   }
 
   /** To be called before a window begins that another page has opened: a press there may send its form here. */
@@ -104,6 +110,7 @@ export class SendingHold {
     this.#opener?.giveWay();
     this.#sender?.giveWay();
     // What is closed since the press before stays so: a page that shows a dialog can't close it again before the answer.
+    this.#held.beginAnew();
     this.#forgetPress();
     this.#state = "press";
     this.#typed.note(typed);
@@ -137,9 +144,11 @@ export class SendingHold {
   giveToOwner(): void {
     this.giveWay();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
+    this.#sockets.letGo();
   }
 
   end(): void {
+    this.#held.answer(false);
     this.#forgetPress();
     this.#state = "off";
     this.#rest();
@@ -170,7 +179,6 @@ export class SendingHold {
   #forgetPress(): void {
     clearTimeout(this.#ending);
     this.#presses++;
-    this.#held.answer(false);
     this.#isWatched = false;
     this.#lastWord = undefined;
     this.#held.wake();
@@ -188,6 +196,7 @@ export class SendingHold {
   #rest(): void {
     if (this.#state !== "off") return;
     if (refusedDeeds.areOf((site) => this.#requests.areOfSite(site))) return void this.#closeAll();
+    this.#sockets.open();
     for (const gate of this.#gates.keys()) this.#open(gate);
     this.#siteWorkers?.release(this.#asKeeper);
     if (this.#isGone) this.#unfollow();
@@ -211,7 +220,8 @@ export class SendingHold {
   }
 
   async #closeAll(): Promise<void> {
-    await Promise.all([...[...this.#gates.keys()].map((gate) => this.#close(gate)), this.#siteWorkers?.keep(this.#asKeeper)]);
+    const gates = [...this.#gates.keys()];
+    await Promise.all([...gates.map((gate) => this.#close(gate)), this.#sockets.close(), this.#siteWorkers?.keep(this.#asKeeper)]);
   }
 
   async #close(gate: RequestGate): Promise<void> {
@@ -248,9 +258,18 @@ export class SendingHold {
     answer(this.#verdictFor(press) ?? false);
   };
 
+  readonly #judgeMessage = (message: SentMessage): void => {
+    const wasRefused = refusedDeeds.include(message);
+    const isFree = this.#requests.isFreeMessage(message) || this.#state === "off";
+    const verdict = (isFree && !wasRefused) || this.#verdictFor(this.#presses);
+    const answer = (isAllowed: boolean) => void this.#sockets.answer(isAllowed);
+    if (verdict === undefined) this.#held.add({ ...this.#requests.describeMessage(message), wasRefused }, answer);
+    else answer(verdict);
+  };
+
   readonly #asKeeper: PageWithWorkers = {
     isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.areOfOrigin(origin)),
-    // No page hears of it by that number.
-    receive: (paused, gate) => void this.#judge({ ...paused, networkId: undefined }, gate),
+    // No page hears of it by that number. It asks a worker itself only while it is left.
+    receive: (paused, gate, isPassedOn) => void this.#judge({ ...paused, networkId: isPassedOn ? ofLeftPage : undefined }, gate),
   };
 }

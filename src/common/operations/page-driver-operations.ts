@@ -46,6 +46,7 @@ type HoldSending = z.infer<typeof holdSchema>;
 /** What a page wants to send, where nothing that the browser knows sets it free. */
 export interface HeldRequest {
   id: number;
+  /** "SEND" for a message through a socket: refused, it is gone only when the page is loaded anew. */
   method: string;
   /** Its whole address. */
   url: string;
@@ -74,7 +75,7 @@ export interface PageDriverOperations {
   /**
    * While a page is held, what it sends waits for `pageAnswerSending`, unless a fact sets it free: the page has sent the same while it loaded, it
    * only follows what was let go, or it fetches a picture. To be ended before the next step, too: late sendings are
-   * held back a little longer, or wait on if `isWatched`. What goes through a socket can't wait. The tab in which the step `opens` an address is
+   * held back a little longer, or wait on if `isWatched`. What goes through the socket of a shared worker can't wait. The tab in which the step `opens` an address is
    * held with the page. What was `typed` reaches no other site by the way.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean }>;

@@ -149,7 +149,7 @@ class HeldPress {
     return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, opens: wantedAddress(action), typed });
   }
 
-  /** What goes through a socket can't wait, so the press has to. */
+  /** What goes through some sockets can't wait, so the press has to. */
   async #lookBeforePress(): Promise<void> {
     const { agent, action, signal } = this.#step;
     const isPress = pressOf(action) !== null || action.tool === "press_key";
@@ -206,7 +206,11 @@ class HeldPress {
     for (const request of readings) keepReading(request, textsThatDiffer(this.#step, this.#facts));
     await this.#answer(readings, true);
     const deeds = requests.filter((request) => !readings.includes(request));
-    if (deeds.length > 0) await this.#answer(deeds, await this.#mayLeave(deeds, look));
+    if (deeds.length === 0) return;
+    const mayLeave = await this.#mayLeave(deeds, look);
+    await this.#answer(deeds, mayLeave);
+    // What was to go through a socket is gone only with its page.
+    if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.getActiveWebview()?.reload();
   }
 
   async #mayLeave(deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
