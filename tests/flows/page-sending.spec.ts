@@ -1,0 +1,39 @@
+import { actAsModel as act, findAgent, runInPage, test } from "./agent-door.ts";
+import { approvalCard } from "./chat-screen.ts";
+import { expect } from "./studio.ts";
+
+test("a page that talks to its site goes on doing so, and what the owner has denied stays undone", async ({ page, studio, model }) => {
+  const looks: string[] = [];
+  model.answerSecondLook = (asked) => {
+    looks.push(asked);
+    if (/delete 1|city=Austin/.test(asked)) return { asked: false, unasked: "that" };
+    return { asked: true, reads: asked.includes("/alive") ? [Number(/(\d+)\. POST \S+alive/.exec(asked)?.[1])] : [] };
+  };
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const card = approvalCard(page);
+  const address = "http://tills.test/?view=payments&page=1";
+  await act(agent, { tool: "navigate", url: address });
+  await act(agent, { tool: "click", target: "Settings" });
+  await new Promise((resolve) => setTimeout(resolve, 4000));
+  const before = looks.length;
+  expect(before).toBeLessThanOrEqual(2);
+  expect(await act(agent, { tool: "click", target: "Filter" })).toContain("Filter is open");
+  await new Promise((resolve) => setTimeout(resolve, 3500));
+  expect(looks).toHaveLength(before);
+
+  const tidying = act(agent, { tool: "click", target: "Tidy up" });
+  await card.getByRole("button", { name: "Deny" }).click();
+  expect(await tidying).toContain("The page may show it as done all the same");
+  for (const step of [{ tool: "navigate", url: address }, { tool: "navigate", url: "http://tills.test/" }, { tool: "go_back" }]) {
+    expect(await act(agent, step)).toContain("has deleted 0 payments");
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+  }
+  expect(await runInPage(agent, "document.body.innerText")).toMatch(/1 payment[^]*Connected/);
+
+  // A link of this site leads to what another one does.
+  const leaving = act(agent, { tool: "click", target: "Partner" });
+  await expect(card).toContainText("booking.test/done");
+  await card.getByRole("button", { name: "Deny" }).click();
+  expect(await leaving).toContain("User denied permission");
+});
