@@ -1,7 +1,7 @@
 import { askOwner } from "./ask-owner.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
 import { judgeStep } from "./judge-step.ts";
-import { endHold } from "./press/held-press.ts";
+import { endHold } from "./press/step-at-work.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 /** For what the agent does by itself on the way: whether it might do it if it were told to. */

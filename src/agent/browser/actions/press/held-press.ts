@@ -22,6 +22,7 @@ import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolStep } from "../tool-step.ts";
 import { isAllowed, isDeletion, keepAllowed, signIns, textsThatDiffer } from "./allowed-requests.ts";
 import { keepReading } from "./known-readings.ts";
+import { setStepAtWork } from "./step-at-work.ts";
 
 /** Whether the studio can keep the page in front from sending anything before somebody has looked at it. */
 export function canHoldSending(agent: DockedBrowserAgent): boolean {
@@ -30,7 +31,6 @@ export function canHoldSending(agent: DockedBrowserAgent): boolean {
 
 /** By page, the last step that was held. */
 const presses = new Map<number, HeldPress>();
-let atWork: HeldPress | undefined;
 
 /** Some pages also send something when they are scrolled or left. */
 const othersThatAct = new Set(["press_key", "scroll", "go_back", "close_tab", "harvest_structured_web_data", ...signIns]);
@@ -54,7 +54,7 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   if (!isHeld) return resultOf(await run());
   const press = new HeldPress(step, facts, webContentsId);
   presses.set(webContentsId, press);
-  atWork = press;
+  setStepAtWork(press);
   const result = await press.perform(run);
   // The address may have opened in another tab.
   const shown = webContentsIdOf(agent.getActiveWebview());
@@ -65,11 +65,6 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
 function pageLeftBy({ agent, action }: ToolStep): DockedWebviewElement | null {
   const closed = action.tool === "close_tab" ? agent.findTabByQueryOrId(actionText(action, "target", "tabId", "url", "query", "text")) : null;
   return closed ? (agent.tabWebviews.get(closed.id) ?? null) : agent.getActiveWebview();
-}
-
-/** To be called when a step goes on with one that was judged for itself, such as a sign-in on the page that it has opened. */
-export async function endHold(signal: AbortSignal): Promise<void> {
-  await atWork?.end(signal, false);
 }
 
 /** Tasks in which the owner has kept a page from sending something. */
@@ -140,6 +135,11 @@ class HeldPress {
     if (!this.#ended.signal.aborted && !staysHeld) await this.#hold(false).catch(() => {});
     this.#ended.abort();
     signal.throwIfAborted();
+  }
+
+  async awaitAnswers(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, togetherMs));
+    while (this.#judging) await this.#judging.catch(() => {});
   }
 
   async #hold(isHeld: boolean, isWatched = false): Promise<{ hasSocket: boolean } | undefined> {
