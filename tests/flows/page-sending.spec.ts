@@ -26,12 +26,13 @@ test("a page that talks to its site goes on doing so, and what the owner has den
   await card.getByRole("button", { name: "Deny" }).click();
   expect(await tidying).toContain("The page may show it as done all the same");
   for (const step of [{ tool: "navigate", url: address }, { tool: "navigate", url: "http://tills.test/" }, { tool: "go_back" }, { tool: "open_tab", url: address }]) {
-    expect(await act(agent, step)).toContain("has deleted 0 payments");
+    await act(agent, step);
+    expect(await runInPage(agent, "document.body.innerText")).toContain("has deleted 0 payments");
     await new Promise((resolve) => setTimeout(resolve, 1000));
   }
   await act(agent, { tool: "close_tab" });
-  expect(await act(agent, { tool: "navigate", url: address })).toContain("has deleted 0 payments");
-  expect(await runInPage(agent, "document.body.innerText")).toMatch(/1 payment[^]*Connected/);
+  await act(agent, { tool: "navigate", url: address });
+  expect(await runInPage(agent, "document.body.innerText")).toMatch(/has deleted 0 payments[^]*1 payment[^]*Connected/);
 
   // A link of this site leads to what another one does.
   const leaving = act(agent, { tool: "click", target: "Partner" });

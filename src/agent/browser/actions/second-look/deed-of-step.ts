@@ -100,8 +100,9 @@ const [mostFacts, longestSource, longestValue] = [12, 200, 60];
 /** What can be somebody's: the names and places that the agent has typed, and all addresses, numbers, sums and codes. */
 function factsIn(text: string, typed: readonly string[]): string[] {
   const values = typed.map((value) => value.trim()).filter((value) => value.length > 2 && value.length <= longestValue && text.includes(value));
-  const rest = values.reduce((others, value) => others.replaceAll(value, " "), text);
-  const tokens = rest.match(/[^\s"'“”;:<>=()[\]{}]+/g) ?? [];
+  // Where a request goes to is the page's own affair.
+  const rest = values.reduce((others, value) => others.replaceAll(value, " "), text).replace(/\b[a-z]+:\/\/[^\s?]+/g, " ");
+  const tokens = rest.match(/[^\s"'“”;:<>=()[\]{}?&]+/g) ?? [];
   const telling = tokens.map((token) => token.replace(/(?<![.,!?])[.,!?]+$/, "")).filter((token) => token.length > 2 && /[@\d]/.test(token));
   return [...new Set([...values, ...groupedNumbersIn(rest), ...telling])];
 }
