@@ -81,6 +81,8 @@ export class SiteWorkers {
   /** A service worker also passes on what other pages of the site ask for. */
   async #isForAnother(page: PageWithWorkers, worker: SiteWorker, paused: PausedRequest): Promise<boolean> {
     if (!isPassedOn(worker, paused)) return false;
+    // A page that is held opens its addresses past the worker.
+    if (Object.keys(paused.request.headers).some((name) => name.toLowerCase() === "upgrade-insecure-requests")) return true;
     const isAsked = () => [...(this.#askers.get(keyOf(paused.request)) ?? [])].some((asker) => asker !== page) || undefined;
     return (await soon(isAsked, 500)) ?? false;
   }

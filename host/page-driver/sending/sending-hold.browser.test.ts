@@ -288,6 +288,11 @@ test("what workers send that all pages of a site share is held, but not what the
     expect(await other.run(send("/order"))).toBe("sent");
     expect(received).not.toContain(`POST shop.test${address}`);
   }
+  // Also the first address of a new tab, of which nobody hears that it was asked for.
+  await openPage("");
+  await sending.begin();
+  void run(`void (location = "/cancel?order=7")`);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://shop.test/cancel?order=7" })]);
   sending.end();
   expect(await run(send("/order"))).toBe("sent");
 });
