@@ -35,11 +35,14 @@ export function mediaFamily(files: MediaFiles, { token, mediaReadToken }: Bridge
   return () => operations;
 }
 
+/** Windows' letters from 0x80 on, where the usual standard has none. Node's own decoder takes that standard for Windows'. */
+const windowsLetters = "€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ";
+
 /** Many a bank still writes its lists as older Windows programs do. */
 function decode(bytes: Buffer): string {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
-    return new TextDecoder("windows-1252").decode(bytes);
+    return bytes.toString("latin1").replaceAll(/[\u0080-\u009f]/g, (letter) => windowsLetters.charAt(letter.charCodeAt(0) - 0x80));
   }
 }

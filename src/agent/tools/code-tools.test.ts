@@ -102,7 +102,7 @@ it("reads what the agent has downloaded in its chat, and nothing else outside th
   const { context } = openFile("of the project");
   const filePath = "/home/tom/.daravor/downloads/october.csv";
   const readTextFile = vi.fn(async () => ({ text: "Büro" }));
-  const getShellBridge = () => ({ ...context.getShellBridge()!, readTextFile });
+  const getShellBridge = () => ({ ...context.getShellBridge(), readTextFile }) as ShellBridge;
   const read = () => readProjectFile({ tool: "read_project_file", filePath }, { ...context, getShellBridge, task: { ...context.task, project: null } });
   expect(await read()).toMatch(/^⚠️ No project is open/);
   expect(readTextFile).not.toHaveBeenCalled();
