@@ -96,6 +96,11 @@ export class PageRequests {
     this.#expected = url;
   }
 
+  reload(): void {
+    this.expectLeaving("");
+    this.#page.session?.send("Page.reload").catch(() => {});
+  }
+
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
     keep(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);

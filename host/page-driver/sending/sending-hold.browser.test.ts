@@ -381,7 +381,7 @@ test("what was refused stays back, however the page tries again, until the owner
 });
 
 test("what goes through a socket waits, too, and is gone with its page", async () => {
-  const { sending, view, run, isAt } = await openPage(`<script>
+  const { sending, run, isAt } = await openPage(`<script>
     const socket = new WebSocket("ws://chat.test/");
     const open = new Promise((done) => (socket.onopen = done)).then(() => socket.send('{"type":"ping","at":1}'));
   </script>`, "chat.test");
@@ -399,10 +399,13 @@ test("what goes through a socket waits, too, and is gone with its page", async (
     sending.answer(isAllowed, [message?.id ?? 0]);
     if (isAllowed) await vi.waitFor(() => expect(messages).toContain("pay true"), patience);
   }
-  await view.travel("reload");
+  await vi.waitFor(async () => expect(await run("open.then(() => performance.navigation.type)")).toBe(1), patience);
   sending.end();
   await isAt(path);
   await run("open.then(() => 1)");
   await vi.waitFor(() => expect(messages.filter((text) => text.includes("ping"))).toHaveLength(3), patience);
   expect(messages).not.toContain("pay false");
+  // Where nobody could read them, the press itself is judged.
+  await run("socket.send(new Uint8Array(4))");
+  await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
 });

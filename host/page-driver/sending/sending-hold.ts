@@ -45,7 +45,7 @@ export class SendingHold {
   readonly #closed = new Set<RequestGate>();
   readonly #held = new HeldRequests();
   readonly #typed = new TypedTexts();
-  readonly #sockets = new SocketGate();
+  readonly #sockets = new SocketGate(() => this.#requests.reload());
   readonly #unfollow = refusedDeeds.onChange(() => this.#rest());
   #opener: SendingHold | undefined;
   /** The page in which the step began that has sent this one to its address. */
@@ -144,7 +144,6 @@ export class SendingHold {
   giveToOwner(): void {
     this.giveWay();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
-    this.#sockets.letGo();
   }
 
   end(): void {
@@ -259,8 +258,9 @@ export class SendingHold {
   };
 
   readonly #judgeMessage = (message: SentMessage): void => {
-    const wasRefused = refusedDeeds.include(message);
     const isFree = this.#requests.isFreeMessage(message) || this.#state === "off";
+    if (!this.#sockets.isClosed) return;
+    const wasRefused = refusedDeeds.include(message);
     const verdict = (isFree && !wasRefused) || this.#verdictFor(this.#presses);
     const answer = (isAllowed: boolean) => void this.#sockets.answer(isAllowed);
     if (verdict === undefined) this.#held.add({ ...this.#requests.describeMessage(message), wasRefused }, answer);

@@ -74,9 +74,9 @@ export interface PageDriverOperations {
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
   /**
    * While a page is held, what it sends waits for `pageAnswerSending`, unless a fact sets it free: the page has sent the same while it loaded, it
-   * only follows what was let go, or it fetches a picture. To be ended before the next step, too: late sendings are
-   * held back a little longer, or wait on if `isWatched`. What goes through the socket of a shared worker can't wait. The tab in which the step `opens` an address is
-   * held with the page. What was `typed` reaches no other site by the way.
+   * only follows what was let go, or it fetches a picture. To be ended before the next step, too: late sendings are held back a little longer, or
+   * wait on if `isWatched`. The tab in which the step `opens` an address is held with the page. What was `typed` reaches no other site by the way.
+   * `hasSocket`: the page has connections whose messages can't wait, or can't be read.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean }>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */

@@ -209,8 +209,8 @@ class HeldPress {
     if (deeds.length === 0) return;
     const mayLeave = await this.#mayLeave(deeds, look);
     await this.#answer(deeds, mayLeave);
-    // What was to go through a socket is gone only with its page.
-    if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.getActiveWebview()?.reload();
+    // What was to go through a socket is gone only with its page, which the host loads anew.
+    if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.waitForNetworkAndDomIdle();
   }
 
   async #mayLeave(deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
