@@ -26,7 +26,11 @@ import { setStepAtWork } from "./step-at-work.ts";
 
 /** Whether the studio can keep the page in front from sending anything before somebody has looked at it. */
 export function canHoldSending(agent: DockedBrowserAgent): boolean {
-  return agent.viewMode !== "chrome" && Boolean(getShellBridge()?.pageHoldSending) && webContentsIdOf(agent.getActiveWebview()) !== null;
+  return canHoldPages(agent) && webContentsIdOf(agent.getActiveWebview()) !== null;
+}
+
+function canHoldPages({ viewMode }: DockedBrowserAgent): boolean {
+  return viewMode !== "chrome" && Boolean(getShellBridge()?.pageHoldSending);
 }
 
 /** By page, the last step that was held. */
@@ -46,8 +50,7 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   const { agent, action, signal } = step;
   const opens = wantedAddress(action);
   const webContentsId = webContentsIdOf(pageLeftBy(step)) ?? noPage;
-  const canHold = agent.viewMode !== "chrome" && Boolean(getShellBridge()?.pageHoldSending) && (webContentsId !== noPage || opens !== "");
-  if (!canHold) return resultOf(await run());
+  if (!canHoldPages(agent) || (webContentsId === noPage && opens === "")) return resultOf(await run());
   const canSend = pressOf(action) !== null || othersThatAct.has(action.tool) || opens !== "";
   const isHeld = canSend && !facts.isOwnersStep;
   if (canSend || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld);
@@ -70,8 +73,9 @@ function pageLeftBy({ agent, action }: ToolStep): DockedWebviewElement | null {
 /** Tasks in which the owner has kept a page from sending something. */
 const deniedIn = new WeakSet<TaskFacts>();
 
-/** What one press sends comes within this time, and gets one look. */
+/** What one press sends comes one within this time after the other, and gets one look. */
 const togetherMs = 150;
+const longestTogetherMs = 1000;
 /** Some pages never stop sending. */
 const mostRounds = 3;
 
@@ -166,8 +170,9 @@ class HeldPress {
       coming = this.#next();
       if (unknown.length === 0) continue;
       const collect = async () => {
-        const isTime = new Promise<null>((done) => setTimeout(done, togetherMs, null));
-        for (let more = await Promise.race([coming, isTime]); more; more = await Promise.race([coming, isTime])) {
+        const latest = performance.now() + longestTogetherMs;
+        const findMore = () => Promise.race([coming, new Promise<null>((done) => setTimeout(done, togetherMs, null))]);
+        for (let more = await findMore(); more; more = performance.now() < latest ? await findMore() : null) {
           coming = this.#next();
           unknown.push(...(await this.#letGoKnown(more)));
         }
