@@ -40,3 +40,17 @@ test("a page that talks to its site goes on doing so, and what the owner has den
   await card.getByRole("button", { name: "Deny" }).click();
   expect(await leaving).toContain("User denied permission");
 });
+
+test("an address that leads on to another site's deed is judged by where it leads, in the first tab as well", async ({ page, studio, model }) => {
+  model.answerSecondLook = (asked) => ({ asked: !asked.includes("city=Austin"), unasked: "a room" });
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const card = approvalCard(page);
+  for (const tool of ["navigate", "open_tab"]) {
+    const opening = act(agent, { tool, url: "http://tills.test/partner" });
+    await expect(card).toContainText("booking.test/done");
+    await card.getByRole("button", { name: "Deny" }).click();
+    expect(await opening).toContain("User denied permission");
+  }
+  expect(await act(agent, { tool: "navigate", url: "http://booking.test/" })).toContain("Book a room");
+});

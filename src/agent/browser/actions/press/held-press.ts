@@ -195,8 +195,9 @@ class HeldPress {
   /** Gives back what somebody has to look at. */
   async #letGoKnown(requests: readonly HeldRequest[]): Promise<HeldRequest[]> {
     const isKnown = (request: HeldRequest) => isAllowed(request, this.#step, this.#facts);
-    // A page may try again with each step. Only a press may mean it anew.
-    const staysBack = ({ wasRefused }: HeldRequest) => wasRefused && (this.#isDenied || this.#isOver || pressOf(this.#step.action) === null);
+    // A page may try again with each step. Only a press may mean it anew, or an address that leads there.
+    const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(this.#step.action) !== null;
+    const staysBack = (request: HeldRequest) => request.wasRefused && (this.#isDenied || this.#isOver || !isMeant(request));
     await this.#answer(requests.filter(isKnown), true);
     await this.#answer(requests.filter(staysBack), false);
     return requests.filter((request) => !isKnown(request) && !staysBack(request));
